@@ -8,7 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
-import { estateMovements, quotedJourneys, settledLines } from '#model/rules/finance/pending-downtime.ts'
+import { estateMovements, isSettled, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface Settled {
@@ -21,6 +21,7 @@ interface Settled {
   paid: number
   unpaid: number
   isIncome?: boolean
+  held?: string | undefined
 }
 
 const costLabels: Record<JourneyCostLine['kind'], string> = {
@@ -32,7 +33,7 @@ const costLabels: Record<JourneyCostLine['kind'], string> = {
 /** Every agreement, property and journey that some days settle. */
 export function SettledAgreements({ table, quote }: { table: CampaignTable; quote: DowntimeQuote }) {
   const rows = [
-    ...settledLines(quote).map(agreement),
+    ...quote.lines.filter((line) => line.held || isSettled(line)).map(agreement),
     ...estateMovements(table, quote).map(movement),
     ...journeyCosts(quote),
   ]
@@ -68,7 +69,7 @@ function agreement({ id, kind, periods, interest, balance, ...line }: DowntimeQu
     key: id,
     kind,
     isIncome: kind === 'income',
-    terms: [countOf(periods, 'period'), ...(kind === 'loan' ? debt : [])],
+    terms: [...(periods > 0 ? [countOf(periods, 'period')] : []), ...(kind === 'loan' ? debt : [])],
   }
 }
 
@@ -106,7 +107,7 @@ interface SettledRowProps {
 }
 
 function SettledRow({ row, account, isNextKind }: SettledRowProps) {
-  const { name, terms, paid, unpaid, isIncome } = row
+  const { name, terms, paid, unpaid, isIncome, held } = row
   const [isOpen, setOpen] = useState(false)
   return (
     <tr className={clsx(isNextKind && 'is-next-kind')}>
@@ -115,9 +116,10 @@ function SettledRow({ row, account, isNextKind }: SettledRowProps) {
         <span className="meta">
           {account}
           <span className={clsx('days-terms', isOpen && 'is-open')}>{terms.map((term) => ` · ${term}`)}</span>
+          {held && <span className="loss"> · paused: {held}</span>}
         </span>
       </th>
-      <Figure label="Revenue" copper={isIncome ? paid : undefined} />
+      <Figure label="Revenue" copper={isIncome && paid > 0 ? paid : undefined} />
       <Figure label="Payment" copper={isIncome || paid === 0 ? undefined : paid} />
       <Figure label="Unpaid" copper={unpaid > 0 ? unpaid : undefined} className="loss" />
       <td className="days-unfold">

@@ -187,7 +187,8 @@ function termsText(loan: FinanceLoan, day: number): string {
 
 function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {
   const { id, name, kind, copper, periodDays, carryDays, arrears, purseId, holdingId } = rule
-  const active = rule.active && !schedulePauseNow(table, rule)
+  const pause = rule.active ? schedulePauseNow(table, rule) : ''
+  const active = pause === undefined
   const source = findById(table.holdings, holdingId)
   const isOwn = source?.kind === 'property' && source.purseId === purseId && source.quantity > 0
   const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)
@@ -204,7 +205,9 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
           </span>
           {(arrears > 0 || !active) && (
             <small className={clsx(arrears > 0 && 'loss')}>
-              {[!active && 'Paused', arrears > 0 && `Owed ${formatCopper(arrears)}`].filter(Boolean).join(' · ')}
+              {[!active && `Paused${pause && `: ${pause}`}`, arrears > 0 && `Owed ${formatCopper(arrears)}`]
+                .filter(Boolean)
+                .join(' · ')}
             </small>
           )}
         </span>

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, day, id } from '../fields.ts'
 import { propertyOperationsQuoteSchema } from '../estates/property-operations-quote.ts'
 import { journeyQuoteSchema } from '../party/journey-quote.ts'
@@ -36,6 +37,8 @@ const downtimeQuoteLineSchema = z.object({
   paid: copper,
   unpaid: copper,
   balance: copper,
+  /** Why it stands still in the end, such as a tenant who doesn't pay where others aren't paid. */
+  held: dmOnly(z.string().optional()),
 })
 
 export type DowntimeQuoteLine = z.infer<typeof downtimeQuoteLineSchema>

@@ -55,7 +55,12 @@ export class Agreements {
     for (const { agreement, line } of this.#loans) payInstalments(agreement, line, this.#balances)
     this.#payExpenses()
     this.#noticeDebts()
-    this.#goingOn ??= this.#schedules.filter(({ agreement }) => !schedulePause(agreement, this.rules, grounds))
+    this.#goingOn ??= this.#schedules.filter(({ agreement, line }) => {
+      const held = schedulePause(agreement, this.rules, grounds)
+      if (held) Object.assign(line, { held })
+      else delete line.held
+      return !held
+    })
     for (const { agreement, line } of this.#goingOn) this.#passScheduleDay(agreement, line)
     for (const { agreement, line } of this.#loans) passLoanDay(agreement, line, this.#balances)
     this.#payExpenses()
@@ -95,7 +100,7 @@ export class Agreements {
 
   outcome(): Pick<DowntimeQuote, 'loans' | 'rules' | 'lines'> {
     const debts = new Map(this.#loans.map(({ agreement }) => [agreement.id, agreement]))
-    const schedules = this.#schedules.filter(({ line }) => this.#told.has(line))
+    const schedules = this.#schedules.filter(({ line }) => line.held || this.#told.has(line))
     const lines = [
       ...schedules.filter(({ line }) => line.kind === 'income').map(({ line }) => line),
       ...this.#loans.map(({ agreement: { due, principal, interest }, line }) => ({

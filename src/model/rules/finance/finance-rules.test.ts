@@ -74,7 +74,8 @@ test('income pays the debts and expenses of the same days, in this order', () =>
 
 test('a schedule stands still once the goods that it lives on are gone, or another’s', () => {
   const tied = rule({ holdingId: 'mule' })
-  expect(after(200, 7, { rules: [tied] })).toMatchObject({ lines: [], rules: [{ active: true, carryDays: 0 }] })
+  const lines = [{ periods: 0, paid: 0, held: 'what it lives on is gone' }]
+  expect(after(200, 7, { rules: [tied] })).toMatchObject({ lines, rules: [{ active: true, carryDays: 0 }] })
 })
 
 describe('rent', () => {
@@ -120,11 +121,14 @@ describe('rent', () => {
 
   test.each([
     ['nobody lives there', { rentals: [{ ...rental, occupied: false }] }],
-    ['the house is a ruin', { condition: 'ruin' as const }],
-    ['its upkeep is owed', { arrears: 1 }],
-    ['it lacks the staff it needs', { templates: [template] }],
-  ])('waits while %s, and goes on afterwards', (_, fields) =>
-    expect(collected(fields)).toMatchObject({ lines: [], rules: [{ active: true, carryDays: 0 }, {}] }),
+    ['the property needs repairs', { condition: 'ruin' as const }],
+    ['wages or upkeep are owed', { arrears: 1 }],
+    ['the property lacks staff', { templates: [template] }],
+  ])('waits while %s, says so, and goes on afterwards', (held, fields) =>
+    expect(collected(fields)).toMatchObject({
+      lines: [{ paid: 0, held }],
+      rules: [{ active: true, carryDays: 0 }, {}],
+    }),
   )
 })
 

@@ -24,9 +24,11 @@ export function quotedJourneys({ journey, journeys = [] }: DowntimeQuote): Journ
   return journey ? [journey, ...journeys] : []
 }
 
-/** The agreements by which some days move money, or make a debt grow. */
+/** Whether some days move money by an agreement, or make its debt grow. */
+export const isSettled = ({ paid, unpaid, interest }: DowntimeQuoteLine) => paid + unpaid + interest > 0
+
 export function settledLines({ lines }: DowntimeQuote): DowntimeQuoteLine[] {
-  return lines.filter(({ paid, unpaid, interest }) => paid + unpaid + interest > 0)
+  return lines.filter(isSettled)
 }
 
 /** What properties pay and receive over some days. An exchange's own money only changes sides. */
