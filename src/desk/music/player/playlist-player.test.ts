@@ -275,6 +275,11 @@ test('the music goes on after a file that the browser can’t play, as long as t
   expect([heard(), player.getSnapshot().error]).toEqual([['b'], `“Town Theme” was left out. ${fault}`])
   await end()
   expect([heard(), player.getSnapshot().error]).toEqual([['c'], ''])
+  // Whoever wants the dirge doesn't want the dance that follows it.
+  void player.play('all', 'a')
+  await fail()
+  await settle()
+  expect([heard(), player.getSnapshot()]).toEqual([[], { status: 'stopped', error: fault }])
   void player.play('all')
   for (const _ of ['a', 'b', 'c']) await fail()
   expect([heard(), player.getSnapshot()]).toEqual([[], { status: 'stopped', error: fault }])

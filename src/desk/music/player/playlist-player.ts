@@ -59,6 +59,8 @@ export class PlaylistPlayer {
   readonly #round = new PlaylistRound()
   /** What couldn't play since a piece was last heard to its end: without a sound output, each begins and then fails. */
   readonly #faulty = new Set<string>()
+  /** Whether the DM chose this very piece: where it can't play, no other one does. */
+  #isChosen = false
 
   constructor(environment: PlayerEnvironment) {
     this.#env = environment
@@ -112,6 +114,7 @@ export class PlaylistPlayer {
       return
     }
     if (!continuing) this.#beginRound()
+    this.#isChosen = !continuing && wantedTrack !== undefined
     this.#round.hear(track.id)
     this.#release()
     this.#state.write({ status: 'loading', playlistId, trackId: track.id, error: told })
@@ -203,6 +206,7 @@ export class PlaylistPlayer {
 
   /** One file that can't play doesn't end the music of an evening: the next piece plays, unless none can. */
   async #passOver(fault: string): Promise<void> {
+    if (this.#isChosen) return this.stop(fault)
     const { playlistId, trackId = '' } = this.getSnapshot()
     const track = this.#library && findTrack(this.#library, playlistId, trackId)
     this.#faulty.add(trackId)
