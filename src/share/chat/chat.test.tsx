@@ -40,6 +40,7 @@ async function openChat(answer: (body: string) => Response | Promise<Response>) 
 }
 
 beforeEach(async () => {
+  sessionStorage.clear()
   await emptyDevice()
   await ensureDeviceCampaignReady()
 })
@@ -115,6 +116,24 @@ test('a half-written message is there again after the page has ended', async () 
   await waitFor(() => expect(field().value).toBe('Meet me at'))
   await userEvent.clear(field())
   expect(JSON.stringify(localStorage)).not.toContain('Meet me at')
+})
+
+test('whoever comes back to a whisper, or to answer one, doesn’t write to the whole party', async () => {
+  await openChat(() => Response.error())
+  const isWith = (name: string) => screen.findByRole('textbox', { name: `Message to ${name}` })
+  const comeBack = () => {
+    cleanup()
+    render(<ChatPanel onOpenRoom={() => {}} />)
+  }
+  await isWith('Party chat')
+  await userEvent.click(screen.getByRole('radio', { name: 'Ben' }))
+  comeBack()
+  await isWith('Ben')
+  const whisper = { id: 'w', at: 5, from: 'player', to: 'dm', purseId: 'ana', text: 'I take the ring.' } as const
+  await changeCampaign((table) => ({ ...table, notes: [whisper] }))
+  await act(showNewest)
+  comeBack()
+  await isWith('Ana')
 })
 
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {

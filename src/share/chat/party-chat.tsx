@@ -1,10 +1,11 @@
 import { reportFailure } from '#ledger/run.ts'
 import { Download, Lock, MessageCircle } from 'lucide-react'
-import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { type ChatScope, chatScopeState, subscribeChatOutbox } from '#rooms/chat/chat-outbox.ts'
 import { useChatNotes, useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -26,7 +27,13 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const notes = useChatNotes() ?? none
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
-  const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
+  const openKey = ownersKey`coinreckon.chat.open.${scope.code}.${scope.seatId}`
+  // Whoever comes to answer a whisper, or back to one, doesn't write to the whole party.
+  const [{ id: chosen, byMouse }, setChosen] = useState(() => {
+    const whispers = unread.map((note) => noteThreadId(note, seat)).filter((id) => id !== 'party')
+    return { id: whispers.at(-1) ?? readValue(openKey, 'sessionStorage') ?? 'party', byMouse: false }
+  })
+  useEffect(() => void keepValue(openKey, chosen, 'sessionStorage'), [openKey, chosen])
   const field = useRef<HTMLTextAreaElement>(null)
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
