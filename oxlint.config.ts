@@ -17,6 +17,9 @@ const kept = ['localStorage', 'sessionStorage'].map((name) => ({
 /** What the type check can't tell from what every browser has. */
 const newer = { object: 'URL', property: 'parse', message: 'Use parseUrl of #contract/parse-url.ts.' }
 
+/** It orders by the device's own language, and "Item 104" before "Item 20". */
+const ordered = { property: 'localeCompare', message: 'Use compareNames of #model/base/compare-names.ts.' }
+
 /** They give up after a second, which a busy machine may well need. */
 const hasty = ['waitFor', 'waitUntil'].map((property) => ({
   object: 'vi',
@@ -120,7 +123,7 @@ export default defineConfig({
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
-    'eslint/no-restricted-properties': ['error', ...secureOnly, newer, ...hasty],
+    'eslint/no-restricted-properties': ['error', ...secureOnly, newer, ordered, ...hasty],
     'eslint/no-restricted-imports': ['error', { paths: [immer] }],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',
@@ -146,6 +149,7 @@ export default defineConfig({
         'eslint/no-restricted-properties': [
           'error',
           ...secureOnly,
+          ordered,
           ...hasty,
           {
             object: 'Math',

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { expect, test } from 'vitest'
 import { byName } from './whole-ledger.ts'
 
@@ -18,7 +19,7 @@ test.each([
     const list = Object.freeze(names.map(record))
     byName(list)
     const changed = Object.freeze(change(list))
-    const anew = changed.toSorted((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }))
+    const anew = changed.toSorted((a, b) => compareNames(a.name, b.name))
     const sorted = byName(changed)
     expect(sorted).toHaveLength(anew.length)
     for (const [index, one] of sorted.entries()) expect(one).toBe(anew[index])

@@ -3,7 +3,7 @@ import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { getSnapshot, subscribeSnapshot } from './snapshot.ts'
 import { ledgerActions } from './ledger-actions.ts'
 

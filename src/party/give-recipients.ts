@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { useEffect, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -30,7 +31,7 @@ export function useGiveRecipients(fromId?: string): Recipients {
   const recipients = everybody
     .filter(({ id }) => id !== fromId)
     .map(({ id, name }) => ({ id, name }))
-    .toSorted((a, b) => Number(party.has(b.id)) - Number(party.has(a.id)) || a.name.localeCompare(b.name))
+    .toSorted((a, b) => Number(party.has(b.id)) - Number(party.has(a.id)) || compareNames(a.name, b.name))
   return { recipients, rosterError }
 }
 
@@ -69,5 +70,5 @@ export function giversAway(table: CampaignTable): Purse[] {
   const holders = new Set(table.holdings.map(({ purseId }) => purseId))
   return pursesToChoose(table)
     .filter((purse) => holders.has(purse.id) && !isInParty(table, purse))
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
 }

@@ -1,7 +1,7 @@
 import { remembered } from '#model/base/remembered.ts'
 import { locationPathLabel, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 import type { Choice } from '#ui/controls/select.tsx'
 

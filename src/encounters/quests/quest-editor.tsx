@@ -1,7 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'

@@ -10,7 +10,7 @@ import type { Listing } from '#model/records/trade/listing.ts'
 import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { plainMatcher, plainText } from '#model/base/search.ts'
 import type { Seat } from '#storage/device/seat.ts'
 

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { ChevronRight, Star } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
@@ -67,7 +68,7 @@ export function FavoritesList({ empty = <p className="hint">{howToSave}</p> }: F
       texts
         ?.map(({ article }) => article)
         .filter(({ favorite }) => favorite)
-        .toSorted((a, b) => a.title.localeCompare(b.title)),
+        .toSorted((a, b) => compareNames(a.title, b.title)),
     [texts],
   )
   if (!favorites) return <Waits>Opening saved entries…</Waits>

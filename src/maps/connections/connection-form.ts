@@ -3,7 +3,7 @@ import type { ConnectedMap, MapLink } from '#model/records/world/connected-map.t
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 

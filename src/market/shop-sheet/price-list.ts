@@ -6,7 +6,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { quotePurchase } from '#model/rules/market/quote-purchase.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 
 export interface PriceListOptions {

@@ -1,12 +1,11 @@
+import { compareNames } from '../base/compare-names.ts'
 import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Shop } from '../records/shops/shop.ts'
 
-const { compare } = new Intl.Collator(undefined, { numeric: true })
-
 const byName = <T extends { readonly name: string }>(list: readonly T[]): readonly T[] =>
-  Object.freeze(list.toSorted((a, b) => compare(a.name, b.name)))
+  Object.freeze(list.toSorted((a, b) => compareNames(a.name, b.name)))
 
 const pursesByName = remembered(byName<Purse>)
 const shopsByName = remembered(byName<Shop>)

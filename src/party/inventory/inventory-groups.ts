@@ -2,7 +2,7 @@ import { byName } from '#ledger/whole-ledger.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 
 export type InventoryGrouping = 'holder' | 'category'
 export type CategoryOf = (holding: Holding) => string

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
@@ -45,7 +46,7 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
   if (shownId && !opened.includes(shownId)) setOpened([...opened, shownId])
   const characters = (table ? pursesToChoose(table) : [])
     .filter(({ kind }) => kind === 'character')
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
   const shown = characters.find(({ id }) => id === shownId)
   const slip = useRef<HTMLElement>(null)
   useEffect(() => {

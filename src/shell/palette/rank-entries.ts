@@ -1,5 +1,5 @@
 import { groupBy } from '#model/base/group-by.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { answersTo, plainTextsOf } from '#model/base/search.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 

@@ -1,4 +1,4 @@
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { bestFirst, plainMatcher, plainTextsOf } from '#model/base/search.ts'
 
 /** Something of the campaign, or of the DM's own books and goods, that can be found and looked at. */

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
@@ -38,7 +39,7 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
     ...digest,
     last,
     lootAwards: awards.size,
-    away: awayFromParty(table).toSorted((a, b) => a.localeCompare(b)),
+    away: awayFromParty(table).toSorted(compareNames),
   }
 })
 

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { androidRelease } from '../site-settings.ts'
 import { type ReleaseNote, releaseNotes } from './release-notes.ts'
 import { type ReleaseEntry, webReleases } from './web-releases.ts'
@@ -15,11 +16,9 @@ export function formatReleaseDate(date: string, month: 'long' | 'short' = 'long'
   return day.toLocaleDateString('en-US', { month, day: 'numeric', year: 'numeric', timeZone: 'UTC' })
 }
 
-const byNumbers = new Intl.Collator('en', { numeric: true })
-
 /** Above zero when the first one is higher. */
 export function compareVersions(one: string, other: string): number {
-  return byNumbers.compare(one, other)
+  return compareNames(one, other)
 }
 
 /** The notes of all apps up to the published one, highest first. */

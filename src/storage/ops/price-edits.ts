@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
@@ -56,7 +57,7 @@ export function repriceAllShops(catalog: readonly CatalogItem[]): CampaignEdit<n
 function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: readonly CatalogItem[]): void {
   const known = new Map(shops.map((shop) => [shop.id, shop]))
   const goods = new Map<string, CatalogItem>()
-  for (const item of catalog.toSorted((a, b) => b.name.localeCompare(a.name))) goods.set(item.name.toLowerCase(), item)
+  for (const item of catalog.toSorted((a, b) => compareNames(b.name, a.name))) goods.set(item.name.toLowerCase(), item)
   const realm = normalizeRealm(context.draft.realm)
   context.draft.stock = context.before.stock.map((line) => {
     const shop = known.get(line.shopId)

@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { previewProjection } from '#model/view/preview-projection.ts'
 import { readCampaign } from '../db/change-table.ts'
@@ -24,7 +25,7 @@ export interface DeviceGoods {
 export async function readDeviceGoods(): Promise<DeviceGoods> {
   // The DM's own goods and names would tell a player what is to come.
   if (getPreviewSeat())
-    return { catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
+    return { catalog: starterCatalogItems().toSorted((a, b) => compareNames(a.name, b.name)), lexicon: [] }
   // On a new device, a screen may ask for them before they are there.
   await seedStarterCatalog().catch(() => {})
   const [catalog, lexicon] = await Promise.all([listCatalog(), listLexicon()])

@@ -1,4 +1,4 @@
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { answers, bestFirst, plainMatcher, plainText } from '#model/base/search.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 

@@ -4,7 +4,7 @@ import type { Shop, ShopWealth } from '#model/records/shops/shop.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import type { RandomSource } from '#model/rules/names/random-source.ts'
 import { rarityWithinCap } from '#model/rules/settlements/settlement-limits.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import type { CatalogItem } from './catalog-item.ts'
 import { stockLineFromCatalog } from './stock-line-from-catalog.ts'
 

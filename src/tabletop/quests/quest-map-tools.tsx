@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
@@ -26,7 +27,7 @@ const [mostPins, mostAreas] = [10, 30]
 /** The DM links a quest with pins of this map, and draws its areas. */
 export function QuestMapTools({ map, table, chosenId, choose }: QuestMapToolsProps) {
   const { play, drafts } = groupQuests(table)
-  const quests = [...play, ...drafts].toSorted((a, b) => a.title.localeCompare(b.title))
+  const quests = [...play, ...drafts].toSorted((a, b) => compareNames(a.title, b.title))
   const quest = findById(quests, chosenId)
   if (quests.length === 0) return <p className="hint">Write a quest first (Open the quest log → New quest).</p>
   return (

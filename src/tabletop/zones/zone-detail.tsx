@@ -24,7 +24,7 @@ import {
   placesAdjacent,
   placeTravelSettings,
 } from '#model/rules/world/place-travel.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'

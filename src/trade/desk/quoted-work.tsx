@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { Suspense } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
@@ -74,7 +75,7 @@ function peopleIn(table: CampaignTable, budgets: readonly Budget[]): string[] {
     const purse = findById(table.purses, purseId)
     return { name: purse?.name ?? removedPurse, isNpc: purse !== undefined && !isPlayerCharacter(table, purse) }
   })
-  const names = (some: typeof people) => some.map(({ name }) => name).toSorted((a, b) => a.localeCompare(b))
+  const names = (some: typeof people) => some.map(({ name }) => name).toSorted(compareNames)
   const npcs = people.filter(({ isNpc }) => isNpc)
   if (npcs.length <= 3) return names(people)
   return [...names(people.filter(({ isNpc }) => !isNpc)), countOf(npcs.length, 'NPC')]

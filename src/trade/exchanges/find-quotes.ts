@@ -2,7 +2,7 @@ import type { MarketState } from '#model/records/places/market-state.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { plainMatcher, plainText } from '#model/base/search.ts'
 
 export type QuoteOrder = 'name' | 'ask' | 'stock' | 'change'

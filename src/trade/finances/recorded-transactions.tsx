@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { useMemo, useState } from 'react'
 import { useArchivedReport } from '#ledger/archives/use-archives.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -230,7 +231,7 @@ const transactionAnchorId = ({ id }: LedgerLine) => `transaction-${encodeURIComp
 
 const copperOf = (lines: readonly LedgerLine[]) => lines.reduce((sum, { copper }) => sum + copper, 0)
 
-const byDay = (a: LedgerLine, b: LedgerLine) => a.summary.localeCompare(b.summary, 'en', { numeric: true })
+const byDay = (a: LedgerLine, b: LedgerLine) => compareNames(a.summary, b.summary)
 
 function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
   const [first] = lines

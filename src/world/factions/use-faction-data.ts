@@ -1,3 +1,4 @@
+import { compareNames } from '#model/base/compare-names.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -70,7 +71,7 @@ const factionViews = remembered((table: CampaignTable): readonly FactionView[] =
       const waiting = asked.filter(({ status }) => status === 'pending').length
       return { faction, ...standing, prices, waiting }
     })
-  return views.toSorted((a, b) => a.faction.name.localeCompare(b.faction.name))
+  return views.toSorted((a, b) => compareNames(a.faction.name, b.faction.name))
 })
 const noViews: readonly FactionView[] = []
 

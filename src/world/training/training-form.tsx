@@ -6,7 +6,7 @@ import type { DowntimeWindow } from '#model/records/finance/downtime-activities.
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'

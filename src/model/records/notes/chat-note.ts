@@ -1,4 +1,4 @@
-import { cutText } from '../../base/text.ts'
+import { byId, cutText } from '../../base/text.ts'
 import { fieldsOf, firstOfEach, listIn, textOf, timeOf, trimmedText } from '../lists/stored-list.ts'
 
 /** A message between the DM and the players. */
@@ -48,7 +48,7 @@ export function normalizeMessages(stored: unknown): ChatNote[] {
 
 /** A campaign may hold its messages in any order. */
 export function inTalkOrder(notes: readonly ChatNote[]): ChatNote[] {
-  return notes.toSorted((a, b) => a.at - b.at || a.id.localeCompare(b.id))
+  return notes.toSorted((a, b) => a.at - b.at || byId(a, b))
 }
 
 /** The messages of two devices together; what is held already stays as it is. */

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 
@@ -12,5 +13,5 @@ export function playerCharacterChoices({ purses }: Pick<CampaignTable, 'purses'>
   return purses
     .filter((purse) => characterControl(purse) === 'player')
     .map(({ id, name }) => ({ id, name }))
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
 }

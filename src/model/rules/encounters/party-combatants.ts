@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { clamp } from '../../base/clamp.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -74,7 +75,7 @@ export function otherCharacters(table: CampaignTable, fighting: readonly Pick<Co
     .toSorted(
       (a, b) =>
         Number(b.isNear) - Number(a.isNear) ||
-        a.place.localeCompare(b.place) ||
-        a.purse.name.localeCompare(b.purse.name),
+        compareNames(a.place, b.place) ||
+        compareNames(a.purse.name, b.purse.name),
     )
 }

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
@@ -31,8 +32,6 @@ export type PlaceServicesResult =
 
 const sources = [shopsHere, exchangesHere, peopleHere, propertiesHere, listingsHere, providersHere]
 const groupOrder = ['shops', 'people', 'services']
-const { compare } = new Intl.Collator()
-
 /** What a group of the party can use where it stands, as somebody who looks at a map is told. */
 export function placeServices(
   table: CampaignTable,
@@ -59,6 +58,6 @@ export function placeServices(
   const around: Surroundings = { table, viewer, groupId, placeIds }
   const rows = sources
     .flatMap((rowsHere) => rowsHere(around))
-    .toSorted((a, b) => groupOrder.indexOf(a.group) - groupOrder.indexOf(b.group) || compare(a.label, b.label))
+    .toSorted((a, b) => groupOrder.indexOf(a.group) - groupOrder.indexOf(b.group) || compareNames(a.label, b.label))
   return { mode: 'here', locationName, rows }
 }

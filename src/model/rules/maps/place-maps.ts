@@ -1,4 +1,6 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { byId } from '../../base/text.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
@@ -21,9 +23,7 @@ export function mapsForLocation(
   const isDefault = ({ connected }: MapRecord) => connected?.defaultForLocation === (purpose ?? 'local')
   return maps
     .filter((map) => map.locationId === locationId && (!purpose || isDefault(map) || fitsPurpose(map, purpose)))
-    .toSorted(
-      (a, b) => Number(isDefault(b)) - Number(isDefault(a)) || a.name.localeCompare(b.name) || a.id.localeCompare(b.id),
-    )
+    .toSorted((a, b) => Number(isDefault(b)) - Number(isDefault(a)) || compareNames(a.name, b.name) || byId(a, b))
 }
 
 /** The map that opens for a place: the one that the DM chose, or the only one there is. */

@@ -1,4 +1,6 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { byId } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -121,8 +123,8 @@ export function recordSpots(
         Number(b.spot.exact) - Number(a.spot.exact) ||
         a.rank - b.rank ||
         Number(b.preferred) - Number(a.preferred) ||
-        a.spot.map.name.localeCompare(b.spot.map.name) ||
-        a.spot.map.id.localeCompare(b.spot.map.id),
+        compareNames(a.spot.map.name, b.spot.map.name) ||
+        byId(a.spot.map, b.spot.map),
     )
     .map(({ spot }) => spot)
 }

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
@@ -14,12 +15,10 @@ export function isExchangeTreasury(table: CampaignTable, purseId: string): boole
   return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
 }
 
-const { compare } = new Intl.Collator(undefined, { numeric: true })
-
 /** Among the hundreds of people whom a world gathers in years, the party's funds and characters would be hard to find. */
 function compareAccounts(a: Purse, b: Purse): number {
   const place = ({ kind, nonParty, control }: Purse) => (kind === 'party' ? 0 : nonParty && control === 'npc' ? 2 : 1)
-  return place(a) - place(b) || compare(a.name, b.name)
+  return place(a) - place(b) || compareNames(a.name, b.name)
 }
 
 /**

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -18,7 +19,7 @@ const lastChange = ({ updatedAt, editedAt = 0 }: Quest) => Math.max(updatedAt, e
 /** Main quests first, then whatever changed last. */
 export function compareQuests(a: Quest, b: Quest): number {
   return (
-    Number(b.main ?? false) - Number(a.main ?? false) || lastChange(b) - lastChange(a) || a.title.localeCompare(b.title)
+    Number(b.main ?? false) - Number(a.main ?? false) || lastChange(b) - lastChange(a) || compareNames(a.title, b.title)
   )
 }
 

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { ceilCopper, Exact } from '../../base/money/exact.ts'
 import { cutText } from '../../base/text.ts'
@@ -48,7 +49,7 @@ export function courierRecipients(
         },
       ]
     })
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
 }
 
 /** Whether a courier rides anywhere: to people in its own town nobody writes. */

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { maxCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -132,7 +133,7 @@ export function splitRecipientProblem(
 export function eligibleSplitRecipients(table: CampaignTable, actor: SplitOptions['actor']): Purse[] {
   return table.purses
     .filter((purse) => splitRecipientProblem(table, purse, actor) === undefined)
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
 }
 
 /** Those who share as a rule: the whole party, without the DM's own characters and the sample's people. */

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
@@ -12,8 +13,6 @@ import { isServiceHolding } from '../market/merchant-buys.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { lootHash } from './loot-hash.ts'
-
-const byName = new Intl.Collator('en', { numeric: true })
 
 /** Why a purse has nothing to return to the party, or null. */
 export function returnToPartyBlocker(table: CampaignTable, purse: Purse | undefined): string | null {
@@ -44,7 +43,7 @@ export function itemReturnBlocker(holding: Holding): string | null {
 export function returnableItems(table: CampaignTable, purseId: string): Holding[] {
   return table.holdings
     .filter((holding) => holding.purseId === purseId && holding.quantity > 0 && itemReturnBlocker(holding) === null)
-    .toSorted((a, b) => byName.compare(toldHolding(a).name, toldHolding(b).name) || byId(a, b))
+    .toSorted((a, b) => compareNames(toldHolding(a).name, toldHolding(b).name) || byId(a, b))
 }
 
 /** Why each of the other things stays with the character. */

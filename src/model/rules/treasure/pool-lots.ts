@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
@@ -8,9 +9,6 @@ import { lootChoices, type LootClaims, type PoolClaim, readLootClaims } from '..
 import { isNpcCharacter } from '../party/character-placement.ts'
 import { defaultPartyFundId, partyFunds } from '../party/party-funds.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
-
-const byName = new Intl.Collator('en', { numeric: true })
-const byBaseName = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
 
 const pooled = remembered((holdings: readonly Holding[]) =>
   unfrozen(holdings).filter(({ pool, quantity }) => pool !== undefined && quantity > 0),
@@ -36,7 +34,7 @@ export function poolLots(table: CampaignTable): Holding[] {
   return table.purses
     .filter(({ id }) => funds.has(id))
     .flatMap(({ id }) =>
-      lots.filter(({ purseId }) => purseId === id).toSorted((a, b) => byName.compare(a.name, b.name) || byId(a, b)),
+      lots.filter(({ purseId }) => purseId === id).toSorted((a, b) => compareNames(a.name, b.name) || byId(a, b)),
     )
 }
 
@@ -51,7 +49,7 @@ export function claimantProblem(table: CampaignTable, purse: Purse | undefined):
 
 /** The order in which characters stand at every lot. */
 export function compareClaimants(a: Pick<Purse, 'id' | 'name'>, b: Pick<Purse, 'id' | 'name'>): number {
-  return byBaseName.compare(a.name, b.name) || byId(a, b)
+  return compareNames(a.name, b.name) || byId(a, b)
 }
 
 export function poolClaimants(table: CampaignTable): Purse[] {

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
 import { type Purse, removedPurse } from '../../records/characters/purse.ts'
@@ -73,10 +74,8 @@ export function splitSourceId({ lines, event }: Pick<Split, 'lines' | 'event'>):
 const sourceLine = ({ lines }: Pick<Split, 'lines'>) => lines.find(({ split }) => split?.role === 'source')
 
 const roles = [undefined, 'source', 'share', 'remainder'] as const
-const byNumber = new Intl.Collator('en', { numeric: true })
-
 function byRole(a: LedgerLine, b: LedgerLine): number {
-  return roles.indexOf(a.split?.role) - roles.indexOf(b.split?.role) || byNumber.compare(a.id, b.id)
+  return roles.indexOf(a.split?.role) - roles.indexOf(b.split?.role) || compareNames(a.id, b.id)
 }
 
 function describe(split: Split, nameOf: (id?: string) => string, viewer: SplitViewer): SplitGroup {

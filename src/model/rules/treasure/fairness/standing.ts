@@ -1,3 +1,4 @@
+import { compareNames } from '../../../base/compare-names.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { isInParty } from '../../party/character-placement.ts'
@@ -153,7 +154,7 @@ export function ownStart(
 }
 
 function byName(a: { name: string }, b: { name: string }): number {
-  return a.name.localeCompare(b.name)
+  return compareNames(a.name, b.name)
 }
 
 function receiptsIn({ receipts }: LootPeriodIndex, period: string) {
