@@ -87,21 +87,24 @@ type CampaignChange = (
 
 /**
  * Changes the campaign in one transaction: what `change` refuses or fails to finish leaves no trace. Inside it, only
- * requests of this very transaction may be awaited. Further stores join the transaction when they are named.
+ * requests of this very transaction may be awaited. While the disk answers, `foresee` may already work out what comes of
+ * the table that it most likely has.
  */
 export async function changeCampaign(
   change: CampaignChange,
-  further: readonly StoreName[] = [],
+  foresee?: (table: CampaignTable) => void,
 ): Promise<CampaignTable> {
   const changed = async (transaction: IDBTransaction) => {
     const meta = transaction.objectStore('meta')
     // Asked for together: each answer takes its time, and somebody waits for a button.
-    const [{ table: before, stored, revision }, receipts, note, journalRecord] = await Promise.all([
+    const asked = Promise.all([
       readCurrent(transaction),
       idbRequest<unknown>(meta.get('commandReceipts')),
       noteOfOwnChange(meta),
       readJournalRecord(meta),
     ])
+    if (known?.database === transaction.db.name) foresee?.(known.table)
+    const [{ table: before, stored, revision }, receipts, note, journalRecord] = await asked
     const table = await change(before, transaction, readReceipts(receipts))
     if (table === before) return { table }
     const next = nextRevision(revision, await writeDifference(transaction, stored, table, journalRecord))
@@ -111,7 +114,7 @@ export async function changeCampaign(
     if (note) meta.put(note)
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
-  const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))
+  const current = await withEstateRules(() => writeTransaction(tableStores, changed))
   if (current.stamped) {
     known = current.stamped
     if (takenAway.delete(known.database)) listActiveCampaign()

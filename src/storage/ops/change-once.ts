@@ -2,7 +2,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { localActor } from '../device/seat.ts'
-import { receiptHash, withReceipt } from '../rules/receipts.ts'
+import { type CommandReceipt, receiptHash, withReceipt } from '../rules/receipts.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 
@@ -11,6 +11,8 @@ interface Once {
   as?: { id: string; text: string }
   /** Throws when the action may no longer write; asked again after every wait. */
   check?: () => void
+  /** Works the change out on the table that this window knows, while the disk still answers. */
+  foresee?: (table: CampaignTable, actor: Actor) => void
 }
 
 type Change = (
@@ -23,7 +25,7 @@ type Change = (
  * Changes the open campaign as whoever sits at this device, and gives it as it then is. An action that began in another
  * campaign or account writes nothing.
  */
-export async function changeOnce({ as, check }: Once, change: Change): Promise<CampaignTable> {
+export async function changeOnce({ as, check, foresee }: Once, change: Change): Promise<CampaignTable> {
   const begun = captureActionContext()
   const mayGoOn = () => {
     assertNotPreviewing()
@@ -34,12 +36,13 @@ export async function changeOnce({ as, check }: Once, change: Change): Promise<C
   // Hashing takes a moment that no transaction would wait for.
   const receipt = as && { id: as.id, hash: await receiptHash(as.text), at: Date.now() }
   mayGoOn()
-  return changeCampaign((table, transaction, applied) => {
+  const changeHere = (table: CampaignTable, transaction: IDBTransaction, applied: CommandReceipt[]) => {
     const receipts = receipt && withReceipt(applied, receipt)
     if (receipt && !receipts) return table
     // In the same transaction as the change, so that a refused action can be sent again.
     if (receipts) transaction.objectStore('meta').put({ id: 'commandReceipts', receipts })
     mayGoOn()
     return change(table, localActor(), transaction)
-  })
+  }
+  return changeCampaign(changeHere, foresee && ((table) => foresee(table, localActor())))
 }

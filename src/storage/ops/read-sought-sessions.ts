@@ -5,6 +5,16 @@ import { recordOfText } from '#model/rules/journal/deferred-report.ts'
 import { isTallyRead, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
 import { wholeReport, withReceipts } from '../db/report-snapshots.ts'
 
+/** Whether a command asks for something of ended sessions: nothing can be said of it before they are read. */
+export function seeksSessions(table: CampaignTable, command: Command): boolean {
+  const definition = commandDefinition(command)
+  return Boolean(
+    definition?.readsArchives?.(command) ||
+    definition?.findsLines?.(command, table) ||
+    command.kind === 'quest-link-reward',
+  )
+}
+
 /** Learns what a command asks of ended sessions, inside its transaction; hardly any command asks for something. */
 export async function readSoughtSessions(
   table: CampaignTable,

@@ -6,6 +6,7 @@ import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
 import { type Command, commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
+import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { combatStatus } from '#model/rules/maps/map-combat.ts'
@@ -16,7 +17,7 @@ import { defaultSeat, isPlayerCopy, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
-import { readSoughtSessions } from './read-sought-sessions.ts'
+import { readSoughtSessions, seeksSessions } from './read-sought-sessions.ts'
 
 type WithoutId<C> = C extends { id: string } ? Omit<C, 'id'> & { id?: string } : never
 
@@ -39,15 +40,25 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
   const { check, skip, amend, byDevice = false } = hooks
   const command = withId(input)
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
-  return changeOnce({ as, check }, async (table, sitting, transaction) => {
+  let foreseen: { from: CampaignTable; after: CampaignTable } | undefined
+  const foresee = (from: CampaignTable, actor: Actor) => {
+    if (byDevice || actor.role !== 'dm' || seeksSessions(from, command)) return
+    try {
+      foreseen = { from, after: applyCommand(from, actor, command, byDm) }
+    } catch {
+      // Told below, where it is still refused.
+    }
+  }
+  return changeOnce({ as, check, foresee }, async (table, sitting, transaction) => {
     const actor = byDevice ? localActor(defaultSeat) : sitting
     if (skip?.(table)) return table
-    const isDm = actor.role === 'dm'
-    const options = { ...rolledHere, manualRolls: isDm, ...(!isDm && (await readEndedFight(table, transaction))) }
-    const after =
-      actor.role === 'player' && isPlayerCopy()
-        ? await applyOnPlayerDevice(table, { actor, command, options, transaction })
-        : applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
+    const apply = async () => {
+      const isDm = actor.role === 'dm'
+      const options = isDm ? byDm : { ...rolledHere, ...(await readEndedFight(table, transaction)) }
+      if (!isDm && isPlayerCopy()) return applyOnPlayerDevice(table, { actor, command, options, transaction })
+      return applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
+    }
+    const after = foreseen?.from === table ? foreseen.after : await apply()
     return amend ? applyEdit(after, actor, amend, command.id).table : after
   })
 }
@@ -94,3 +105,4 @@ export function withId(input: DeviceCommand, otherwise: string = randomId()): Co
 }
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }
+const byDm: ApplyOptions = { ...rolledHere, manualRolls: true }
