@@ -7,6 +7,9 @@ const { testPath = '' } = expect.getState()
 const mocksModules = readFileSync(testPath, 'utf8').includes('vi.mock(')
 if (mocksModules) vi.resetModules()
 
+// Nothing is drawn here, so nobody waits for it.
+globalThis.requestAnimationFrame ??= (done) => Number(setTimeout(done, 0, performance.now()))
+
 afterAll(() => {
   // The next file's modules load before its first test: a stubbed `window` still standing would catch the globals they define.
   vi.unstubAllGlobals()

@@ -3,6 +3,7 @@ import { Refusal } from '#model/base/refusal.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { noteSave } from '#platform/saves.ts'
+import { painted } from '#platform/painted.ts'
 import { playSound } from '#platform/sound.ts'
 import { toast, toastWithActions } from '#platform/toasts.ts'
 import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -125,7 +126,8 @@ export function tellOutcome(
   { pending = pendingText, ...actions }: Pick<Report, 'pending'> & ToastActions = {},
 ): void {
   if (outcome.status === 'pending') followWaiting(toast.info(pending), outcome, text, actions)
-  else toastWithActions(text, actions)
+  // What changed is seen first: to place a message, its library has the page laid out twice.
+  else void painted().then(() => toastWithActions(text, actions))
 }
 
 /** What waited is told as done as soon as the room has it, for as long as its message is there. */

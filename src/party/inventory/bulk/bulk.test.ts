@@ -84,7 +84,7 @@ test('a window that closes in the middle of fifty gifts, again and again, gives 
   const last = await openWindow()
   const run = last.readBulkRun()
   expect(run && (await last.runBulkAction(run))).toBe(true)
-  expect(last.told).toEqual(['Gave 8 entries to Ben.'])
+  await expect.poll(() => last.told).toEqual(['Gave 8 entries to Ben.'])
   const { holdings, ledger } = await last.readCampaign()
   const names = goods(50).map(({ name }) => name)
   expect(holdings.map(({ name }) => name).toSorted()).toEqual(names.toSorted())
@@ -105,7 +105,7 @@ test('a refusal stops a run, and what is resumed has the same command ids', asyn
   await window.runBulkAction(window.newBulkRun('remove', goods(2).slice(1)))
   expect(window.readBulkRun()).toMatchObject(run)
   expect(await window.runBulkAction(run)).toBe(true)
-  expect(window.told).toEqual([
+  await expect.poll(() => window.told).toEqual([
     'Give stopped after 1 of 3. Nothing was applied twice; Resume sends the rest.',
     'Removed 1 entry.',
     'Gave 1 entry to Ben.',
