@@ -53,7 +53,8 @@ describe.each(testDatabases)('playing on %s', (database) => {
     await expect(send(server, ana, [first], batch)).rejects.toThrow('This batch ID was already used')
 
     const third = give(1000)
-    const mixed = await send(server, ana, [second, third, third])
+    // Its window may have seen by now that somebody did the same.
+    const mixed = await send(server, ana, [{ ...second, seenAlike: first.id }, third, third])
     expect(new Set(mixed.acknowledged)).toEqual(new Set([first.id, second.id, third.id]))
     const reused = 'This action ID was already used for a different action.'
     await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)

@@ -3,6 +3,7 @@ import type { Kysely, Transaction } from 'kysely'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { isFreshId } from '#model/base/derived-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { askedFor } from '#model/commands/terms.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { forgetOldest } from '../database/growth.ts'
@@ -44,7 +45,7 @@ export function readCommands(list: readonly unknown[], ages: readonly number[] =
   for (const [index, sent] of list.entries()) {
     doneAt = Math.max(doneAt, arrivedAt - (ages[index] ?? 0))
     const command = splitJournalPatch(parseOrRefuse(commandSchema, sent))
-    const hash = hashOf(command)
+    const hash = hashOf(askedFor(command))
     must((commands.get(command.id)?.hash ?? hash) === hash, reusedAction)
     commands.set(command.id, { id: command.id, command, hash, sent, ...(doneAt < arrivedAt && { doneAt }) })
   }

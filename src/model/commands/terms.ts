@@ -57,6 +57,12 @@ export function inCoins(now: number, seen: number | undefined, goodsNow?: unknow
 /** The latest of the same that the user's window showed, for commands with `alike`; null where there was none. */
 export const seenAlike = id.nullable().optional()
 
+/** What a command asks for, which stays the same when it is sent again: its window may have seen by then what came of it. */
+export function askedFor(command: object): object {
+  const { seenAlike: _, ...asked } = command as { seenAlike?: unknown }
+  return asked
+}
+
 /** Devices hold at least what was done since. */
 const recently = 3_600_000
 

@@ -3,6 +3,7 @@ import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
+import { askedFor } from '#model/commands/terms.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
 import { type Command, commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
@@ -39,7 +40,7 @@ interface CommandHooks {
 export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks = {}): Promise<CampaignTable> {
   const { check, skip, amend, byDevice = false } = hooks
   const command = withId(input)
-  const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
+  const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(askedFor(command)) }
   let foreseen: { from: CampaignTable; after: CampaignTable } | undefined
   const foresee = (from: CampaignTable, actor: Actor) => {
     if (byDevice || actor.role !== 'dm' || seeksSessions(from, command)) return
@@ -89,7 +90,10 @@ export async function runDeviceBatch(
     'Not a finance command batch.',
   )
   const commands = withBatchIds(batchId, inputs)
-  const as = batchId === undefined ? undefined : { id: batchId, text: canonicalJson(commands.map(canonicalJson)) }
+  const as =
+    batchId === undefined
+      ? undefined
+      : { id: batchId, text: canonicalJson(commands.map((command) => canonicalJson(askedFor(command)))) }
   return changeOnce({ as, check }, (table, actor) => applyCommands(table, actor, commands, () => rolledHere))
 }
 

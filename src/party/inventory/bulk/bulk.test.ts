@@ -105,11 +105,13 @@ test('a refusal stops a run, and what is resumed has the same command ids', asyn
   await window.runBulkAction(window.newBulkRun('remove', goods(2).slice(1)))
   expect(window.readBulkRun()).toMatchObject(run)
   expect(await window.runBulkAction(run)).toBe(true)
-  await expect.poll(() => window.told).toEqual([
-    'Give stopped after 1 of 3. Nothing was applied twice; Resume sends the rest.',
-    'Removed 1 entry.',
-    'Gave 1 entry to Ben.',
-  ])
+  await expect
+    .poll(() => window.told)
+    .toEqual([
+      'Give stopped after 1 of 3. Nothing was applied twice; Resume sends the rest.',
+      'Removed 1 entry.',
+      'Gave 1 entry to Ben.',
+    ])
   expect(window.readBulkRun()).toBeUndefined()
   const { holdings } = await window.readCampaign()
   expect(holdings.map(({ id }) => id)).toEqual([0, 2].map((index) => `${run.items[index]?.commandId}-item`).toSorted())
