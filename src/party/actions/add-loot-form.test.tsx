@@ -121,7 +121,7 @@ test('rows of a spreadsheet are added one after the other, to the same owner aft
   await user.paste('Beute aus dem Turm\t\t\nWare\tAnzahl\tWert (GM)\nSeidenballen\t3\t1.250,50\nPerle\t\t100\n')
   screen.getByText(/^1 more pasted item to add after this one/)
   await add()
-  await waitFor(() => expect(added()).toHaveLength(1))
+  await waitFor(() => expect([added().length, field('Holding name').value]).toEqual([1, 'Perle']))
   cleanup()
   await openForm()
   await waitFor(() => expect(field('Holding name').value).toBe('Perle'))

@@ -16,13 +16,13 @@ test.each<[string, (actions: TokenActions) => unknown]>([
     '1 token sent to Cellar; the fog there hides them from players',
     (actions) => actions.send(yard.tokens ?? [], cellar),
   ],
-])('the DM hears who loses sight of themselves: %s', (text, run) => {
+])('the DM hears who loses sight of themselves: %s', async (text, run) => {
   const tools = {
     selection: { select() {} },
     act: (_: unknown, tell: (outcome: object) => void) => tell({ status: 'committed' }),
   }
   const input = { map: yard, table: campaign(), tools, selectMap() {} }
   run(tokenActionsOn(input as unknown as Parameters<typeof tokenActionsOn>[0]))
-  expect(toast.getToasts().at(-1)).toMatchObject({ title: text })
+  await expect.poll(() => toast.getToasts().at(-1)).toMatchObject({ title: text })
   toast.dismiss()
 })
