@@ -8,16 +8,18 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
-import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { characterPlacement, isInParty } from '#model/rules/party/character-placement.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { showTop } from '#ui/take-over.ts'
+import { removePurse } from '../purses/remove-purse-button.tsx'
 import { CharacterPlacementEditor } from './character-placement-editor.tsx'
 import { DepartedCharacterPrompt } from './departed-character-prompt.tsx'
 import { ReturnToPartyForm } from './return-to-party-form.tsx'
@@ -171,6 +173,12 @@ function PlacedCharacter({ table, purse, isSlip, hidden }: PlacedCharacterProps)
           </AppLink>
         ))}
       </p>
+      {/* The party's own list has theirs, and so has an NPC's record. */}
+      {isSlip && !isInParty(table, purse) && (
+        <Button variant="danger" className="mt-3" onClick={() => void removePurse(purse, true)}>
+          Remove {purse.name}
+        </Button>
+      )}
     </div>
   )
 }

@@ -78,6 +78,8 @@ test('who leaves with something is asked about, and keeps it unless the DM choos
   await press('Keep with Ana')
   await screen.findByRole('button', { name: "Return Ana's items and coins to the party (2 items and 100 gp)" })
   expect((await readCampaign()).holdings).toEqual(goods)
+  // The party's list, which had the way to part with them, is without them now.
+  screen.getByRole('button', { name: 'Remove Ana' })
 
   await userEvent.selectOptions(screen.getByLabelText('Choose a character or NPC'), 'Ben · In party')
   await tick('Visible to players')

@@ -2,6 +2,7 @@ import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { getWholeTable } from '#ledger/snapshot.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
 import { returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 
@@ -45,7 +46,7 @@ export function RemovePurseButton({ purse, label, ...removal }: RemovePurseButto
 function wayToKeep(purse: Purse): string {
   const table = getWholeTable()
   const isReturnable = table !== undefined && purse.kind === 'character' && returnableSummary(table, purse) !== null
-  return isReturnable
-    ? ` To keep money and goods for the party, cancel and use Return to party in Party → Characters (take ${purse.name} out of the party first).`
-    : ''
+  if (!isReturnable) return ''
+  const before = isInParty(table, purse) ? ` (take ${purse.name} out of the party first)` : ''
+  return ` To keep money and goods for the party, cancel and use Return to party in Party → Characters${before}.`
 }
