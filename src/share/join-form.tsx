@@ -48,7 +48,7 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
       />
       <p className="small hint">
         Is your character missing? It may still have its seat. Go on where you last played, or ask the DM to release it:
-        it then appears here.
+        it then appears here. <AccountSeat />
       </p>
       <div className="join-slip" data-tone="paper">
         <label className="field">
@@ -85,6 +85,20 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
         while the room is open. Only private windows forget it. Campaigns of your own on this device stay as they are.
       </p>
     </form>
+  )
+}
+
+/** On a new device, a seat that belongs to an account is there again for whoever signs in. */
+export function AccountSeat() {
+  if (useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)) return null
+  return (
+    <>
+      Did you play here with an account?{' '}
+      <AppLink href="/account" className="link">
+        Sign in
+      </AppLink>{' '}
+      to go on at your table.
+    </>
   )
 }
 

@@ -22,7 +22,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type Invitation, isRoomCode } from './invitation.ts'
-import { JoinForm } from './join-form.tsx'
+import { AccountSeat, JoinForm } from './join-form.tsx'
 import { StillWaiting, useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
 import type { LostSeat } from './way-back.tsx'
@@ -167,7 +167,12 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
           onJoin={join}
         />
       ) : found ? (
-        <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
+        <>
+          <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
+          <p>
+            <AccountSeat />
+          </p>
+        </>
       ) : (
         <p role="status" className="small hint">
           {isBusy && isLink ? (

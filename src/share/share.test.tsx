@@ -206,6 +206,7 @@ describe('joining', () => {
     answers['lookupCloudRoom'] = () => ({ characters: [] })
     await openHub('/share?join=K7MQ2P&session=s1')
     await screen.findByText(/^No characters are available/)
+    screen.getByText(/^Did you play here with an account/)
     answers['lookupCloudRoom'] = () => room?.()
     await act(() => vi.advanceTimersByTimeAsync(15_000))
     await screen.findByRole('radio', { name: 'Kaito' })
