@@ -83,7 +83,11 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
           )
         })}
       </ol>
-      <MovementChips movement={movement} speedFeet={speedFeet} />
+      {order.entries.some(({ own }) => own) ? (
+        <MovementChips movement={movement} speedFeet={speedFeet} />
+      ) : (
+        <p className="map-guide">You aren’t in this fight. The DM can add you.</p>
+      )}
     </section>
   )
 }

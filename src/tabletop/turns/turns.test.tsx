@@ -236,6 +236,9 @@ test('players keep the order that they know while the room can’t be reached', 
   screen.getByText('Speed 30 ft (from your sheet, shown as a guide)')
   // It isn't the map's address: another screen would tell it, too.
   await told('Your turn: Ana')
+  answer = () => Response.json({ ...order, entries: entries.slice(1) })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await screen.findByText('You aren’t in this fight. The DM can add you.')
   answer = () => Response.json(null)
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('The DM is not showing combat on this map.')
