@@ -220,9 +220,12 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     if (kept.changed !== changed) show({ error: '', notice: '' })
   }
 
-  /** Players who see the fight on a map go by what is saved. */
+  /** Players who see the fight on a map go by what is saved, and so does the DM's phone once the laptop is dead. */
   function isFollowed({ status, code }: EncounterDetail): boolean {
-    return status === 'active' && readWorld(campaignOfEncounter({ code })?.journal.world).combat?.encounterId === id
+    if (status !== 'active') return false
+    return (
+      code === roomLink().code || readWorld(campaignOfEncounter({ code })?.journal.world).combat?.encounterId === id
+    )
   }
 
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
@@ -233,7 +236,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     ...encounterAwards({ id, campaignId, ask, act, done }),
     current: () => kept,
     change,
-    /** Plays a hit or a turn. While players follow the fight, that saves it: each time, however fast it goes. */
+    /** Plays a hit or a turn. While others follow the fight, that saves it: each time, however fast it goes. */
     play(step: (encounter: Encounter) => Encounter): void {
       change(step)
       if (!kept.saved || !isFollowed(kept.saved)) return

@@ -202,6 +202,23 @@ test('two texts for one creature: what was written without a line is refused by 
   tracker.close()
 })
 
+test('a hit counts at once for the DM’s next device, also where the room has no map of the fight', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const { code } = dm.run(({ getRoomState }) => getRoomState())
+  const id = await dm.run(async ({ encounterRequest }) => {
+    const created = await encounterRequest('encounters/create', { code, encounter: fight })
+    await encounterRequest('encounters/start', { id: created.id, revision: 0 })
+    return created.id
+  })
+  const tracker = await dm.open(id)
+  const hit = (now: Encounter) => ({ ...now, combatants: now.combatants.map((one) => hurt(one, 1)) })
+  for (const _ of [1, 2]) dm.run(() => tracker.play(hit))
+  await expect.poll(() => tracker.current().changed).toBeUndefined()
+  expect((await ask(dm, id)).body).toMatchObject({ combatants: [{ hp: 8 }] })
+  tracker.close()
+})
+
 test('a fight that other screens look at while it is saved can be concluded afterwards', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
