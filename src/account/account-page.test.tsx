@@ -6,6 +6,7 @@ import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/acc
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { drawPictures } from '#platform/testing/draw-pictures.ts'
+import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
@@ -460,7 +461,11 @@ test('whoever is signed in isn’t asked to sign in because the line is down', a
   await screen.findByRole('heading', { name: 'My campaigns' })
 })
 
-test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in', async (who) => {
+test.each([
+  ['ann', 'here'],
+  ['ben', 'here'],
+  ['ann', 'in another window'],
+])('a session that ends while forms are open: %s signs in %s', async (who, where) => {
   const service = fetch
   await openPage('#account-profile')
   const introduction = () => screen.findByLabelText<HTMLTextAreaElement>('Introduction')
@@ -479,14 +484,16 @@ test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in
 
   vi.stubGlobal('fetch', service)
   if (library) library.user.id = who
-  await userEvent.keyboard('x{Enter}')
+  const isHere = where === 'here'
+  if (isHere) await userEvent.keyboard('x{Enter}')
+  else fireEvent(window, new StorageEvent('storage', { key: accountTokenKey }))
   await screen.findByRole('tab', { name: 'Profile', selected: true })
   expect(screen.queryByText('Sign in to your account first.')).toBeNull()
   const isBack = who === 'ann'
   expect((await introduction()).value).toBe(isBack ? 'Brews tea.' : '')
   const later = await screen.findByLabelText<HTMLInputElement>('Bug title')
   expect(later.value).toBe(isBack ? 'The kettle leaks' : '')
-  expect(screen.queryByText(/^You are signed in again/) !== null).toBe(isBack)
+  expect(screen.queryByText(/^You are signed in again/) !== null).toBe(isBack && isHere)
   expect(screen.queryByText('Could not save profile.')).toBeNull()
   await press('Save member profile')
   expect(screen.queryByText(/^You are signed in again/)).toBeNull()

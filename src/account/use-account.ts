@@ -2,8 +2,14 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
-import { AccountError, accountRequest, isTold, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
-import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
+import {
+  AccountError,
+  accountRequest,
+  clearAccountSessionCache,
+  isTold,
+  sessionEndedEvent,
+} from '#rooms/account-service/account-request.ts'
+import { accountTokenKey, activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { readValue } from '#platform/device-values.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
@@ -77,8 +83,16 @@ export function useAccount() {
     const load = () => void loadAccountSession()
     load()
     window.addEventListener('coinreckon-monitor-sign-in', load)
+    const onStorage = ({ key }: StorageEvent) => {
+      if (key !== accountTokenKey) return
+      // Somebody signed in or out in another window.
+      clearAccountSessionCache()
+      load()
+    }
+    window.addEventListener('storage', onStorage)
     return () => {
       isOpen = false
+      window.removeEventListener('storage', onStorage)
       window.removeEventListener('coinreckon-monitor-sign-in', load)
     }
   }, [])
