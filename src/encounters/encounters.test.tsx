@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
-import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
@@ -164,6 +164,22 @@ test('an encounter is deleted after a yes', async () => {
   await answerQuestion('Delete “Tollgate”?', true)
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Tollgate' })).toBeNull())
   expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill'])
+})
+
+test('what another window deletes isn’t called saved any more, and can be put back with what was changed here', async () => {
+  await open([{ name: 'The mill', combatants: goblins(1) }])
+  await press('Damage')
+  await screen.findByText('Unsaved changes')
+  const id = (await list()).encounters[0]?.id ?? ''
+  await encounterRequest('encounters/remove', { id })
+  encounterDetailPoller.refresh(id)
+  await screen.findByText(/^The mill isn’t here any more/)
+  expect(screen.queryByRole('button', { name: 'Save encounter' })).toBeNull()
+  await press('Put it back')
+  await screen.findByText('Saved on this device')
+  const [copy] = (await list()).encounters
+  const { body } = await encounterRequest('encounters/detail', { id: copy?.id ?? '' })
+  expect(body.combatants).toMatchObject([{ hp: 9 }])
 })
 
 test('unsaved changes wait in their encounter while another one is in hand, and nobody is asked about them', async () => {

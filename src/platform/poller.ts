@@ -42,9 +42,11 @@ const goneInterval = 60_000
 
 type Outcome<Value> = { value: Value } | { error: unknown }
 
-/** The server has no such thing any more, or not for now: it is asked at once again when something changes. */
-const isGone = (outcome: Outcome<unknown>) =>
-  'error' in outcome && outcome.error instanceof Refusal && 'status' in outcome.error && outcome.error.status === 404
+/** Whoever was asked has no such thing any more. */
+export const isGoneFault = (error: unknown) => error instanceof Refusal && 'status' in error && error.status === 404
+
+/** It may come back: it is asked for at once again when something changes. */
+const isGone = (outcome: Outcome<unknown>) => 'error' in outcome && isGoneFault(outcome.error)
 
 interface Watch<Value> {
   subscribers: Set<PollSubscriber<Value>>

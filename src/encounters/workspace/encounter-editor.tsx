@@ -42,6 +42,8 @@ interface EncounterEditorProps {
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
+  /** Another window, or another device, deleted it while it was open here. */
+  onPutBack?: (last: Encounter) => void
   onRemove?: (name: string, copy: SaveCopy) => void
 }
 
@@ -76,7 +78,7 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
 
 interface LoadedEncounterProps extends Pick<
   EncounterEditorProps,
-  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot' | 'isAddressed' | 'soughtId'
+  'onSaved' | 'onDuplicate' | 'onPutBack' | 'onRemove' | 'showsLoot' | 'isAddressed' | 'soughtId'
 > {
   part: RefObject<HTMLElement | null>
   open: OpenEncounter
@@ -85,10 +87,10 @@ interface LoadedEncounterProps extends Pick<
 }
 
 function LoadedEncounter(props: LoadedEncounterProps) {
-  const { part, open, saved, encounter, showsLoot, isAddressed, onSaved, onDuplicate, onRemove } = props
-  const { id, isDirty, error, change } = open
+  const { part, open, saved, encounter, showsLoot, isAddressed, onSaved, onDuplicate, onPutBack, onRemove } = props
+  const { id, isDirty, isGone = false, error, change } = open
   const { status, readOnly = false } = saved
-  const isLocked = status === 'awarded' || readOnly
+  const isLocked = status === 'awarded' || readOnly || isGone
   const isOnMap = useLedgerValue((table) => readWorld(table.journal.world).combat?.encounterId === id) ?? false
   const isFought = isOnMap && status !== 'awarded'
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
@@ -142,11 +144,11 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             onChange={(next) => reportFault(part.current) || showTab(next)}
           />
           <div className="encounter-minor">
-            <ReloadButton open={open} />
+            {!isGone && <ReloadButton open={open} />}
             <Button variant="ghost" onClick={() => void reportFailure(exportDraft)}>
               Export draft
             </Button>
-            {onDuplicate && !readOnly && (
+            {onDuplicate && !readOnly && !isGone && (
               <Button
                 variant="ghost"
                 offBecause={isDirty ? 'Save or reload first: the copy is made from the saved encounter.' : undefined}
@@ -155,7 +157,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
                 Duplicate
               </Button>
             )}
-            {onRemove && !readOnly && (
+            {onRemove && !readOnly && !isGone && (
               <Button
                 variant="ghost"
                 offBecause={isFought ? 'End its fight on the map first.' : undefined}
@@ -168,7 +170,18 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         </div>
       </div>
       <div className="encounter-messages">
-        <ErrorLine>{error}</ErrorLine>
+        {isGone ? (
+          <div className="banner banner--danger">
+            <ErrorLine>{encounter.name} isn’t here any more. This is the last there is of it.</ErrorLine>
+            {onPutBack && (
+              <Button variant="secondary" onClick={() => onPutBack(encounter)}>
+                Put it back
+              </Button>
+            )}
+          </div>
+        ) : (
+          <ErrorLine>{error}</ErrorLine>
+        )}
       </div>
       {readOnly && (
         <p className="banner">
@@ -234,7 +247,7 @@ function bringToTop(part: HTMLElement | null): void {
 
 /** How much of it is saved, and what that keeps from happening. */
 function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
-  const { id, isDirty, saved, notice } = open
+  const { id, isDirty, isGone, saved, notice } = open
   const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
   const savedAt =
@@ -243,6 +256,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       : saved?.code === 'personal'
         ? 'Saved to your profile'
         : 'Saved to the campaign'
+  if (isGone) return null
   return (
     <div className="encounter-standing small">
       {isDirty ? <Badge tone="strong">Unsaved changes</Badge> : <Badge>{savedAt}</Badge>}

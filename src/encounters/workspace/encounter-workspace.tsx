@@ -218,6 +218,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           soughtId={soughtId}
           onSaved={reload}
           onRemove={(name, copy) => void remove(shownId, name, copy)}
+          onPutBack={(body) => void create(withoutGone(withoutTableLoot(body), campaignOfEncounter({ code })))}
           onDuplicate={(body) => {
             const present = withoutGone(body, campaignOfEncounter({ code }))
             const taken = list?.encounters.map(({ name }) => name)

@@ -9,6 +9,7 @@ import { randomId } from '#contract/cryptography.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onePress } from '#platform/one-press.ts'
+import { isGoneFault } from '#platform/poller.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -33,6 +34,8 @@ export interface KeptEncounter extends KeptRolls {
   saved?: EncounterDetail
   /** What the DM changed since, if anything. */
   changed?: EncounterDraft | undefined
+  /** Deleted elsewhere, perhaps with its campaign as it was: what shows here is the last there is of it. */
+  isGone?: boolean
   isBusy: boolean
   error: string
   notice: string
@@ -96,10 +99,10 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     const { length } = steps
     const stored = await changeEncounterDraft(id, (draft) => onNewest(after(steps.slice(0, length), draft)))
     // Saved elsewhere: without the newest version, it would look taken back.
-    if (!stored && kept.changed && kept.saved && length === 0) await refresh().catch(() => undefined)
+    if (!stored && kept.changed && kept.saved && length === 0) await refresh().catch(noteGone)
     steps = steps.slice(length)
     const changed = after(steps, stored)
-    if (sameParts(changed, kept.changed)) return
+    if (sameParts(changed, kept.changed) || (kept.isGone && !changed)) return
     show({ changed: changed && { ...changed, draft: withKnownParts(changed.draft, kept.changed?.draft) } })
   }
 
@@ -128,6 +131,10 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     changeDraft(onNewest)
   }
 
+  function noteGone(error: unknown): void {
+    if (kept.saved && isGoneFault(error)) show({ isGone: true, error: '', notice: '' })
+  }
+
   async function refresh(): Promise<void> {
     await take(await ask('encounters/detail', { id }))
   }
@@ -146,6 +153,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     } catch (error) {
       const named = (fault: string) => withFieldName(fault, kept.changed?.draft)
       show({ error: failureText(error, undefined, named), isBusy: false })
+      noteGone(error)
       return false
     }
   }
@@ -286,9 +294,13 @@ export function keepEncounter(id: string, ask = encounterRequest) {
         }),
         encounterDetailPoller.subscribe(id, {
           intervalMs: pollingPause,
-          onResult: (detail) => void take(detail),
+          onResult: (detail) => {
+            if (kept.isGone) show({ isGone: false })
+            void take(detail)
+          },
           onError: (error) => {
-            if (!kept.saved) show({ error: failureText(error) })
+            if (kept.saved) noteGone(error)
+            else show({ error: failureText(error) })
           },
         }),
       ]

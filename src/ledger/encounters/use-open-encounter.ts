@@ -10,7 +10,7 @@ type Keeper = ReturnType<typeof keepEncounter>
 /** What the screens of one encounter are given. */
 export interface OpenEncounter
   extends
-    Pick<KeptEncounter, 'isBusy' | 'error' | 'notice' | 'rolls' | 'hasOlderRolls'>,
+    Pick<KeptEncounter, 'isGone' | 'isBusy' | 'error' | 'notice' | 'rolls' | 'hasOlderRolls'>,
     Omit<Keeper, 'id' | 'subscribe' | 'current' | 'open'> {
   id: string
   /** As its place has it; undefined until the first answer, or with an `error` when there is none. */

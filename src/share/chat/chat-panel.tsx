@@ -72,7 +72,7 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
         Chat recovery for room {scope.code}: {countOf(messages, 'unconfirmed message')} and {countOf(drafts, 'draft')}{' '}
         remain in this document. Export before closing or reloading.
       </p>
-      <span className="flex gap-2">
+      <span className="flex flex-wrap gap-2">
         <Button
           variant="secondary"
           onClick={() =>

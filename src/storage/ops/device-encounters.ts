@@ -2,7 +2,7 @@ import type { EncounterPath, EncounterRequests } from '#contract/encounters/enco
 import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounters/creature-index.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, Refusal, refuse } from '#model/base/refusal.ts'
 import { type AwardedEncounter, awardEncounter, awardEncounterXp } from '#model/engine/award-encounter.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -65,14 +65,17 @@ export async function deviceEncounterRequest<Path extends EncounterPath>(
 /** A save comes again soon, or never. */
 const mostSaves = 20
 
-const notFound = 'Encounter not found in this device campaign.'
+/** As a server says it of what it doesn't have. */
+function refuseGone(): never {
+  throw Object.assign(new Refusal('Encounter not found in this device campaign.'), { status: 404 })
+}
 
 async function readMeta(): Promise<IDBObjectStore> {
   return (await openCampaignDb()).transaction('meta').objectStore('meta')
 }
 
 function parseKept(stored: unknown): DeviceEncounter {
-  return parseOrRefuse(deviceEncounterSchema, stored ?? refuse(notFound))
+  return parseOrRefuse(deviceEncounterSchema, stored ?? refuseGone())
 }
 
 async function readKept(id: string): Promise<DeviceEncounter> {
@@ -115,7 +118,7 @@ async function awardKept(
     given.push({ award, duplicate })
     return after
   })
-  return given[0] ?? refuse(notFound)
+  return given[0] ?? refuseGone()
 }
 
 /**
@@ -252,7 +255,7 @@ const answers: Answers = {
       rolls.push(roll)
       return { rolls: [...kept.rolls, roll] }
     })
-    return rolls[0] ?? refuse(notFound)
+    return rolls[0] ?? refuseGone()
   },
   'encounters/log': async ({ id, before }, mayGoOn) => {
     const { rolls } = await readKept(id)
