@@ -56,18 +56,32 @@ function standstill(
   return staffMinimumMet(operations, rules, site, 'operation') ? undefined : 'the property lacks staff'
 }
 
+/** For how long the oldest part of what a schedule owes has been due. */
+function daysSinceDue({ arrears, copper, periodDays, carryDays }: FinanceRule): number {
+  return carryDays + (Math.ceil(arrears / copper) - 1) * periodDays
+}
+
 /** Whether a property can produce something: in order, with the staff that it needs, and owing nobody. */
 export function productionReady(...property: Parameters<typeof standstill>): boolean {
   return standstill(...property) === undefined
 }
 
-/** Why a tenant pays no rent; nothing when they pay. */
+/**
+ * Why a tenant pays no rent; nothing when they pay. What fell due since they last did, the next rent may pay: else whoever
+ * spent the last coin on a house would never get any.
+ */
 export function rentPause(
   { active, occupied }: Pick<PropertyRental, 'active' | 'occupied'>,
-  ...property: Parameters<typeof standstill>
+  operations: Operations,
+  rules: readonly FinanceRule[],
+  site: PropertySite,
+  property: Pick<Holding, 'property'> | undefined,
 ): string | undefined {
   if (!occupied) return 'nobody lives there'
-  return active ? standstill(...property) : "the rental schedules aren't active"
+  if (!active) return "the rental schedules aren't active"
+  const rent = rules.find((rule) => rule.holdingId === site.propertyId && rule.estateOperation === 'rent')
+  const older = rules.filter((rule) => daysSinceDue(rule) >= (rent?.carryDays ?? 0))
+  return standstill(operations, older, site, property)
 }
 
 /** What schedules live on, as it is on a day. */

@@ -78,6 +78,8 @@ export class Agreements {
     }
     this.#balances.add(purseId, copper)
     line.paid += copper
+    // The next one comes only where this one paid what was owed.
+    if (rule.estateOperation) this.lookAgain()
   }
 
   #payExpenses(): void {

@@ -4,6 +4,8 @@ import { debtFromLoanRequest, type FinanceLoan } from '../../records/finance/fin
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { PropertyCondition } from '../../records/property/property-particulars.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
+import { greta } from '../../testing/staffed-mill.ts'
+import { wageRuleId } from '../estates/operating-readiness.ts'
 import { quoteDowntimeFinances } from './quote-downtime.ts'
 
 const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -108,16 +110,34 @@ describe('rent', () => {
     condition = 'ready' as PropertyCondition,
     arrears = 0,
     templates = [] as object[],
+    wages = [] as FinanceRule[],
+    copper = 10_000,
   }) => {
+    const staff = wages.map(() => ({ ...greta, role: 'Miller' }))
     const journal = {
-      propertyOperations: readPropertyOperations({ sites: [site], rentals, templates }),
-      finance: { day: 0, loans: [], downtime: [], rules: [rent, { ...upkeep, arrears }] },
+      propertyOperations: readPropertyOperations({ sites: [site], rentals, templates, staff }),
+      finance: { day: 0, loans: [], downtime: [], rules: [rent, { ...upkeep, arrears }, ...wages] },
     }
     const mill = holding({ id: 'mill', kind: 'property', property: { type: 'workshop', condition } })
-    return quoteDowntimeFinances(campaign({ holdings: [mill], journal }), 7)
+    return quoteDowntimeFinances(campaign({ purses: [purse({ copper })], holdings: [mill], journal }), 7)
   }
 
   test('comes in from a tenant', () => expect(collected({}).lines).toMatchObject([{ id: 'r', paid: 100 }]))
+
+  test('pays those who got nothing since the last one', () => {
+    const daily = {
+      id: wageRuleId('greta'),
+      estateOperation: 'wage',
+      holdingId: 'mill',
+      copper: 5,
+      periodDays: 1,
+    } as const
+    const { lines } = collected({ templates: [template], wages: [rule(daily)], copper: 0 })
+    expect(lines.map(({ paid, unpaid }) => [paid, unpaid])).toEqual([
+      [100, 0],
+      [35, 0],
+    ])
+  })
 
   test.each([
     ['nobody lives there', { rentals: [{ ...rental, occupied: false }] }],
