@@ -91,8 +91,11 @@ describe('hours of an evening', () => {
     ['short', 3],
     ['long', 20],
   ])('can be a %s rest', (rest, hp) => {
-    const rested = pass(evening(), { rest, purseIds: ['ana'] })
+    const hemi = purse({ id: 'hemi', name: 'Hemi' })
+    const table = evening(90, { purses: [purse({ sheet: tired }), hemi] })
+    const rested = pass(table, { rest, purseIds: ['ana', 'hemi'] })
     expect(rested.purses[0]).toMatchObject({ sheetRevision: 1, sheet: { hp, resources: [{ current: 1 }] } })
+    expect(rested.purses[1]).toEqual(hemi)
     expect(rested.journal.events[0]?.summary).toBe(`Advanced 2 hours to day 3, 03:30; ${rest} rest awarded.`)
   })
 })

@@ -6,7 +6,7 @@ import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { allDistinct, id } from '../../records/fields.ts'
 import { sessionTimeReceiptSchema } from '../../records/party/session-time-receipt.ts'
-import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { awardSheet, importedSheetOf, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
 import { hourTerms } from '../../rules/finance/day-terms.ts'
 import { economyFingerprints } from '../../rules/finance/economy-fingerprint.ts'
@@ -79,7 +79,8 @@ export const sessionTime = defineCommand({
 function awardRest(context: CommandContext, purseId: string, kind: 'short' | 'long'): void {
   const stored = findById(context.before.purses, purseId)
   const purse = context.find('purses', purseId)
-  if (!stored || !purse) return
+  // Whoever has no sheet gets none from a rest: the sample's people would pass for somebody's own.
+  if (!stored || !purse || !(stored.sheet ?? importedSheetOf(context.before, purseId))) return
   purse.sheet = sheetWithoutPossessions(applyRest(awardSheet(context.before, stored), kind))
   purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
 }
