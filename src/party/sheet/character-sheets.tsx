@@ -43,8 +43,12 @@ export function CharacterSheets({ library, chosen, choose, isOpen, gone, isUnsea
           <Crumbs />
         </div>
       )}
-      <ErrorLine>{fault}</ErrorLine>
-      <ErrorLine>{error}</ErrorLine>
+      {(fault || error) && (
+        <div className="content">
+          <ErrorLine>{fault}</ErrorLine>
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       {!ready && !isOpen && !fault && (
         <p role="status" className="content">
           Opening your characters…

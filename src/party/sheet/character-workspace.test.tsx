@@ -70,6 +70,10 @@ test.each([
   )
   expect(screen.queryByText(error) !== null).toBe(isTold)
   expect(screen.getByRole('option', { name: 'Ben' })).toBeDefined()
+  leave()
+  // Whoever asks for a character of the account gets nobody else's instead, as long as it may still be there.
+  const outcome = isTold ? 'Retry character sheet' : '−1 HP'
+  await visit('/characters?id=mira', () => screen.findByRole('button', { name: outcome }))
   keepVerifiedAccount(null)
   vi.unstubAllGlobals()
 })
@@ -141,6 +145,15 @@ test('where somebody has no seat, the account’s character who plays comes befo
   onTestFinished(() => void vi.unstubAllGlobals())
   await visit('/characters', () => screen.findByRole('option', { name: 'Copy' }))
   expect(screen.getByLabelText<HTMLSelectElement>('Choose character').value).toBe('Mira')
+})
+
+test('the account’s character that the address names takes its place once the account is known', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ error: 'Not now.' }, { status: 503 }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await visit('/characters?id=mira')
+  onTestFinished(() => keepVerifiedAccount(null))
+  act(() => keepVerifiedAccount('kim'))
+  await screen.findByRole('button', { name: 'Retry character sheet' })
 })
 
 test('the sheet’s tools lead to the other characters, far below it', async () => {

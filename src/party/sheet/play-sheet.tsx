@@ -291,6 +291,7 @@ function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
   if (!detail || !open)
     return (
       <div className="content">
+        {rest.crumbs}
         {fault ? (
           <>
             <ErrorLine>{fault}</ErrorLine>

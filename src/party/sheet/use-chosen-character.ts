@@ -13,7 +13,7 @@ import { type CharacterChoice, type SheetLibrary, withoutCampaign } from './use-
  * campaign and seat, the player's own, or the first. Whatever others do to the characters, it stays open until somebody
  * chooses another one.
  */
-export function useChosenCharacter({ characters: all, isLoading, hasAccount }: SheetLibrary) {
+export function useChosenCharacter({ characters: all, isLoading, hasAccount, error }: SheetLibrary) {
   const characters = all ?? []
   const { role, purseIds } = useSeat()
   const { code = '', joined } = useRoomLink()
@@ -27,12 +27,13 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount }: S
     if (!id || id.length > 256) return undefined
     const choice = listed(id)
     if (choice) return choice.id
-    // What isn't of this campaign, the account knows: while its list is on its way, the sheet may open already.
-    return hasAccount && !isPartySheet(id) && (isLoading || id.startsWith('campaign:')) ? id : undefined
+    // What isn't of this campaign, the account knows: until its list is here, nobody else's sheet takes the place.
+    const isAwaited = isLoading || error !== '' || id.startsWith('campaign:')
+    return hasAccount && !isPartySheet(id) && isAwaited ? id : undefined
   }
 
   const place = `${campaign}:${asked}`
-  const [shown, show] = useState<{ place: string; choice: CharacterChoice }>()
+  const [shown, show] = useState<{ place: string; choice: CharacterChoice; isStandIn: boolean }>()
   const open = shown?.place === place ? shown.choice : undefined
   const own = characters.find(({ id }) => purseIds.some((purseId) => id === partySheetId(purseId)))
   /** The room has nobody for this player any more, whomever the account may still have. */
@@ -40,11 +41,12 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount }: S
   // Whoever opens another window or device looks for the character they play, not for one that was only made last.
   const playing = characters.find(({ place }) => place !== withoutCampaign)
   const first = isUnseated ? undefined : (own ?? playing ?? characters[0])
-  const chosen = open
-    ? (known(open.id) ?? open.id)
-    : (known(asked) ?? known(readValue(key, 'sessionStorage')) ?? first?.id)
+  const wished = known(asked) ?? known(readValue(key, 'sessionStorage'))
+  // Without a connection, it takes a while until the account is known, and with it whom the address means.
+  const isOpen = open !== undefined && !(shown?.isStandIn && wished)
+  const chosen = isOpen ? (known(open.id) ?? open.id) : (wished ?? first?.id)
   const choice = chosen === undefined ? undefined : listed(chosen)
-  if (choice && choice !== open) show({ place, choice })
+  if (choice && choice !== open) show({ place, choice, isStandIn: wished === undefined })
 
   const keep = (id: string) => keepValue(key, id, 'sessionStorage')
   const choose = (id: string) => {
@@ -52,6 +54,6 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount }: S
     changeSearch({ id })
   }
   /** The name of whoever was open and isn't among the characters any more. */
-  const gone = open && !choice && characters.length > 0 && !isUnseated ? open.name : undefined
-  return { chosen, choose, keep, isOpen: open !== undefined, gone, isUnseated }
+  const gone = isOpen && !choice && characters.length > 0 && !isUnseated ? open.name : undefined
+  return { chosen, choose, keep, isOpen, gone, isUnseated }
 }
