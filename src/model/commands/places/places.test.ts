@@ -148,6 +148,7 @@ describe('the party', () => {
 
   test('arrives where its journey took it, once the DM lets it in', () => {
     const before = travelling()
+    expect(() => applyCommand(before, dm, save(harbour, null))).toThrow('Still here: a journey there.')
     expect(waitingReviews(before)).toMatchObject([{ kind: 'arrival', who: 'The party', what: 'Has reached Harbour' }])
     const after = applyCommand(before, dm, { ...move, journeyId: 'j' })
     expect(waitingReviews(after)).toEqual([])

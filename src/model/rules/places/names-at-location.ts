@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
+import { openJourneyStatuses } from '../../records/party/journey.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -10,7 +11,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 export function namesAtLocation(table: CampaignTable, locationId: string): string[] {
   const { purses, holdings, shops, listings, journal } = table
   const { locations, currentLocationId } = readMarket(journal.market)
-  const { groups = [], groupRequests = [], npcs, maps, characterPositions } = readWorld(journal.world)
+  const { groups = [], groupRequests = [], journeys = [], npcs, maps, characterPositions } = readWorld(journal.world)
   const { facilities, voyages } = readFleet(journal.fleet)
   const isHere = (record: { readonly locationId?: string | null }) => record.locationId === locationId
   const named = [
@@ -30,6 +31,10 @@ export function namesAtLocation(table: CampaignTable, locationId: string): strin
     groupRequests.some((request) => request.status === 'pending' && isHere(request)) && 'a wish to travel there',
     voyages.some((voyage) => isOpenVoyage(voyage) && [voyage.originId, voyage.destinationId].includes(locationId)) &&
       'a voyage',
+    journeys.some(
+      ({ status, destinationLocationId }) =>
+        openJourneyStatuses.includes(status) && destinationLocationId === locationId,
+    ) && 'a journey there',
   ]
   return [...new Set(names.filter((name) => name !== false))]
 }
