@@ -18,8 +18,10 @@ import type { Room } from './room.ts'
  */
 export function assignedSheet(table: CampaignTable, purse: Purse, own: string): { name: string; sheet: string } {
   const sheet = sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
-  const { coins, equipment } = JSON.parse(own) as CharacterSheet
-  return { name: sheet.name, sheet: JSON.stringify({ ...sheet, coins, equipment }) }
+  const { coins, equipment, name: ownName } = JSON.parse(own) as CharacterSheet
+  // A number that told namesakes apart there stays there, too.
+  const name = sheet.name.replace(/ \d{1,3}$/, '') === ownName ? ownName : sheet.name
+  return { name, sheet: JSON.stringify({ ...sheet, name, coins, equipment }) }
 }
 
 /**

@@ -7,6 +7,7 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { connectDatabase } from '../../database/connect.ts'
 import { readSettings } from '../../settings.ts'
+import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import { host, join, read, signUp, type TestSeat } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 
@@ -312,4 +313,9 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
       'Only the DM',
     )
   })
+})
+
+test('a character comes home under its own name, whatever told it from namesakes in the campaign', () => {
+  const nameOf = (name: string) => assignedSheet(campaign({}), purse({ name }), JSON.stringify(mira)).name
+  expect(['Mira', 'Mira 2', 'Mira the Old'].map(nameOf)).toEqual(['Mira', 'Mira', 'Mira the Old'])
 })
