@@ -9,8 +9,10 @@ import { runCommand as runInModel } from '#model/engine/apply-command.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
+import { keepValue } from '#platform/device-values.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ChatPanel } from './chat-panel.tsx'
@@ -134,6 +136,14 @@ test('whoever comes back to a whisper, or to answer one, doesn’t write to the 
   await act(showNewest)
   comeBack()
   await isWith('Ana')
+})
+
+test('what somebody with an account writes is on the device before the room has ever answered', async () => {
+  keepVerifiedAccount('ann')
+  keepValue(ownerKey('main'), 'ann')
+  await openChat(() => Promise.reject(new TypeError('Failed to fetch')))
+  await userEvent.type(field(), 'Snowed in till Sunday.{Control>}{Enter}')
+  expect(JSON.stringify(localStorage)).toContain('Snowed in till Sunday.')
 })
 
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {

@@ -24,8 +24,8 @@ export function useStoredOutboxes(scope: ChatScope): void {
   useEffect(() => {
     if (!joined) return
     migrateChatScopes(scope)
-    // The room knows which account a seat belongs to. A guest's is this window's own.
-    if ((accountId && !isConfirmed) || (readRoomSeat()?.userId ?? '') !== accountId) return
+    // A guest's seat is this window's own. An account's is known before the room answers, unless it has only just joined.
+    if ((readRoomSeat()?.userId ?? '') !== accountId) return
     try {
       loadStoredOutbox(scope)
     } catch {
