@@ -6,6 +6,7 @@ import { recordClientError } from '#platform/error-log.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { isServerThere } from '#platform/server-there.ts'
+import { isBuildKept } from '#storage/device/kept-build.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
@@ -26,10 +27,11 @@ const reloadedKey = anybodysKey('coinreckon.part.reloaded.v1')
 function usePartOnceReached(missing: string | undefined) {
   const [isAway, setAway] = useState(false)
   const ask = useCallback(async () => {
-    const isThere = await isServerThere()
+    const isReloaded = readValue(reloadedKey, 'sessionStorage') === missing
+    const isThere = (await isServerThere()) || (!isReloaded && (await isBuildKept()))
     setAway(!isThere)
     return isThere
-  }, [])
+  }, [missing])
   useEffect(() => {
     if (missing === undefined) return undefined
     const look = async () => {

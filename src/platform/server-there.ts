@@ -1,6 +1,9 @@
+/** Where the signal is weak, nothing fails and nothing comes. */
+const patience = 5000
+
 /** Whether there is somebody to load from. No browser keeps this file, nor does the site's worker. */
 export const isServerThere = () =>
-  fetch('/assets/release-identity.json', { cache: 'no-store' }).then(
+  fetch('/assets/release-identity.json', { cache: 'no-store', signal: AbortSignal.timeout(patience) }).then(
     ({ ok }) => ok,
     () => false,
   )

@@ -50,3 +50,9 @@ test('what would lie over the screen can be closed while it is missing', async (
   screen.getByRole('button', { name: 'Close' }).click()
   expect(close).toHaveBeenCalledOnce()
 })
+
+test('where an update had only seconds, the build before it is a press away', async () => {
+  vi.stubGlobal('caches', { match: async () => new Response() })
+  await openPart()
+  screen.getByRole('button', { name: 'Load again' })
+})

@@ -3,6 +3,7 @@ import { type ComponentType, type FunctionComponent, lazy, useEffect, useState }
 import { recordClientError } from '#platform/error-log.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { whileServerAnswers } from '#platform/server-there.ts'
+import { isBuildKept } from '#storage/device/kept-build.ts'
 import { Button } from './controls/button.tsx'
 
 type Load<Props> = () => Promise<ComponentType<Props>>
@@ -44,6 +45,7 @@ export function latePart<Props extends object>(
         loaded = part
         setPart(() => part)
       }
+      void isBuildKept().then((isKept) => isKept && setRefused(true))
       return whileServerAnswers(() => void load().then(arrive, () => setRefused(true)))
     }, [isMissing])
     if (Part) return <Part {...props} />
@@ -55,7 +57,10 @@ export function latePart<Props extends object>(
 const rise = (over: HTMLElement | null) => over?.showPopover?.()
 
 interface MissingPartProps {
-  /** The server answers, and the part still doesn't come: it has another build by now, or the browser asks only once. */
+  /**
+   * The server answers, and the part still doesn't come: it has another build by now, or the browser asks only once. Or the
+   * device has a build that needs no server.
+   */
   isRefused: boolean
   /** What lies over the screen has a way to close it, and no place of its own in it. */
   onClose?: () => void
