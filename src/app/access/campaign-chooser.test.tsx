@@ -63,6 +63,7 @@ afterEach(() => {
   asked.length = 0
   lostAccounts.length = 0
   role = 'member'
+  delete refusals['get-session']
   delete refusals['resume']
   delete refusals['link']
   delete refusals['read-backup']
@@ -173,6 +174,15 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})
+
+test('whoever signed up at home begins without a connection', async () => {
+  localStorage.setItem('coinreckon.offline-owner', 'ann')
+  refusals['get-session'] = seatSinceBackup
+  await arrive()
+  await user.click(screen.getByRole('button', { name: 'Start a new campaign' }))
+  await screen.findByText('The campaign')
+  expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual(['ann', false])
 })
 
 test('a backup takes the place of no campaign that another window has begun meanwhile', async () => {

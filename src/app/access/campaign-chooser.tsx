@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
-import { noteProof, takeDeviceBack } from '#storage/device/whose.ts'
+import { noteProof, signedInAccountId, takeDeviceBack } from '#storage/device/whose.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
@@ -18,12 +18,20 @@ interface CampaignChooserProps {
 
 /** Where somebody stands who may not see the device's open campaign. */
 export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps) {
-  const { library, unchecked, hasEnded, isNewDevice } = access
+  const { unchecked, hasEnded, isNewDevice } = access
+  const lastSeats = listLastSeats()
+  const lastAccount = signedInAccountId()
+  // Whoever signed up at home can begin without a connection, as they can with a second campaign.
+  const mayBegin = unchecked && isNewDevice && lastAccount !== null && lastSeats.length === 0
+  const library =
+    access.library ?? (mayBegin && { user: { id: lastAccount, role: 'member' as const }, members: [], backups: [] })
   const [fault, setFault] = useState('')
   const trouble = (
     <>
       <ErrorLine>
-        {fault || (unchecked && 'Your account could not be checked. Reconnect and retry before opening a campaign.')}
+        {fault ||
+          (mayBegin && 'There is no connection. Campaigns that you have elsewhere come with it.') ||
+          (unchecked && 'Your account could not be checked. Reconnect and retry before opening a campaign.')}
       </ErrorLine>
       {unchecked && (
         <Button variant="secondary" onClick={onRetry}>
@@ -38,7 +46,6 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {trouble}
       </OwnCampaigns>
     )
-  const lastSeats = listLastSeats()
   // Two players may share a phone.
   const seats = lastSeats.filter(({ code }) => code === lastSeats[0]?.code)
   return (

@@ -26,7 +26,7 @@ export interface CampaignAccess {
   unchecked: boolean
   /** Somebody was signed in here until now: sessions end after thirty days. */
   hasEnded: boolean
-  /** There is no campaign on this device yet that the account could claim. */
+  /** There is no campaign on this device yet that the account, or the last one that was here, could claim. */
   isNewDevice: boolean
 }
 
@@ -60,7 +60,7 @@ export async function checkCampaignAccess(
   if (!owned) forgetLastCampaign()
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
-  const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())
+  const isNewDevice = account !== null && !owned && !(await hasDeviceCampaign())
   const hasEnded = check === null && readValue(accountTokenKey) !== null
   return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice }
 }

@@ -30,7 +30,7 @@ export function isWithPlayer(): boolean {
   return readSeatOf(getActiveCampaignId()).role === 'player'
 }
 
-type Claimant = Pick<AccountLibrary['user'], 'id' | 'role'>
+export type Claimant = Pick<AccountLibrary['user'], 'id' | 'role'>
 
 /**
  * Whether the open campaign opens to this account with its password alone. The site's owner was named at the server's

@@ -14,6 +14,7 @@ import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/devic
 import { lazyPart } from '#ui/lazy-part.tsx'
 import {
   asksPassword,
+  type Claimant,
   claimDeviceCampaign,
   findOwnCampaign,
   isClaimable,
@@ -30,7 +31,7 @@ const title = 'Choose your campaign'
 const text = 'Your account owns your campaigns. Choose one to load its saved data.'
 
 interface OwnCampaignsProps {
-  library: AccountLibrary
+  library: Pick<AccountLibrary, 'members' | 'backups'> & { user: Claimant }
   isNewDevice: boolean
   onFault: (fault: string) => void
   /** The open campaign is the account's own now. */
@@ -156,8 +157,7 @@ function FirstCampaign({ begin }: { begin: () => void }) {
 }
 
 /** The device's campaign becomes the account's own; where that is somebody else's, a new one. */
-const beginCampaign = (user: AccountLibrary['user']) =>
-  isClaimable(user.id) ? claimDeviceCampaign(user) : openOwnCampaign(user.id)
+const beginCampaign = (user: Claimant) => (isClaimable(user.id) ? claimDeviceCampaign(user) : openOwnCampaign(user.id))
 
 function AccountLink({ className }: { className: string }) {
   return (
@@ -208,7 +208,7 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
 }
 
 interface ClaimCampaignProps {
-  user: AccountLibrary['user']
+  user: Claimant
   variant: ButtonVariant
   isBusy: boolean
   /** Does what makes a campaign the account's own, and opens it. */
