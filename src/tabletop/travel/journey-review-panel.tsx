@@ -362,7 +362,7 @@ function alike(days: readonly { day: number; text: string }[]): { from: number; 
 }
 
 function Travellers({ table, journey, preview }: PreviewProps) {
-  const names = journey.frozen?.travellerIds.map((id) => findById(table.purses, id)?.name ?? 'Unknown') ?? []
+  const names = journey.frozen?.travellerIds.flatMap((id) => findById(table.purses, id)?.name ?? []) ?? []
   const staying = preview.quote.journey?.notices.filter(({ kind }) => kind === 'stays-behind') ?? []
   return (
     <Part title="Who travels">

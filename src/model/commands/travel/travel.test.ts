@@ -114,6 +114,9 @@ describe('a journey', () => {
     expect(partyPosition).toMatchObject({ mapId: 'land', biome: 'Hills', description: 'On the road to Stormport' })
     expect(partyPosition?.x).toBeCloseTo(0.65)
     expect(() => approve(onTheRoad)).toThrow('already been decided')
+    // Who died on the way, and was removed, eats no more.
+    const alone = { ...onTheRoad, purses: onTheRoad.purses.filter(({ id }) => id !== 'ben') }
+    expect(planDowntime(alone, 2, ['way']).quote.journey?.lines).toMatchObject([{ kind: 'rations', quantity: 2 }])
 
     const there = approve(plan(onTheRoad, 9, 'e'), 'e')
     expect([money(there, 'fund'), there.journal.finance?.day]).toEqual([70 - 2 * 2 * 5, 12])

@@ -92,9 +92,10 @@ function heldText(table: CampaignTable, journey: Journey, days: number): string 
   return `${payer} can't pay for ${costs.join(' and ')}: the travellers ${end}.`
 }
 
-/** Who eats on the way, and what that costs a day. */
+/** Who eats on the way, and what that costs a day. Whoever left the campaign on the road eats no more. */
 function eatersOf(table: CampaignTable, { costs, frozen }: Journey) {
-  const counts = { rations: frozen?.travellerIds.length ?? 0, mounts: mountCount(table, costs.mountHoldingIds) }
+  const travellers = frozen?.travellerIds.filter((id) => findById(table.purses, id)) ?? []
+  const counts = { rations: travellers.length, mounts: mountCount(table, costs.mountHoldingIds) }
   return (['rations', 'mounts'] as const)
     .filter((kind) => costs[kind] && counts[kind] > 0)
     .map((kind) => ({ kind, count: counts[kind], unitCopper: frozen?.unitCopper?.[kind] ?? 0 }))
