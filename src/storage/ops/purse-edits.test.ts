@@ -9,7 +9,10 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, mapRecord, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
+import { emptyCoins } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
+import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
@@ -49,6 +52,19 @@ describe('purses', () => {
       ['Hemi', -100],
       ['Kaito', -100],
     ])
+  })
+
+  test('the coins and goods of the sample’s fund leave with its people, unless somebody used them', () => {
+    let count = 0
+    const { purses, holdings } = sampleCampaign(() => `sample-${(count += 1)}`)
+    const leaving = purses.filter(({ kind }) => kind === 'character').map(({ id }) => id)
+    const settled = (used: Partial<Purse>) => {
+      const held = purses.map((each) => (each.kind === 'party' ? { ...each, ...used } : each))
+      const start = campaign({ purses: [purse(), ...held], holdings })
+      return whatGoes(start, applyEdit(start, dm, settleSample(leaving)).table)
+    }
+    expect(settled({})).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
+    expect(settled({ coins: { ...emptyCoins(), gp: 99 } })).toEqual(['5 characters'])
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {

@@ -1,4 +1,5 @@
 import { coinsSchema, coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
@@ -11,6 +12,8 @@ import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
+import { sampleCoins, sampleHoldings } from '../rules/sample-campaign.ts'
+import { removeHolding } from './holding-edits.ts'
 
 const emptySheet = (name: string) => ({
   sheet: sheetWithoutPossessions({ ...blankCharacterSheet(), name }),
@@ -75,12 +78,27 @@ export function removePurse(purseId: string): CampaignEdit {
   }
 }
 
-/** Of the sample's people, some leave; whoever stays is a character like all others from then on. */
+/**
+ * Of the sample's people, some leave; whoever stays is a character like all others from then on. What the sample's fund
+ * holds goes with them as long as nobody has used it: the party's first hoard would be split with coins that nobody found.
+ */
 export function settleSample(leavingIds: readonly string[]): CampaignEdit {
   return (context) => {
     for (const { id, name } of leftoverSample(context.before)) {
       if (leavingIds.includes(id)) removePurse(id)(context)
       else Object.assign(context.find('purses', id) ?? {}, emptySheet(name))
     }
+    const { purses, holdings } = context.before
+    const fund = purses.find(({ kind, coins }) => kind === 'party' && sameParts(coins, sampleCoins))
+    if (!fund || leavingIds.length === 0) return
+    for (const { id, purseId, name } of holdings)
+      if (purseId === fund.id && sampleHoldings.some((sample) => sample === name)) removeHolding(id)(context)
+    Object.assign(context.find('purses', fund.id) ?? {}, { coins: emptyCoins() })
+    const line = {
+      purseId: fund.id,
+      summary: 'Left with the sample’s characters',
+      transactionType: 'adjustment',
+    } as const
+    context.writeLedgerLine({ ...line, copper: -coinsToCopper(sampleCoins) }, '-left-sample')
   }
 }

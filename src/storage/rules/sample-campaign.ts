@@ -1,4 +1,4 @@
-import { emptyCoins } from '#model/base/money/coins.ts'
+import { type Coins, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -18,6 +18,10 @@ const goods: readonly [name: string, copper: number, quantity: number | null, mo
 /** Says it to the DM: the shop's printed price list leaves it out. */
 export const sampleShopNotes = 'A sample shop. Change the items, the rates, or delete it.'
 
+/** What its party fund holds at first. */
+export const sampleCoins: Coins = { ...emptyCoins(), cp: 30, sp: 18, gp: 45 }
+export const sampleHoldings = ['Rooms above the tannery', 'Pack mule'] as const
+
 interface SampleCampaign {
   purses: Purse[]
   holdings: Holding[]
@@ -29,10 +33,11 @@ interface SampleCampaign {
 export function sampleCampaign(newId: () => string): SampleCampaign {
   const fundId = newId()
   const shopId = newId()
+  const [rooms, mule] = sampleHoldings
   const belongings = { purseId: fundId, quantity: 1 }
   return {
     purses: [
-      { id: fundId, name: 'Party fund', kind: 'party', coins: { ...emptyCoins(), cp: 30, sp: 18, gp: 45 } },
+      { id: fundId, name: 'Party fund', kind: 'party', coins: sampleCoins },
       ...sampleNames.map((name): Purse => ({
         id: newId(),
         name,
@@ -45,12 +50,12 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
       {
         ...belongings,
         id: newId(),
-        name: 'Rooms above the tannery',
+        name: rooms,
         kind: 'property',
         unitCopper: 8000,
         notes: 'Two rooms, a lock, and a smell the neighbors already know.',
       },
-      { ...belongings, id: newId(), name: 'Pack mule', kind: 'item', unitCopper: 800, notes: '' },
+      { ...belongings, id: newId(), name: mule, kind: 'item', unitCopper: 800, notes: '' },
     ],
     shops: [
       {
