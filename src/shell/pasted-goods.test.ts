@@ -46,6 +46,7 @@ test.each([
     '50 ft rope\n10-foot pole\n20 gp\nPouch of 20 gp',
     ['50 ft rope', '10-foot pole', '20 gp', 'Pouch of 20 gp'].map((name) => `${name} |  | `),
   ],
+  ['1,200 gp\n2100 cp, 1150 sp\nRuby, 50 gp', ['1,200 gp |  | ', '2100 cp, 1150 sp |  | ', 'Ruby | 50 gp | ']],
   [
     'Rope 1 gp\nLantern of dusk, +1 2 gp, 5 sp (about $500 modern)\n3 gp 5 sp\nBox with 2 gold',
     ['Rope | 1 gp | ', 'Lantern of dusk, +1 | 2 gp, 5 sp | ', '3 gp 5 sp |  | ', 'Box with 2 gold |  | '],
@@ -54,7 +55,7 @@ test.each([
   ['السعر\tالكمية\tالاسم\n١\t٦\tحبل\n٢٫٥\t٣\tخيمة', ['حبل | 1 | 6', 'خيمة | 2.5 | 3']],
   ['名前\t数量\t価格\nロープ\t６\t１\nテント\t３\t２ gp', ['ロープ | 1 | 6', 'テント | 2 gp | 3']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
-  ['Corde 1 po 5 pa\nBourse de 20 po\n20 po', ['Corde | 1 gp 5 sp | ', 'Bourse de 20 po |  | ', '20 po |  | ']],
+  ['Corde 1 po 5 pa\nBourse de 20 po\n20 po', ['Corde | 1 gp 5 sp | ', 'Bourse de 20 po |  | ', '20 gp |  | ']],
   ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))

@@ -1,6 +1,7 @@
 import type { ClipboardEvent } from 'react'
 import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
+import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 
@@ -67,8 +68,12 @@ const priceBehind = new RegExp(
   'i',
 )
 
+/** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
+const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
+
 /** A line of a list as people write it: "- 2x Tent (2 gp each)". */
 function lineOfList(line: string): PastedGoods {
+  if (isSum(line)) return { name: withOurCoins(line), price: '', quantity: '' }
   const [sold = '', price = ''] = priceBehind.exec(line) ?? []
   const thing = line.slice(0, line.length - sold.length)
   const [told = '', ...counts] = countBefore.exec(thing) ?? countBehind.exec(thing) ?? []
@@ -98,6 +103,7 @@ function cellsOf(text: string): string[][] | undefined {
   if (text.includes('\t')) return rowsBy('\t')
   const bySemicolon = rowsBy(';')
   if (bySemicolon.filter(({ length }) => length > 1).length * 2 > bySemicolon.length) return bySemicolon
+  if (text.split(/[\r\n]+/).some(isSum)) return undefined
   const [head = [], ...rows] = rowsBy(',')
   const isTable =
     rows.every(({ length }) => length === head.length) &&

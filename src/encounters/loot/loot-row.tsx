@@ -6,7 +6,7 @@ import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type EncounterLoot, newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { lootAsCoins, lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
-import { namesMoney } from '#model/rules/items/names-money.ts'
+import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { toast } from '#platform/toasts.ts'
@@ -125,7 +125,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
         </p>
         <Details line={line} place={place} edit={edit} change={change} />
       </div>
-      {unitCopper > 0 && namesMoney(name) && (
+      {(unitCopper > 0 || sumNamed(name) !== undefined) && namesMoney(name) && (
         <p className="award-doubt small">
           Is it money? An item has to be sold first, for less.{' '}
           <Button variant="ghost" onClick={() => change((now) => lootAsCoins(now, id))}>

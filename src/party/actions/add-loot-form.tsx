@@ -9,7 +9,7 @@ import { sameParts } from '#model/base/same-parts.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
-import { namesMoney } from '#model/rules/items/names-money.ts'
+import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -104,7 +104,7 @@ export function AddLootForm(props: LinkedActionProps) {
   const there = useLedgerValue(({ holdings }) =>
     holdings.reduce((sum, lot) => sum + (lot.purseId === owner?.id && lot.name === name ? lot.quantity : 0), 0),
   )
-  const { copper: unitCopper } = readMoney(draft.value, 'gp')
+  const { copper: unitCopper = draft.value ? undefined : sumNamed(name) } = readMoney(draft.value, 'gp')
   const quantity = readNumber(draft.quantity, { min: 1 }).number
   const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
   const faults = [!name && 'name', unitCopper === undefined && 'value', quantity === undefined && 'quantity']
@@ -121,12 +121,20 @@ export function AddLootForm(props: LinkedActionProps) {
   const mayBeMoney = kind === 'item' && unitCopper !== 0 && namesMoney(name)
   const isDoubted = mayBeMoney && doubted === name
   const receive = (lineId: string) => setReceivedIds((ids) => [...ids, lineId])
+  /** Loot comes in heaps: the next thing follows. Tells whether a pasted one does. */
+  const follow = (): boolean => {
+    clear()
+    const [following, ...next] = draft.next
+    if (following) change({ ...pasted(following), next })
+    setAttunementTouched(false)
+    focusField('name')
+    return following !== undefined
+  }
   const addCoins = async () => {
     const lineId = await coins.receive()
     if (lineId === undefined) return
     receive(lineId)
-    clear()
-    setSource('coins')
+    if (!follow()) setSource('coins')
   }
   const add = async (isItem = !mayBeMoney) => {
     if (isBusy || coins.isBusy) return
@@ -149,12 +157,7 @@ export function AddLootForm(props: LinkedActionProps) {
       const category = draft.category.trim() || usualCategory
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
-      clear()
-      const [following, ...next] = draft.next
-      if (following) change({ ...pasted(following), next })
-      setAttunementTouched(false)
-      // Loot comes in heaps: the next thing follows.
-      focusField('name')
+      follow()
     }, 'Could not add loot. Your draft has been kept.')
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {

@@ -11,6 +11,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -65,6 +66,19 @@ const roads: [string, ComponentType<LinkedActionProps>, () => Promise<unknown>][
       await type('Holding name', 'Dragon hoard')
       await type('Holding value', '12 gp 3 cp{Enter}')
       await press('Add as coins')
+    },
+  ],
+  [
+    'a pasted hoard, whose other things follow',
+    AddLootForm,
+    async () => {
+      await user.click(await screen.findByLabelText('Holding name'))
+      await user.paste('12 gp 3 cp\nRuby 50 gp')
+      await user.keyboard('{Enter}')
+      await unhurried()
+      await press('Add as coins')
+      await screen.findByDisplayValue('Ruby')
+      await press('Coins')
     },
   ],
   [

@@ -12,7 +12,12 @@ const desk = 'Desk → session controls'
 function dmActions(isPlaying: boolean): Action[] {
   return [
     ['Award loot', 'Loot review in Encounters', '/encounters?review=1', 'treasure, reward, conclude encounter'],
-    ['Add loot', 'Party → Add loot', '/party?action=add', 'loot, add item, add gold, add coins, new item, give gold'],
+    [
+      'Add loot',
+      'Party → Add loot',
+      '/party?action=add',
+      'loot, add item, add gold, add coins, new item, give gold, paste, spreadsheet, excel',
+    ],
     isPlaying
       ? ['End session', desk, '/?view=home#sessions', 'stop session, next session, end evening', openSessionSheet]
       : ['Start session', desk, '/?view=home#sessions', 'begin session, new session, play', openSessionSheet],
@@ -172,9 +177,19 @@ const dmTasks: readonly Action[] = [
   ],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],
-  ['Add or remove a shop', 'Market', '/market', 'new shop, delete shop, remove shop, create shop'],
+  [
+    'Add or remove a shop',
+    'Market',
+    '/market',
+    'new shop, delete shop, remove shop, create shop, paste, spreadsheet, excel',
+  ],
   ['Add or remove an NPC', 'People & NPCs', '/features/npcs', 'new npc, delete npc, remove npc, create npc'],
-  ['Import or remove a map', 'Maps', '/maps', 'add map, new map, upload map, delete map, remove map'],
+  [
+    'Import or remove a map',
+    'Maps',
+    '/maps',
+    'add map, new map, upload map, delete map, remove map, universal vtt, uvtt, dd2vtt',
+  ],
   [
     'Undo a purchase',
     'Review Reports → Full activity',

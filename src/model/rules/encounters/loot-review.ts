@@ -7,6 +7,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
+import { sumNamed } from '../items/names-money.ts'
 import { planCoinSplit, type SplitPlan, usualRecipients } from '../splits/plan-coin-split.ts'
 import { encounterSplitInput } from '../splits/split-encounter-coins.ts'
 
@@ -24,7 +25,7 @@ export function lootTotalCopper(loot: readonly Pick<EncounterLoot, 'quantity' | 
 export function lootAsCoins(encounter: Encounter, lootId: string): Encounter {
   const line = findById(encounter.loot, lootId)
   if (!line) return encounter
-  const found = copperToCoins(line.unitCopper * line.quantity)
+  const found = copperToCoins((line.unitCopper || (sumNamed(line.name) ?? 0)) * line.quantity)
   return {
     ...encounter,
     loot: encounter.loot.filter((other) => other !== line),

@@ -131,7 +131,17 @@ test('the journal tells of an award without names or amounts', () => {
 test.each([
   [
     true,
-    ['Gold', '500 gold pieces', '12,5 gp', 'Dragon hoard', 'Treasure', 'Bag of gold', 'Pouch with 20 gp', 'Coins'],
+    [
+      'Gold',
+      '500 gold pieces',
+      '12,5 gp',
+      '90 gp, 15 sp',
+      'Dragon hoard',
+      'Treasure',
+      'Bag of gold',
+      'Pouch with 20 gp',
+      'Coins',
+    ],
   ],
   [true, ['Bag of gold (50 gp)']],
   [false, ['Gold ring', 'Silver dagger', 'Gem (50 gp)', 'Ruby worth 500 gp', 'Horn of Valhalla (Silver)', 'Goldfish']],
