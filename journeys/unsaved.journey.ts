@@ -95,6 +95,15 @@ test('a player in a room goes back to the table, and to what they were asking fo
   const dm = await hostCampaign(site, `unsaved-${Date.now()}@example.org`)
   const { page, openWindow } = await travel(await readLink(dm), { before: skipOpening, ...onPhone })
   await sitDown(page, 'Kaito')
+  // A link that opens in a new tab leads to the same table, beside this one.
+  const opened = page.context().waitForEvent('page')
+  await page
+    .getByRole('link', { name: 'Market' })
+    .first()
+    .click({ modifiers: ['ControlOrMeta'] })
+  const market = await opened
+  await market.getByText('Party location: All campaign shops').waitFor()
+  await market.close()
   await goTo(page, '/features/bank')
   await page.getByLabel('Payment description').fill(text)
   await endPage(page)

@@ -10,7 +10,7 @@ import {
   signedInAccountId,
   whoseCampaign,
 } from '#storage/device/whose.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaignId, takeLead } from '#storage/state/active-campaign.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { askAccount } from './ask-account.ts'
 import { hasDeviceCampaign } from './claim-campaign.ts'
@@ -48,6 +48,8 @@ export async function checkCampaignAccess(
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check)
   const account = signedInAccountId()
+  const lead = isReconnecting() ? null : takeLead()
+  if (lead !== null) (await import('#storage/device/room/room-seat.ts')).followToSeat(lead)
   if (isReconnecting()) {
     enterGuestSession()
     // With it comes all that a campaign can hold, for which nobody else should wait at the gate.

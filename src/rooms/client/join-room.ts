@@ -9,6 +9,7 @@ import {
   earlierSeats,
   earlierSeatTokens,
   forgetLastSeat,
+  guestName,
   holdSeat,
   keepWaiting,
   type LastSeat,
@@ -103,9 +104,6 @@ async function keepLast({ waiting = [], ...last }: LeftSeat, player?: string): P
   const guest = last.userId || !player ? undefined : guestName(last.code, player)
   if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign(), guest)
 }
-
-/** Who somebody without an account is, for as long as they use this window. */
-const guestName = (code: string, player: string) => `${code}/${player}`
 
 function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>): RoomSeat {
   return { ...seat, role: 'player', revision: 0, pending: [], batchId: randomId() }

@@ -16,6 +16,7 @@ import {
   getActiveCampaign,
   removedElsewhere,
   setActiveCampaignId,
+  leadToSeat,
   setDeviceCampaignId,
 } from '../state/active-campaign.ts'
 import {
@@ -28,7 +29,7 @@ import {
 } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { sameValue } from '../state/room-state.ts'
-import { assertOutsideRoom } from '../state/room-link.ts'
+import { assertOutsideRoom, roomLink } from '../state/room-link.ts'
 import { ownerKey, ownerOf, verifiedAccountId, whoseCampaign } from './whose.ts'
 import { markSafe } from './backup-keys.ts'
 import { forgetDrafts } from './kept-drafts.ts'
@@ -117,6 +118,7 @@ async function dropUnusedCampaign(): Promise<void> {
 /** A link that is opened in a new tab leads into the campaign of the window that it stands in. */
 function leadHere(): void {
   const { active } = registry
+  leadToSeat((isGuestSession() && roomLink().seatId) || null)
   if (!active.isRemoved && !isGuestSession()) setDeviceCampaignId(active.id)
 }
 

@@ -5,6 +5,7 @@ import { isGuestSession } from './guest-session.ts'
 
 const deviceKey = anybodysKey('velto.campaign.v1')
 const windowKey = anybodysKey('coinreckon.window.campaign.v1')
+const leadKey = anybodysKey('coinreckon.player.lead.v1')
 /** Written down before a campaign's database is deleted. */
 export const deletionKey = anybodysKey('velto.deletion.v1')
 
@@ -22,16 +23,32 @@ export const removedElsewhere = 'This campaign was removed in another window. Op
 let active: ActiveCampaign | undefined
 /** Whether the browser keeps with the window what it shows. */
 let isPinned = false
+/** Whether the window had shown nothing before this page. */
+let isNew = false
 
 /** Databases that the browser itself has closed: usually somebody, or a cleaner, removed all that it kept for this site. */
 export const takenAway = new Set<string>()
 
 /** From the first call on, the window stays with its campaign, whatever others open; a reload keeps it. */
 export function getActiveCampaign(): ActiveCampaign {
+  if (!active) isNew = readValue(windowKey, 'sessionStorage') === null
   const pinned = isPinned ? readValue(windowKey, 'sessionStorage') : active?.id
   if (active && active.id === pinned) return active
   // Site data was cleared: the window still has what it shows.
   return openInWindow(active && pinned === null ? active : findCampaign())
+}
+
+/** A link that is opened in a new tab leads to the player's seat of the window that it stands in, if that has one. */
+export function leadToSeat(seatId: string | null): void {
+  if (readValue(leadKey) !== seatId) keepValue(leadKey, seatId)
+}
+
+/** The seat that such a link has just led this window to. */
+export function takeLead(): string | null {
+  getActiveCampaign()
+  const isOpenedByLink = isNew && document.referrer.startsWith(`${window.location.origin}/`)
+  isNew = false
+  return isOpenedByLink ? readValue(leadKey) : null
 }
 
 export function getActiveCampaignId(): string {

@@ -121,6 +121,9 @@ export function forgetLastSeat(seat: SeatId): void {
 
 const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 
+/** Who somebody without an account is, for as long as they use this window. */
+export const guestName = (code: string, player: string) => `${code}/${player}`
+
 /** Others who use the device have a name of their own. */
 const earlierKey = (...of: [code: string, character: string, player: string]) =>
   ownersKey`${earlierStart}${of.join('.')}`

@@ -13,9 +13,9 @@ import {
 } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
-import { ownerOf } from '../whose.ts'
+import { noteGuest, ownerOf } from '../whose.ts'
 import { forgetDone } from './done-at.ts'
-import { keepWaiting } from './last-seats.ts'
+import { guestName, keepWaiting, listLastSeats } from './last-seats.ts'
 
 /** This device's place in a shared room. */
 export interface RoomSeat {
@@ -87,6 +87,17 @@ export function forgetRoomSeat(): void {
     playerSeat = undefined
     keepValue(reconnectKey, null, 'sessionStorage')
   } else keepValue(roomSeatKey(), null)
+}
+
+/** Lets the tab that a player's link has opened play in the same seat. */
+export function followToSeat(lead: string): void {
+  const last = listLastSeats().find(({ seatId }) => seatId === lead)
+  if (!last) return
+  const { code, token, seatId, purseIds, holder, userId, player = '' } = last
+  if (!userId) noteGuest(guestName(code, player))
+  const seat = { code, token, seatId, purseIds, holder, ...(userId && { userId }) }
+  // What waits is sent by the tab that has it.
+  saveRoomSeat({ ...seat, role: 'player', revision: 0, pending: [], batchId: randomId() })
 }
 
 /** The seat of this window's campaign; null outside a room, and where what is kept of it can't be used. */
