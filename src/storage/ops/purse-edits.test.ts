@@ -142,6 +142,16 @@ describe('purses', () => {
     expect(() => applyEdit(campaign({ journal }), dm, removePurse('ana'))).toThrow(sentence)
   })
 
+  test('whoever had an offer of theirs hears that they left', () => {
+    const side = (purseId: string) => ({ purseId, copper: 0, items: [] })
+    const offer = { id: 't', revision: 1, left: side('ana'), right: side('ben'), awaitingId: 'ben', note: '', at: 1 }
+    const world = { ...emptyWorld(), trades: [{ ...offer, status: 'pending' as const }] }
+    const start = campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })], journal: { world } })
+    const { journal } = applyEdit(start, dm, removePurse('ana')).table
+    expect(journal.world?.trades).toMatchObject([{ status: 'cancelled' }])
+    expect(journal.news).toMatchObject([{ purseId: 'ben', lines: ['Ana is no longer in the campaign.'] }])
+  })
+
   test('broken coins are refused', () =>
     expect(() => applyEdit(table, dm, storeNewPurse({ ...fund, coins: { ...fund.coins, gp: 2.5 } }))).toThrow(
       'Coin balances must be nonnegative whole numbers.',

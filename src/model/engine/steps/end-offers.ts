@@ -11,7 +11,7 @@ import type { Journal } from '../../records/journal/journal.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { gatherLikeLots, isLike } from '../../rules/items/like-lots.ts'
 import { toldHoldingJson } from '../../rules/items/told-holding.ts'
-import { offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 
 const waiting = new Set(['pending', 'queued', 'confirm', 'countered'])
 
@@ -33,9 +33,11 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     offers.flatMap((offer, place) => {
       if (!waiting.has(offer.status)) return []
       const sides = sidesOf(offer)
-      const isLost = sides.some(({ purseId }) => gone.has(purseId))
-      const fault = haveGoodsMoved && !isLost ? offerFault(after, ...sides) : undefined
-      return isLost || fault ? [{ offer, place, sides, fault }] : []
+      const lost = sides.find(({ purseId }) => gone.has(purseId))
+      const fault = lost
+        ? `${nameOf(before, lost)} is no longer in the campaign.`
+        : haveGoodsMoved && offerFault(after, ...sides)
+      return fault ? [{ offer, place, sides: sides.filter(({ purseId }) => !gone.has(purseId)), fault }] : []
     })
   const overTrades = ends(trades, ({ left, right }) => [left, right])
   const overAttempts = ends(npcBarter?.attempts ?? [], ({ give, ask }) => [give, ask])
@@ -55,12 +57,12 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     world?.trades.splice(place, 1, { ...offer, ...ended(offer), left, right })
   }
   for (const { offer, place, fault } of overAttempts) {
-    const why = fault && { dmReason: cutText(fault, 1000), showReason: true }
+    const why = { dmReason: cutText(fault, 1000), showReason: true }
     world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer), ...why }))
   }
   const context = new CommandContext({ ...run, before: after }, draft)
   for (const { sides, fault } of [...overTrades, ...overAttempts])
-    if (fault) tellSides(context, sides, { text: 'A barter offer ended', lines: [fault] })
+    tellSides(context, sides, { text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
 }
 
