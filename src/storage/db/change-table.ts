@@ -12,7 +12,7 @@ import { readTable } from './read-table.ts'
 import { readJournalRecord } from './journal-sections.ts'
 import { noteOfOwnChange } from './room-copy.ts'
 import { writeDifference } from './write-table.ts'
-import { commit, writeTransaction } from './write-transaction.ts'
+import { writeTransaction } from './write-transaction.ts'
 
 /** All that a campaign's table lives in: each change holds them together, so two windows never interleave. */
 const tableStores: readonly StoreName[] = [...recordStores, 'meta']
@@ -85,20 +85,14 @@ type CampaignChange = (
   receipts: CommandReceipt[],
 ) => CampaignTable | Promise<CampaignTable>
 
-export interface WhileDiskWorks {
-  /** Works out what will come of the table that the disk most likely has, before it answers. */
-  foresee?: (table: CampaignTable) => void
-  /** Shows what the disk was given, before it says that all is written. It hardly ever fails then; `change` throws if so. */
-  show?: (after: CampaignTable, before: CampaignTable) => void
-}
-
 /**
  * Changes the campaign in one transaction: what `change` refuses or fails to finish leaves no trace. Inside it, only
- * requests of this very transaction may be awaited.
+ * requests of this very transaction may be awaited. While the disk answers, `foresee` may already work out what comes of
+ * the table that it most likely has.
  */
 export async function changeCampaign(
   change: CampaignChange,
-  { foresee, show }: WhileDiskWorks = {},
+  foresee?: (table: CampaignTable) => void,
 ): Promise<CampaignTable> {
   const changed = async (transaction: IDBTransaction) => {
     const meta = transaction.objectStore('meta')
@@ -118,8 +112,6 @@ export async function changeCampaign(
     if (await isLost(transaction)) meta.put({ id: 'seeded' })
     meta.put(next)
     if (note) meta.put(note)
-    commit(transaction)
-    show?.(table, before)
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
   const current = await withEstateRules(() => writeTransaction(tableStores, changed))

@@ -41,7 +41,7 @@ export async function writeInto<T>(
 }
 
 /** Says that nothing more will come: otherwise the browser tells the page of each write first, and waits for what it says. */
-export function commit(transaction: IDBTransaction): void {
+function commit(transaction: IDBTransaction): void {
   try {
     transaction.commit()
   } catch {

@@ -1,16 +1,17 @@
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { changeCampaign, type WhileDiskWorks } from '../db/change-table.ts'
+import { changeCampaign } from '../db/change-table.ts'
 import { localActor } from '../device/seat.ts'
 import { type CommandReceipt, receiptHash, withReceipt } from '../rules/receipts.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 
-interface Once extends Pick<WhileDiskWorks, 'show'> {
+interface Once {
   /** What was asked for, so that the same press counts once; without it, every call counts. */
   as?: { id: string; text: string }
   /** Throws when the action may no longer write; asked again after every wait. */
   check?: () => void
+  /** Works the change out on the table that this window knows, while the disk still answers. */
   foresee?: (table: CampaignTable, actor: Actor) => void
 }
 
@@ -24,7 +25,7 @@ type Change = (
  * Changes the open campaign as whoever sits at this device, and gives it as it then is. An action that began in another
  * campaign or account writes nothing.
  */
-export async function changeOnce({ as, check, foresee, show }: Once, change: Change): Promise<CampaignTable> {
+export async function changeOnce({ as, check, foresee }: Once, change: Change): Promise<CampaignTable> {
   const begun = captureActionContext()
   const mayGoOn = () => {
     assertNotPreviewing()
@@ -43,5 +44,5 @@ export async function changeOnce({ as, check, foresee, show }: Once, change: Cha
     mayGoOn()
     return change(table, localActor(), transaction)
   }
-  return changeCampaign(changeHere, { show, foresee: (table) => foresee?.(table, localActor()) })
+  return changeCampaign(changeHere, foresee && ((table) => foresee(table, localActor())))
 }

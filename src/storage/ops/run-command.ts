@@ -13,7 +13,6 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
-import type { WhileDiskWorks } from '../db/change-table.ts'
 import { readEncounterList } from '../db/encounter-records.ts'
 import { defaultSeat, isPlayerCopy, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
@@ -26,7 +25,7 @@ type WithoutId<C> = C extends { id: string } ? Omit<C, 'id'> & { id?: string } :
 /** A command as a screen builds it; one without an id is new every time it is sent. */
 export type DeviceCommand = WithoutId<Command>
 
-interface CommandHooks extends Pick<WhileDiskWorks, 'show'> {
+interface CommandHooks {
   /** Throws when the action may no longer write; asked again after every wait. */
   check?: () => void
   /** The device itself does it for its campaign, whoever sits here. */
@@ -39,7 +38,7 @@ interface CommandHooks extends Pick<WhileDiskWorks, 'show'> {
 
 /** Applies a command to the open campaign, once for each id, and gives the campaign as it then is. */
 export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks = {}): Promise<CampaignTable> {
-  const { check, show, skip, amend, byDevice = false } = hooks
+  const { check, skip, amend, byDevice = false } = hooks
   const command = withId(input)
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(askedFor(command)) }
   let foreseen: { from: CampaignTable; after: CampaignTable } | undefined
@@ -51,7 +50,7 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
       // Told below, where it is still refused.
     }
   }
-  return changeOnce({ as, check, foresee, show }, async (table, sitting, transaction) => {
+  return changeOnce({ as, check, foresee }, async (table, sitting, transaction) => {
     const actor = byDevice ? localActor(defaultSeat) : sitting
     if (skip?.(table)) return table
     const apply = async () => {
