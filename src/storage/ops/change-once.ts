@@ -33,9 +33,7 @@ export async function changeOnce({ as, check, foresee }: Once, change: Change): 
     check?.()
   }
   mayGoOn()
-  // Hashing takes a moment that no transaction would wait for.
-  const receipt = as && { id: as.id, hash: await receiptHash(as.text), at: Date.now() }
-  mayGoOn()
+  const receipt = as && { id: as.id, hash: receiptHash(as.text), at: Date.now() }
   const changeHere = (table: CampaignTable, transaction: IDBTransaction, applied: CommandReceipt[]) => {
     const receipts = receipt && withReceipt(applied, receipt)
     if (receipt && !receipts) return table

@@ -84,7 +84,7 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await screen.findByRole('button', { name: 'Preview downtime' })
   expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Campaign finances & downtime' }))
   expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([200, 13])
-  expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.')
+  await waitFor(() => expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.'))
 })
 
 test('days bring a new market season once one is over, unless the DM would rather have none', async () => {
