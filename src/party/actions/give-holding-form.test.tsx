@@ -75,6 +75,7 @@ test('money goes to nobody before somebody is chosen', async () => {
   await give()
   expect([to.value, to.validity.valueMissing]).toEqual(['', true])
   await userEvent.selectOptions(to, 'Ben')
+  const before = money(await readCampaign(), 'ben')
   await give()
-  await screen.findByRole('button', { name: 'Giving…' })
+  await waitFor(async () => expect(money(await readCampaign(), 'ben')).toBe(before + 100))
 })
