@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { goTo, goToShop, onPhone, travel, wide } from './travel.ts'
+import { goTo, goToShop, onPhone, openInNewTab, travel, wide } from './travel.ts'
 
 test('the campaigns of a device are made, opened and deleted, each with its own records', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, ...onPhone })
@@ -52,12 +52,7 @@ test('two windows show two campaigns, and each knows what the other does to its 
   await dialog(one).getByRole('button', { name: 'Close' }).click()
 
   // The other window was opened last, but the link stands in this one.
-  const opened = one.context().waitForEvent('page')
-  await one
-    .getByRole('link', { name: 'Market' })
-    .first()
-    .click({ modifiers: ['ControlOrMeta'] })
-  const tab = await opened
+  const tab = await openInNewTab(one.getByRole('link', { name: 'Market' }).first())
   await goToShop(tab)
   await current(tab, 'Party overview').click()
   await dialog(tab).getByRole('button', { name: 'Open Frost' }).click()

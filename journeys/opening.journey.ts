@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { stage } from './stage.ts'
-import { blank, travel } from './travel.ts'
+import { blank, openInNewTab, travel } from './travel.ts'
 
 test('the plain address shows a first visitor the website; the application behind it asks for one tap, and only one', async () => {
   const { page, openWindow } = await travel(blank)
@@ -9,12 +9,7 @@ test('the plain address shows a first visitor the website; the application behin
   expect(new URL(page.url()).pathname).toBe('/welcome')
   expect(await page.context().cookies()).toEqual([])
 
-  const opened = page.context().waitForEvent('page')
-  await page
-    .getByRole('banner')
-    .getByRole('link', { name: 'Open the app' })
-    .click({ modifiers: ['ControlOrMeta'] })
-  const tab = await opened
+  const tab = await openInNewTab(page.getByRole('banner').getByRole('link', { name: 'Open the app' }))
   await tab.getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
   await tab.close()
 

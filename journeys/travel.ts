@@ -318,3 +318,10 @@ async function takePictures(context: BrowserContext, journey: string) {
     await page.screenshot({ path }).catch((error: unknown) => console.error(error))
   }
 }
+
+/** Follows a link of the page as people do who keep the page open. */
+export async function openInNewTab(link: Locator): Promise<Page> {
+  const opened = link.page().context().waitForEvent('page')
+  await link.click({ modifiers: ['ControlOrMeta'] })
+  return opened
+}

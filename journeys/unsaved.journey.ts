@@ -6,7 +6,7 @@ import { skipOpening } from './dm-account.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
 import { hostCampaign, readLink, sitDown } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { goTo, onPhone, openInNewTab, travel } from './travel.ts'
 
 /** Phones end a page without a question while another app is in sight, with whatever was being written. */
 async function endPage(page: Page): Promise<void> {
@@ -96,12 +96,7 @@ test('a player in a room goes back to the table, and to what they were asking fo
   const { page, openWindow } = await travel(await readLink(dm), { before: skipOpening, ...onPhone })
   await sitDown(page, 'Kaito')
   // A link that opens in a new tab leads to the same table, beside this one.
-  const opened = page.context().waitForEvent('page')
-  await page
-    .getByRole('link', { name: 'Market' })
-    .first()
-    .click({ modifiers: ['ControlOrMeta'] })
-  const market = await opened
+  const market = await openInNewTab(page.getByRole('link', { name: 'Market' }).first())
   await market.getByText('Party location: All campaign shops').waitFor()
   await market.close()
   await goTo(page, '/features/bank')
