@@ -47,6 +47,11 @@ export function listContains(list: string, what: string): string {
   return `The ${list} ${list.endsWith('s') ? 'contain' : 'contains'} ${what}.`
 }
 
+/** What somebody wrote, where another sentence follows: "Not today" gets its full stop. */
+export function asSentence(text: string): string {
+  return /[.!?…。！？؟][\p{Pf}\p{Pe}"']*$/u.test(text) ? text : `${text}.`
+}
+
 /** "day", "7 days": after "per" or "every". */
 export function periodText(days: number): string {
   return days === 1 ? 'day' : countOf(days, 'day')

@@ -1,6 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { cutText } from '../../base/text.ts'
+import { asSentence, cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { type ServiceOrder, serviceOrderSchema, serviceRevealSchema } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
@@ -48,7 +48,7 @@ export const serviceReview = defineCommand({
       if (reason) tell(order, `${order.message} ${reason}`)
     } else {
       must(reason, 'Give the player a reason for the denial.')
-      setOrderStatus(order, 'denied', cutText(`${reason} Nothing was charged.`, 1000), now)
+      setOrderStatus(order, 'denied', cutText(`${asSentence(reason)} Nothing was charged.`, 1000), now)
     }
     const done = isAccepted ? 'approved' : 'denied'
     writeServiceEvent(context, `Service request ${done}: ${serviceOrderTitle(order)}.`, { purseId })

@@ -230,7 +230,7 @@ describe('the DM decides', () => {
 
   test('against a request, with a reason', () => {
     expect(() => review(asked, { decision: 'deny' })).toThrow('Give the player a reason for the denial.')
-    const denied = review(asked, { decision: 'deny', reason: 'She sleeps.' })
+    const denied = review(asked, { decision: 'deny', reason: 'She sleeps' })
     expect(toldOf(denied)).toEqual(['denied', 'She sleeps. Nothing was charged.'])
     expect(() => review(denied)).toThrow('This request has already been decided.')
   })
@@ -446,7 +446,7 @@ describe('a coach', () => {
     expect(() => applyCommand(booked, ana, { ...command, id: 'p' })).toThrow('The party already has a journey planned.')
     const withdrawn = act(booked, 'service-cancel', {}, ana)
     expect([first(withdrawn).status, journey(withdrawn)?.status]).toEqual(['cancelled', 'cancelled'])
-    const denied = decide({ status: 'denied', reason: { text: 'Floods.', showToPlayer: true } })
+    const denied = decide({ status: 'denied', reason: { text: 'Floods', showToPlayer: true } })
     expect(toldOf(denied)).toEqual(['denied', 'The DM denied the journey. Floods. Nothing was charged.'])
   })
 

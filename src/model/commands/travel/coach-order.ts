@@ -1,4 +1,4 @@
-import { cutText } from '../../base/text.ts'
+import { asSentence, cutText } from '../../base/text.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
@@ -23,7 +23,7 @@ export function cancelCoachOrder(context: CommandContext, { status, reason, cost
   if (!order) return
   if (status !== 'denied')
     return close(context, order, 'cancelled', 'The journey request was withdrawn. Nothing was charged.')
-  const told = reason?.showToPlayer ? reason.text : ''
+  const told = reason?.showToPlayer && reason.text ? asSentence(reason.text) : ''
   const words = ['The DM denied the journey.', told, 'Nothing was charged.']
   close(context, order, 'denied', words.filter(Boolean).join(' '))
 }
