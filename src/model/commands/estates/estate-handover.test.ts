@@ -133,7 +133,7 @@ test.each([
   ['denied', 'The DM declined work at a property that is closed to you by now: A barn'],
   ['active', 'Work approved at a property that is closed to you by now: A barn'],
 ] as const)('whoever planned work at a mill that is Ben’s by now hears that it is %s', (status, answer) => {
-  const before = barnJob({ message: '' })
+  const before = barnJob({ message: 'Awaiting materials and any required DM checks.' })
   const given = applyCommand(estate({ operations: { jobs: [before] } }), dm, handover)
   const decide = { id: 'no', kind: 'estate-job', before, job: { ...before, status } } satisfies CommandInput
   const after = applyCommand(given, dm, decide, { playerSeats: [player('ana', 'fund')] })

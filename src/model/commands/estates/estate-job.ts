@@ -38,6 +38,8 @@ export const estateJob = defineEstateCommand({
       createdDay: known?.createdDay ?? day,
     }
     const isOver = saved.status === 'cancelled' || saved.status === 'denied'
+    // What the work waited for until then would stand there as the reason.
+    if (isOver && saved.message === known?.message) saved.message = ''
     if (known && (isOver || !sameCanonical(known.recipe, saved.recipe))) releaseMaterials(work, saved)
     if (saved.status === 'active') {
       const site = stored.sites.find(({ propertyId }) => propertyId === saved.propertyId)
