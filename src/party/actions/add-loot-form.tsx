@@ -225,7 +225,10 @@ export function AddLootForm(props: LinkedActionProps) {
           { value: 'property', label: 'Property' },
         ]}
       />
-      <FormField label="Name" hint={there && owner ? `${owner.name} has ${there} of these already.` : undefined}>
+      <FormField
+        label="Name"
+        hint={there && owner && !isBusy ? `${owner.name} has ${there} of these already.` : undefined}
+      >
         <TextInput
           data-autofocus
           maxLength={200}

@@ -50,12 +50,16 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   }
   const { commandId, renew } = useCommandId(JSON.stringify(award))
   const missing = isXp ? 'Enter the XP to award.' : 'Enter how many milestones.'
-  const plan = amount !== undefined ? attempt(() => planXpAward(table, award)) : missing
+  /** What is being awarded: the sheets have it before the answer is here, and would seem to get it twice. */
+  const [sent, setSent] = useState<XpAwardPlan>()
+  const plan = sent ?? (amount !== undefined ? attempt(() => planXpAward(table, award)) : missing)
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || typeof plan === 'string') return
+    setSent(plan)
     const isRecorded = await whileBusy(() => awardXp(award, { commandId }))
+    setSent(undefined)
     if (!isRecorded) return
     renew()
     onDone()
