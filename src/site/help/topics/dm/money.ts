@@ -172,7 +172,7 @@ export const money: HelpGroup = {
         'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session. Until then much of the campaign waits for them, and so do they in the “Review Inbox”, where you can cancel them.',
         'People may go on buying and selling in between. If something else falls due by then, such as a new wage, “Recalculate downtime” makes a new preview.',
         'What happened last time? “Recap” beside an ended session has a draft for you to edit and share with the party.',
-        'You are asked about downtime whenever you start a session. Answer with no days, or switch off “Remind me to set downtime before sessions”.',
+        'You are asked about downtime when you start a session. If no days passed and you answer 0, that was the last time: “Remind me to set downtime before sessions” brings the question back.',
       ],
       links: [
         ['Campaign finance', '/?view=overview#campaign-finance'],
