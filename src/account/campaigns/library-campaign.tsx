@@ -8,7 +8,7 @@ import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeLabel } from '#rooms/resume-member.ts'
-import { roomLabels } from '#rooms/status/room-status.ts'
+import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
 import { copyTellsAll } from '#storage/backup/backup-names.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -54,7 +54,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
           </h3>
           <p className="small hint">
             <span className={archived ? undefined : 'sr-only'}>{archived ? 'ARCHIVED' : 'SHARED CAMPAIGN'} · </span>
-            {code} · Last opened or saved {formatMoment(member.updated_at)}
+            {seatNames[role]} · {code} · Last opened or saved {formatMoment(member.updated_at)}
           </p>
           <OpeningStatus code={code} />
         </div>

@@ -225,7 +225,7 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
   const names = screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)
   expect(names).toEqual(['Saltmarsh', 'Played'])
   expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
-  screen.getByText('Campaign ID AAAA · Shared · Room closed · Play stopped · player access revoked')
+  screen.getByText('You are the DM · Campaign ID AAAA · Shared · Room closed · Play stopped · player access revoked')
   const before = JSON.stringify(localStorage)
   await user.click(screen.getByRole('button', { name: 'Reopen as DM Saltmarsh' }))
   expect((await screen.findByRole('alert')).textContent).toBe(refusals['resume'])

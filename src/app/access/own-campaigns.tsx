@@ -5,7 +5,7 @@ import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
-import { roomLabels } from '#rooms/status/room-status.ts'
+import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
@@ -192,7 +192,7 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
     <li className="gate-row">
       <div>
         <h2 className="font-semibold">{name}</h2>
-        <p className="small hint">{[`Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
+        <p className="small hint">{[seatNames[member.role], `Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
         <OpeningStatus code={code} />
       </div>
       <Button

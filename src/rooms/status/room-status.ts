@@ -23,6 +23,9 @@ export interface RoomSituation extends RoomKind {
   unverifiedRecoveries: number
 }
 
+/** Whoever runs one table and plays at another tells them apart by it. */
+export const seatNames = { dm: 'You are the DM', player: 'You play here', '': 'You played here' } as const
+
 export function roomLabels({ live, closed, viewOnly }: RoomKind): { mode: string; room: string; play: string } {
   const liveMode = live ? 'Live' : 'Turn-based'
   const openPlay = viewOnly ? 'Between sessions · players view only' : 'Play active'
