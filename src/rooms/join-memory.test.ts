@@ -2,7 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
 import { forgetLastSeat, holdSeat, wasGuests } from '#storage/device/room/last-seats.ts'
-import { armJoinTips, dismissJoinTips, readJoinName, rememberJoinName, shouldShowJoinTips } from './join-memory.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
+import {
+  armJoinTips,
+  dismissJoinTips,
+  giveJoinName,
+  readJoinName,
+  rememberJoinName,
+  shouldShowJoinTips,
+} from './join-memory.ts'
 import { isMembershipSaving, runMembershipSave, subscribeMembershipSaves } from './membership-saves.ts'
 
 beforeEach(() => {
@@ -34,6 +42,18 @@ test('a player is called as the last time, except where somebody else would get 
   rememberJoinName('Ana')
   expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
   expect(['hemi', 'kaito'].map(wasGuests)).toEqual([true, false])
+})
+
+test('what somebody with an account is called is shown to nobody who sits down after them', () => {
+  const nameOf = (account: string | null) => {
+    keepVerifiedAccount(account)
+    return readJoinName('TABLE', []).name
+  }
+  rememberJoinName('Kai')
+  giveJoinName('Kai', 'kai')
+  expect([null, 'kai', 'mia'].map(nameOf)).toEqual(['', 'Kai', ''])
+  rememberJoinName('Mia')
+  expect([null, 'kai', 'mia'].map(nameOf)).toEqual(['', 'Kai', 'Mia'])
 })
 
 test('tips show after joining, until somebody has had enough of them', () => {

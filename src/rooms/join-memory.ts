@@ -1,23 +1,29 @@
 import { cutText } from '#model/base/text.ts'
-import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, type KeptKey, ownersKey, readValue } from '#platform/device-values.ts'
 import { earlierSeats, earlierSeatTokens } from '#storage/device/room/last-seats.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 
 /*
  * What this device remembers of joining a room.
  */
 
-const nameKey = anybodysKey('coinreckon.join.name.v1')
 const tipsKey = anybodysKey('coinreckon.join.tips.v1')
 const dismissedKey = anybodysKey('coinreckon.join.tips.dismissed.v1')
 
 const longestName = 80
+
+/** An account's name is shown to nobody who sits down after it. */
+function nameKey(account = verifiedAccountId()): KeptKey {
+  const guestKey = anybodysKey('coinreckon.join.name.v1')
+  return account === null ? guestKey : ownersKey`${guestKey}.${account}`
+}
 
 /**
  * What the player was called the last time. Where a guest's private notes open by that name, whoever comes next says who
  * they are.
  */
 export function readJoinName(room: string, characters: readonly { id: string }[]): { name: string; isAsked: boolean } {
-  const name = cutText(readValue(nameKey) ?? '', longestName)
+  const name = cutText(readValue(nameKey()) ?? '', longestName)
   const isAsked =
     earlierSeats(room, name).length > 0 || characters.some(({ id }) => earlierSeatTokens(id, name).length > 0)
   return { name: isAsked ? '' : name, isAsked }
@@ -25,7 +31,13 @@ export function readJoinName(room: string, characters: readonly { id: string }[]
 
 export function rememberJoinName(name: string): void {
   const own = cutText(name.trim(), longestName)
-  if (own) keepValue(nameKey, own)
+  if (own) keepValue(nameKey(), own)
+}
+
+/** The guest who was called so has an account now. */
+export function giveJoinName(name: string, account: string): void {
+  keepValue(nameKey(account), name)
+  if (readValue(nameKey(null)) === name) keepValue(nameKey(null), null)
 }
 
 /** Shows the tips for getting started in this window, unless somebody has had enough of them. */

@@ -6,6 +6,7 @@ import { forgetRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { isOwnSeat } from '#storage/device/whose.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { cleanCampaignName } from './campaign-names.ts'
+import { giveJoinName } from './join-memory.ts'
 import { runMembershipSave } from './membership-saves.ts'
 import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
@@ -57,7 +58,10 @@ export async function saveGuestSeat(seat: LastSeat): Promise<void> {
     throw error
   }
   const { user } = await accountRequest('auth/get-session')
-  if (user) giveSeatToAccount(seat, user.id)
+  if (user) {
+    giveSeatToAccount(seat, user.id)
+    if (seat.player) giveJoinName(seat.player, user.id)
+  }
   toast.success('Room saved to My account. Resume this campaign on your other devices.')
 }
 
