@@ -154,6 +154,17 @@ test('the same works by keyboard alone', async () => {
   await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
 })
 
+test('a token is dragged while the DM places others', async () => {
+  const page = await openBridge({})
+  await page.getByRole('button', { name: 'Combat token' }).click()
+  const { x, y, width } = await placeOf(page)
+  await page.mouse.move(x + width / 2, y + width / 2)
+  await page.mouse.down()
+  await page.mouse.move(x - width * 0.7, y + width / 2, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(() => page.getByLabel('Token column').inputValue()).toBe('5')
+})
+
 test('a player drags the map until the square is in sight where their character shall stand', async () => {
   const page = await openBridge(onPhone)
   await page.evaluate(([key, seat]) => window.localStorage.setItem(key, seat), [

@@ -40,6 +40,8 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   shown: ShownKinds
   gridShown: boolean
   isPlacing: boolean
+  /** Whoever is placing tokens moves those that stand there already as ever. */
+  isPlacingTokens: boolean
   /** Further lines over the picture, and what stands on it. */
   lines: ReactNode
   standing: (
@@ -64,7 +66,8 @@ export function MapSurface(props: MapSurfaceProps) {
   const showsFog = isDm && (fog.enabled || tools.tool === 'fog-brush')
   const taker: PressTaker = {
     down(point, tokenId, additive) {
-      if (!sketches.active) return !props.isPlacing && tools.press.down(point, tokenId, additive)
+      const isTools = !props.isPlacing || (props.isPlacingTokens && tokenId !== undefined)
+      if (!sketches.active) return isTools && tools.press.down(point, tokenId, additive)
       sketches.down(point)
       return true
     },

@@ -209,6 +209,7 @@ export function MapViewport(props: MapViewportProps) {
         pings={pings}
         gridShown={squares?.shown ?? false}
         isPlacing={placementKind !== undefined || planner.isOpen}
+        isPlacingTokens={placementKind === 'token' && !planner.isOpen}
         lines={
           <>
             <Suspense>{hasQuests && <QuestCircles quests={quests} />}</Suspense>

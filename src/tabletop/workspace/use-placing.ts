@@ -74,8 +74,9 @@ export function usePlacing(map: MapRecord | undefined, select: (mapId: string) =
     stop: () => setPlacing(nothing),
     chooseToken: (tokenId: string) => {
       setToken(tokenId)
-      // A tool stays chosen; what it was about to place doesn't.
+      // A tool stays chosen; what it was about to place doesn't. Once no token is chosen, new ones are placed again.
       if (tokenId) setPlacing(({ tool }) => ({ tool }))
+      else setPlacing((last) => (last.tool === 'token' ? { ...last, kind: 'token' } : last))
     },
     /** The draft of the entrance that is being placed on this map. */
     entrance: entrance?.mapId === mapId ? entrance : undefined,
