@@ -58,6 +58,11 @@ test('what is typed in another list stays there without a question while a prope
   act(() => history.push('/?list=owned&property=tower'))
   await isOpen('Tower')
   expect(name.isConnected && name.value).toMatch(/ by the sea$/)
+
+  // Whoever leaves is asked about it, and sees it when they stay.
+  act(() => history.push('/market'))
+  await userEvent.click(await screen.findByRole('button', { name: 'Keep editing' }))
+  await waitFor(() => expect(name.closest('[hidden]')).toBeNull())
 })
 
 test('whoever owns nothing sees what is for sale, even by a mistyped address, and then what they bought', async () => {

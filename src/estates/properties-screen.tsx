@@ -4,7 +4,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
-import { StayingDraftsContext } from '#shell/drafts/use-draft-guard.ts'
+import { ShowDraftsContext, StayingDraftsContext } from '#shell/drafts/use-draft-guard.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { propertyAnchorId, voyagesAnchorId } from '#shell/links/anchors.ts'
 import { TabPanels, Tabs } from '#ui/menus/tabs.tsx'
@@ -108,7 +108,11 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
         current={list}
         panels={lists.map(({ id, content }) => ({
           id,
-          content: <StayingDraftsContext value={id !== 'owned'}>{content}</StayingDraftsContext>,
+          content: (
+            <ShowDraftsContext value={() => show(id)}>
+              <StayingDraftsContext value={id !== 'owned'}>{content}</StayingDraftsContext>
+            </ShowDraftsContext>
+          ),
         }))}
       />
     </>

@@ -214,6 +214,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
                   newId={newId}
                   onAdd={add}
                   onSplit={(purseId) => start('split', { purseId })}
+                  onShow={showPurse}
                 />
               }
             >

@@ -54,6 +54,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
     >
       <p className="small">
         Worth <strong>{formatCopper(coinsToCopper(coins))}</strong>
+        {isDirty && ' · not set yet'}
         {note && <span className="hint block">{note}</span>}
       </p>
       <div className="coin-fields">

@@ -5,6 +5,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { purseWorth } from '#model/rules/party/wealth.ts'
+import { ShowDraftsContext } from '#shell/drafts/use-draft-guard.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { showOnSheet } from '#ui/beside-list.tsx'
@@ -25,11 +26,13 @@ interface WalletsProps {
   newId: string | undefined
   onAdd: (kind: Purse['kind']) => Promise<void>
   onSplit: (purseId: string) => void
+  /** Brings a purse into view from another section. */
+  onShow: (purseId: string) => void
 }
 
 /** Each purse with what it is worth, and what it holds behind it. */
 export function Wallets(props: WalletsProps) {
-  const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onSplit } = props
+  const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onSplit, onShow } = props
   const isCopy = useIsPlayerCopy()
   const loans = useLedgerValue((table) => table.loans) ?? []
   // The new one stays below the button that added it: sorted in by its name, it would slip away while it is filled in.
@@ -112,7 +115,9 @@ export function Wallets(props: WalletsProps) {
         </p>
       )}
       {newFirst.map((purse) => (
-        <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
+        <ShowDraftsContext key={purse.id} value={() => onShow(purse.id)}>
+          <PurseFold purse={purse} isNew={purse.id === newId} />
+        </ShowDraftsContext>
       ))}
     </Disclosure>
   )

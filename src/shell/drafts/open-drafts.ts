@@ -18,6 +18,8 @@ export interface OpenDraft {
   giveUp?: (() => void) | undefined
   /** Lets it wait on the device until the same person is back; false where it can't. */
   wait?: (() => boolean) | undefined
+  /** Brings the form into view, where another section may have taken its place. */
+  show?: (() => void) | undefined
 }
 
 const drafts = new Set<OpenDraft>()
@@ -54,6 +56,7 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
   if (subjects.length > 0) {
     const answer = await askUnlessSaved(subjects)
+    if (answer === 'stay') left.find(({ ask, show }) => !ask && show)?.show?.()
     if (answer !== 'discard') return answer === 'saved'
   }
   for (const draft of left) {

@@ -1,5 +1,5 @@
 import { useBlocker } from '@tanstack/react-router'
-import { createContext, use, useEffect, useRef } from 'react'
+import { createContext, use, useEffect, useEffectEvent, useRef } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { noteHalfWritten } from '#rooms/hand-back.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -17,6 +17,9 @@ const isSameScreen = (a: Place, b: Place) =>
 /** Forms in here stay on the page whatever else their screen shows: only another screen takes them away. */
 export const StayingDraftsContext = createContext(false)
 
+/** Shows the section with the forms in here, for whoever keeps editing while they look at another one. */
+export const ShowDraftsContext = createContext<() => void>(() => {})
+
 /**
  * Whatever would take away what isn't saved yet asks first. The subject names it, as in "shop schedule". A seat in a room
  * ends without a question: whoever loses it is handed back what they wrote, the `text`. Every form has `useDraft`, which
@@ -31,6 +34,7 @@ export function useDraftGuard(
 ): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
+  const show = useEffectEvent(use(ShowDraftsContext))
   const draft = useRef<OpenDraft>(undefined)
   useBlocker({
     disabled: !dirty,
@@ -45,7 +49,7 @@ export function useDraftGuard(
   })
   useEffect(() => {
     if (!dirty) return undefined
-    draft.current = { subject, side, stays, ask, giveUp, wait }
+    draft.current = { subject, side, stays, ask, giveUp, wait, show: () => show() }
     const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
