@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { MemberEntry, RoomState, SeatEntry } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -78,8 +80,10 @@ function Departed({ member: { id, name, status, invitation } }: { member: Member
 function SeatRights({ seat }: { seat: SeatEntry }) {
   const room = useRoomState()
   const { isLocked, changeRoom, changeWhenSure } = useRoomActions()
-  const { id, role, allowParty } = seat
-  const name = seat.name || 'this player'
+  const { id, role, allowParty, purseId } = seat
+  const character = useLedgerValue(({ purses }) => findById(purses, purseId ?? '')?.name)
+  // Two may have the same name.
+  const name = character ? `${seat.name} (${character})` : seatName(seat)
   // The box shows what was chosen while the room is still being told.
   const [wished, setWished] = useState<boolean>()
   const allow = async (checked: boolean) => {
@@ -109,7 +113,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
     )
   return (
     <li className="hub-right">
-      <span className="name">{seatName(seat)}</span>
+      <span className="name">{name}</span>
       {!room.live && (
         <Button
           variant="secondary"
