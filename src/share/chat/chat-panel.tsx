@@ -10,6 +10,7 @@ import {
   listChatRecoveries,
   subscribeChatOutbox,
 } from '#rooms/chat/chat-outbox.ts'
+import { hasAwaitedSeat } from '#storage/device/room/last-seats.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { Button } from '#ui/controls/button.tsx'
 import './chat.css'
@@ -30,7 +31,7 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
       ) : (
         <div className="chat-none">
           <p role="status">
-            {error
+            {error || hasAwaitedSeat()
               ? 'You aren’t in the room any more. The room tab says why.'
               : 'Start or join a room to chat live. Offline message files are under Manual sharing & files.'}
           </p>
