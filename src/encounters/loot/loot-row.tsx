@@ -1,6 +1,7 @@
 import { type ClipboardEvent, memo, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { countOf } from '#model/base/text.ts'
 import { formatGoldDecimal } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -57,7 +58,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
     const goods = pastedGoods(event, { notes: '' })?.map(lootFromPasted)
     if (!goods) return
     if (goods.length > room + 1)
-      return toast.warning(`There is room for ${room + 1} more items here, and you pasted ${goods.length}.`)
+      return toast.warning(`There is room for ${countOf(room + 1, 'more item')} here, and you pasted ${goods.length}.`)
     const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name))
     change((now) => ({ ...now, loot: now.loot.flatMap((other) => (other.id === id ? lines : other)) }))
   }

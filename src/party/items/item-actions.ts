@@ -1,5 +1,6 @@
 import { randomId } from '#contract/cryptography.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunedCount, attunementLimitOf } from '#model/rules/items/attunement.ts'
@@ -63,7 +64,7 @@ export async function changeAttunement(holding: Holding, attuned: boolean, holde
   const [count, limit] = [attunedCount(holdings, holding.purseId), attunementLimitOf(purse)]
   const override = attuned && count >= limit
   if (override && !isDm) return
-  const body = `${purse?.name} is attuned to ${count} of ${limit} items. Attuning to ${holding.name} makes it ${count + 1}/${limit}; Activity records the override.`
+  const body = `${purse?.name} is attuned to ${count} of ${countOf(limit, 'item')}. Attuning to ${holding.name} makes it ${count + 1}/${limit}; Activity records the override.`
   const label = 'Attune past the limit'
   if (override && !(await askConfirm({ title: `${label}?`, body, confirmLabel: label }))) return
   await attempt([holding.id, holding.purseId, holding.attuned === true, attuned, override], (commandId) =>
