@@ -72,7 +72,8 @@ export function NpcRecord(props: NpcRecordProps) {
   const place = characterPlacement(table, placed).inParty
     ? 'In party'
     : locationLabel(readMarket(table.journal.market), characterLocationId(table, placed))
-  const facts = [place, isNear ? 'Nearby' : 'Away / hidden', barterAllowed ? 'Bartering allowed' : 'No bartering']
+  const presence = isNear ? 'Nearby' : isNpcVisible(npc, table) ? 'Away' : 'Hidden'
+  const facts = [place, presence, barterAllowed ? 'Bartering allowed' : 'No bartering']
   const waiting = talk.threads.filter(
     (thread) => isDm && npc.controllerPurseId === null && unanswered(thread).length > 0,
   )
