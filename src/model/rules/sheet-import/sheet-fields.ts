@@ -73,7 +73,9 @@ export function sheetFromForm(
 ): SheetReading | undefined {
   const fields = collectFields(entries)
   const asked = new Set<string>()
-  const texts = ['treasure', ...equipmentNames].map((name) => fields.get(name) ?? '').concat(loose)
+  const texts = ['treasure', 'money', 'coins', 'currency', 'wealth', ...equipmentNames]
+    .map((name) => fields.get(name) ?? '')
+    .concat(loose)
   const reading = sheetFromFields(fields, asked, texts.join('\n…\n'))
   const told = new Set([...asked].map((key) => fields.get(key)))
   const other = entries.flatMap(([name, value]) => {

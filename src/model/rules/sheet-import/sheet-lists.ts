@@ -1,5 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
-import { readCoinCount } from '../../base/money/read-money.ts'
+import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
 import {
   longSheetText,
   type SheetAttack,
@@ -47,7 +47,7 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
 const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 
 /** Between blanks alone, only its sign and the dice tell which number is the bonus. */
-const spacedAttackLine = /^(.*?[^\s:,])[\s:,]+([+-]\d{1,3})[\s:,]+(?:to hit,?\s+)?(\d*[dwkt]\d.*)$/i
+const spacedAttackLine = /^(.*?[^\s:,(-])[\s:,(-]+([+-]\d{1,3})[\s:,(-]+(?:to hit[\s:,(-]+)?(\d*[dwkt]\d.*)$/i
 
 /** "Longsword · +5 · 1d8+3 slashing", or "Longsword +5 1d8+3 slashing". */
 function readAttack(line: string): SheetAttack | undefined {
@@ -120,10 +120,19 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     .map((part) => part.trim())
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
-      const [, before, rest = part] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(part) ?? []
+      const [, thing = part, price = ''] = /^(.*\S)\s*\((\d[^()]*[csegp]p)\)$/i.exec(part) ?? []
+      const { copper: unitCopper } = readMoney(price, 'gp')
+      const [, before, rest = thing] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(thing) ?? []
       const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(rest) ?? []
       const quantity = Math.min(Number(before ?? times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
-      return { name, quantity, weight: 0, equipped: false, notes: `Imported: ${part}` }
+      return {
+        name,
+        quantity,
+        weight: 0,
+        equipped: false,
+        notes: `Imported: ${part}`,
+        ...(unitCopper && { unitCopper }),
+      }
     })
 }
 

@@ -10,6 +10,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
+import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
@@ -37,6 +38,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
     const { text, boxes } = await readImageText(file)
     const reading =
+      sheetFromTypedPage(boxes) ??
       sheetFromPrintedForm(boxes) ??
       sheetFieldsFromText(text) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
@@ -48,7 +50,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromPrintedForm(boxes))) ??
+    (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
     combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings }

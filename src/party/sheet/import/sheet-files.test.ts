@@ -11,6 +11,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
+import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 test('a form is read whatever its fields are called', () => {
   const reading = sheetFromFormFields({
@@ -475,6 +476,65 @@ describe('a form that was printed', () => {
 
   test('is none where labels only stand in a text', () =>
     expect(sheetFromPrintedForm(column(50, 700, 12, 'Equipment', 'Rope', 'Race', 'Elf', 'and more'))).toBeUndefined())
+})
+
+describe('a page that was typed', () => {
+  /** Rows of texts with where they begin, one below the other. */
+  const page = (...rows: [x: number, text: string][][]) =>
+    rows.flatMap((row, at) =>
+      row.map(([x, text]) => ({ text, x, y: 700 - 20 * at, size: 11, width: 5 * text.length, page: 1 })),
+    )
+  const abilities = [60, 110, 160, 210, 260, 310]
+  const across = (...texts: string[]) => texts.map((text, at): [number, string] => [abilities[at] ?? 0, text])
+
+  test('keeps each row of its tables together, and forgets nothing', () => {
+    const reading = sheetFromTypedPage([
+      ...page(
+        [[220, 'The Book of Ana']],
+        [[56, 'Name: Ana']],
+        [[56, 'Class: Wizard 5']],
+        across('STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA'),
+        [[20, 'Score'], ...across('8', '14', '13', '18', '12', '10')],
+        [[56, 'AC 13 | HP 27/31 | Speed 30 ft']],
+        [[56, 'Inventory']],
+        across('Item', 'Qty', 'Value'),
+        // On a photo.
+        [
+          [60, 'Torch  |  5'],
+          [160, '1 cp'],
+        ],
+        across('Ring', '', '25').filter(([, text]) => text),
+        across('Spear of', '2'),
+      ),
+      { text: 'the sea', x: 60, y: 488, size: 11, width: 35, page: 1 },
+      ...page(
+        [[56, 'Attacks']],
+        [[56, 'Longsword +7 (1d8+4 slashing)']],
+        [[56, 'Gear']],
+        [[56, 'Potion of healing x3']],
+        [[56, 'Money']],
+        [[56, '45 gp, 12 sp']],
+        [[56, 'Backstory']],
+        [[56, 'Her father mended nets.']],
+      ).map((line) => ({ ...line, page: 2 })),
+    ])
+    expect(reading).toMatchObject({ hitPoints: '27 / 31', coins: { gp: 45, sp: 12 } })
+    expect(reading?.other).toBe('The Book of Ana\nHer father mended nets.')
+    const { scores, ac, attacks, equipment } = sheetFromLegacy(reading)
+    expect([Object.values(scores), ac]).toEqual([[8, 14, 13, 18, 12, 10], 13])
+    expect(attacks).toMatchObject([{ name: 'Longsword', bonus: 7, damage: '1d8+4' }])
+    expect(equipment).toMatchObject([
+      { name: 'Potion of healing', quantity: 3 },
+      { name: 'Torch', quantity: 5, unitCopper: 1 },
+      { name: 'Ring', quantity: 1, unitCopper: 2500 },
+      { name: 'Spear of the sea', quantity: 2 },
+    ])
+  })
+
+  test('in two columns isn’t read across them', () =>
+    expect(
+      sheetFromTypedPage(page([[56, 'Name: Ana']], [[56, 'Class: Monk 2']], across('Attacks', '', '', 'Equipment'))),
+    ).toBeUndefined())
 })
 
 test.each([

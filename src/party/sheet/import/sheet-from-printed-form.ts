@@ -2,7 +2,7 @@ import { coinWorth } from '#model/base/money/coins.ts'
 import { readCoinCount } from '#model/base/money/read-money.ts'
 import { abilityKeys, skillNames } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { coinLabels, equipmentNames, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import { coinLabels, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
 import {
@@ -16,7 +16,7 @@ import {
   pairBoxes,
   pairSecondBoxes,
 } from './pair-boxes.ts'
-import { labelPattern, printedLabel } from './sheet-from-text.ts'
+import { labelPattern, largeBoxes, printedLabel } from './sheet-from-text.ts'
 
 /** Elsewhere, a label or two may stand alone in running text. */
 const fewestPairs = 6
@@ -26,11 +26,6 @@ const abilities = new Map(
 )
 const skills: ReadonlySet<string> = new Set(skillNames.map((name) => name.toLowerCase()))
 const coins: ReadonlySet<string> = new Set([...Object.keys(coinWorth), ...Object.values(coinLabels)])
-
-/** What has a large box, whose text may begin far from its label. */
-const largeBoxes = new RegExp(
-  `^(?:${equipmentNames.join('|')}|attacks|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|notes)`,
-)
 
 /** Further than anything on one page is from anything else. */
 const betweenPages = 10_000

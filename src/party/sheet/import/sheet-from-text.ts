@@ -38,7 +38,7 @@ const blanks = '[^\\S\\n]*'
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
-const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|\\t]|[\\d)][,;|/]?[^\\S\\n])'
+const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)][,;|/]?[^\\S\\n])'
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
@@ -170,7 +170,7 @@ const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
@@ -179,6 +179,11 @@ const sheetLabels: ReadonlySet<string> = new Set([
 
 /** The longest first: "Class & level" is no "Class". */
 export const labelPattern = [...sheetLabels].toSorted((a, b) => b.length - a.length).join('|')
+
+/** What has a large box, whose text may begin far from its label. */
+export const largeBoxes = new RegExp(
+  `^(?:${equipmentNames.join('|')}|attacks|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
+)
 
 /** A label with its colon. */
 const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')

@@ -1,0 +1,167 @@
+import { groupBy } from '#model/base/group-by.ts'
+import { cutText } from '#model/base/text.ts'
+import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
+import { median, type PageLine } from '#platform/reading/page-lines.ts'
+import { labelPattern, largeBoxes, printedLabel, sheetFieldsFromText } from './sheet-from-text.ts'
+
+/** How far a typed line may begin from the page's edge: lists are indented. */
+const widestIndent = 70
+
+const goodsHeadings = {
+  name: /^(?:items?|names?|equipment|things?|objects?)$/i,
+  count: /^(?:qty|quantity|amount|count|number|#)/i,
+  price: /^(?:value|cost|price)/i,
+}
+
+const longestRest = 12_000
+
+const label = new RegExp(`\\b(?:${labelPattern})\\b:?`, 'i')
+/** "AC: 14", "HP 27", or a label alone. */
+const labelled = new RegExp(`^(?:${labelPattern})(?:\\s*:|\\s+[+-]?\\d|$)`, 'i')
+
+type Row = readonly PageLine[]
+
+/** Reads pages that somebody typed from top to bottom. A form, whose boxes stand all over its pages, gives nothing. */
+export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading | undefined {
+  const text = typedText(printed)
+  const reading = sheetFieldsFromText(text)
+  return reading && { ...reading, other: cutText(untold(text, reading), longestRest) }
+}
+
+/** The lines that a sheet has no place for, such as what happened before. */
+function untold(text: string, reading: SheetReading): string {
+  const told = sheetTextFields.map((field) => reading[field]).join('\n')
+  const isTold = (part: string) => !/\p{L}{2}/u.test(part) || told.includes(part)
+  const lines = text.split('\n')
+  return lines
+    .filter((line) => !line.split(label).every((part) => isTold(part.trim().replaceAll(/\s+/g, ' '))))
+    .join('\n')
+}
+
+/** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". */
+function typedText(printed: readonly PageLine[]): string {
+  const rows = [...groupBy(printed, ({ page }) => page).values()].flatMap(rowsOf)
+  const edge = Math.min(...printed.map(({ x }) => x))
+  const atEdge = rows.filter(([first]) => first && first.x - edge < widestIndent)
+  const isBeside = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
+  const isForm = rows.some((row) => !goodsHead(row) && row.slice(1).some(isBeside))
+  // Titles stand in the middle.
+  if (isForm || atEdge.length < 0.8 * rows.length) return ''
+
+  const lines: string[] = []
+  for (let at = 0; at < rows.length; at += 1) {
+    const [head = [], ...below] = rows.slice(at)
+    const table = goodsBelow(head, below) ?? valuesBelow(head, below)
+    lines.push(...(table?.lines ?? [lineOf(head)]))
+    at += table?.rows ?? 0
+  }
+  return lines.join('\n')
+}
+
+/** On a photo, the border of a table is read as a sign. */
+function cellsOf(line: PageLine): PageLine[] {
+  const letter = line.width / line.text.length
+  return [...line.text.matchAll(/[^|\s][^|]*/g)].map(({ 0: part, index }) => {
+    const text = part.trim()
+    return { ...line, text, x: line.x + letter * index, width: letter * text.length }
+  })
+}
+
+function rowsOf(lines: Row): Row[] {
+  const rows: PageLine[][] = []
+  for (const line of lines.flatMap(cellsOf).toSorted((a, b) => b.y - a.y)) {
+    const row = rows.at(-1)
+    if (row?.[0] && row[0].y - line.y <= 0.4 * Math.min(row[0].size, line.size)) row.push(line)
+    else rows.push([line])
+  }
+  return rows.map((row) => row.toSorted((a, b) => a.x - b.x))
+}
+
+const middle = ({ x, width }: PageLine) => x + width / 2
+
+/** The cell of a row that stands in the column of a heading. */
+function cellBelow(heading: PageLine | undefined, head: Row, row: Row): string {
+  const far = (cell: PageLine, other: PageLine) =>
+    Math.min(Math.abs(cell.x - other.x), Math.abs(middle(cell) - middle(other)))
+  const columnOf = (cell: PageLine) => head.toSorted((a, b) => far(cell, a) - far(cell, b))[0]
+  return row
+    .filter((cell) => columnOf(cell) === heading)
+    .map(({ text }) => text)
+    .join(' ')
+}
+
+/** What comes before the first row with a label of its own, such as "AC: 14", or with too few cells or too many. */
+function rowsBelow(head: Row, below: readonly Row[], fewest: number): readonly Row[] {
+  const isOther = (row: Row) =>
+    row.length < fewest || row.length > head.length || row.some(({ text }) => labelled.test(text))
+  const end = below.findIndex(isOther)
+  return end < 0 ? below : below.slice(0, end)
+}
+
+interface Table {
+  lines: string[]
+  /** How many there are below its head. */
+  rows: number
+}
+
+/** The headings of what things are called, how many there are and what one is worth. */
+function goodsHead(row: Row): (PageLine | undefined)[] | undefined {
+  const columns = Object.values(goodsHeadings).map((heading) => row.find(({ text }) => heading.test(text)))
+  const [name, ...others] = columns
+  return name && others.some(Boolean) ? columns : undefined
+}
+
+function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
+  const columns = goodsHead(head)
+  if (!columns) return undefined
+  const rows = rowsBelow(head, below, 1)
+  const lines = withoutWraps(rows).map((row) => {
+    const [thing, many, worth] = columns.map((heading) => cellBelow(heading, head, row))
+    const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
+    const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
+    return `${thing}${count && ` × ${count}`}${price && ` (${price})`}`
+  })
+  return { lines: ['Items', ...lines], rows: rows.length }
+}
+
+/** A long name goes on below itself, nearer than the next one. */
+function withoutWraps(rows: readonly Row[]): Row[] {
+  const yOf = (row: Row = []) => row[0]?.y ?? 0
+  const gaps = rows.map((row, at) => yOf(rows[at - 1]) - yOf(row))
+  const usual = median(gaps.slice(1))
+  const whole: PageLine[][] = []
+  for (const [at, row] of rows.entries()) {
+    const gap = gaps[at] ?? 0
+    if (at > 0 && gap > 0 && gap < 0.75 * usual) whole.at(-1)?.push(...row)
+    else whole.push([...row])
+  }
+  return whole
+}
+
+/** Labels in a row, with their values below them. The rows may have a name, too. */
+function valuesBelow(head: Row, below: readonly Row[]): Table | undefined {
+  const rows = rowsBelow([...head, ...head.slice(-1)], below, 2)
+  if (head.length < 2 || rows.length === 0 || !head.every(({ text }) => printedLabel(text))) return undefined
+  const values = rows.map((row) => row.slice(row.length > head.length ? 1 : 0))
+  const lines = head.flatMap((label) => {
+    const value = values.map((row) => cellBelow(label, head, row)).join(' ')
+    return value.trim() ? [`${label.text}: ${value}`] : []
+  })
+  return { lines, rows: rows.length }
+}
+
+/** "Strength: 18 +4", and each label in a line of its own; but "Name Bonus Damage" only stands above a table. */
+function lineOf(row: Row): string {
+  if (!printedLabel(row[0]?.text ?? '')) return row.map(({ text }) => text).join('  ')
+  const parts: string[][] = []
+  for (const { text } of row)
+    if (printedLabel(text)) parts.push([text])
+    else parts.at(-1)?.push(text)
+  return parts
+    .map(([first = '', ...values]) => {
+      const isValue =
+        values.length === 1 || (values.length > 1 && values.every((value) => /^[+\-\u2212]?\d/.test(value)))
+      return isValue ? `${first.replace(/:$/, '')}: ${values.join(' ')}` : [first, ...values].join('  ')
+    })
+    .join('\n')
+}
