@@ -43,12 +43,14 @@ export default defineConfig({
     target,
     chunkSizeWarningLimit: 600,
     modulePreload: { polyfill: false },
+    // On a small machine, whoever starts the server would read how long each part of the build took.
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
   worker: {
     format: 'es',
     rolldownOptions: {
       // What the page loads only when it is needed, a worker may need from its beginning.
-      checks: { ineffectiveDynamicImport: false },
+      checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
     },
   },
   // Its compiled part lies beside it, where the development server's bundles wouldn't find it.

@@ -1,9 +1,9 @@
 import { once } from 'node:events'
 import { type AddressInfo, BlockList, connect } from 'node:net'
-import { serve } from '@hono/node-server'
+import { createAdaptorServer, serve } from '@hono/node-server'
 import { afterEach, expect, test } from 'vitest'
 import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
-import { limitConnections } from './limit-connections.ts'
+import { limitConnections, listen } from './limit-connections.ts'
 
 let server: ReturnType<typeof serve>
 afterEach(() => void server.close())
@@ -56,4 +56,22 @@ test('a line that asks many questions without waiting for an answer is closed', 
   line.write('GET / HTTP/1.1\r\nhost: a\r\n\r\n'.repeat(20))
   await once(line, 'close')
   answerAll()
+})
+
+test('a server that ends answers what was asked, and waits for no line that a browser opened ahead', async () => {
+  let answer = (_: Response) => {}
+  const answering = new Promise<Response>((resolve) => (answer = resolve))
+  const asked = Promise.withResolvers<void>()
+  server = createAdaptorServer({ fetch: () => (asked.resolve(), answering) })
+  const started = Promise.withResolvers<AddressInfo>()
+  const stopListening = listen(server, { host: '127.0.0.1', port: 0, trustedProxies: new BlockList() }, started.resolve)
+  const { port } = await started.promise
+  const ahead = connect(port, '127.0.0.1').resume()
+  await once(ahead, 'connect')
+  const page = fetch(`http://127.0.0.1:${port}/`)
+  await asked.promise
+  const ended = stopListening()
+  answer(new Response('here'))
+  expect(await (await page).text()).toBe('here')
+  await ended
 })

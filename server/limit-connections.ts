@@ -51,7 +51,25 @@ export function listen(
     for (const other of others) other.listen({ ...shared, port: address.port })
     tell(address)
   })
-  return () => Promise.all([server, ...others].map((each) => new Promise((ended) => each.close(ended))))
+  let unanswered = 0
+  let isEnding = false
+  // Browsers open connections ahead of their questions. The server would wait for these.
+  const endOthers = () => {
+    if (isEnding && unanswered === 0 && 'closeAllConnections' in server) server.closeAllConnections()
+  }
+  server.on('request', (_: IncomingMessage, response: ServerResponse) => {
+    unanswered += 1
+    response.once('close', () => {
+      unanswered -= 1
+      endOthers()
+    })
+  })
+  return () => {
+    isEnding = true
+    const ended = [server, ...others].map((each) => new Promise((end) => each.close(end)))
+    endOthers()
+    return Promise.all(ended)
+  }
 }
 
 /**
