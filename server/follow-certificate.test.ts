@@ -3,7 +3,7 @@ import { renameSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { connect, type TLSSocket } from 'node:tls'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCertificate } from './follow-certificate.ts'
 import { readSettings } from './settings.ts'
 import { certificateFiles, renewedCertificate } from './testing/certificates.ts'
@@ -39,6 +39,12 @@ test('a renewed certificate is taken over once both files fit, and who is connec
 
   early.write('GET / HTTP/1.1\r\nhost: a\r\n\r\n')
   expect(String(await once(early, 'data'))).toContain('here')
+
+  // A copy that nobody renews ends long after the start.
+  vi.useFakeTimers({ now: new Date('2126-12-01'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await expect.poll(() => faults.mock.lastCall).toEqual([expect.stringContaining('ends on 2126-12')])
+  expect(faults).toHaveBeenCalledTimes(2)
   for (const line of lines) line.destroy()
   server.close()
   await once(server, 'close')

@@ -55,19 +55,22 @@ function certifiedName(tls: Settings['tls'], name: string): string {
 
 const day = 86_400_000
 
+/** That the certificate has ended or will within days. A copy that nobody renews ends while the server runs. */
+export function endWarning({ cert, files }: Certificate): string | undefined {
+  const end = new X509Certificate(cert).validToDate
+  if (end.getTime() > Date.now() + 7 * day) return undefined
+  return `The certificate in ${files[0]} ${end.getTime() < Date.now() ? 'ended' : 'ends'} on ${end.toISOString().slice(0, 10)}, and browsers let nobody in after that. Renew it: the server takes over the new files by itself.`
+}
+
 /** What is wrong with the certificate for those who open this address. */
-function certificateWarnings({ tls, publicUrl }: Settings, address: string): string[] {
+function certificateWarnings({ tls, publicUrl }: Settings, address: string): (string | undefined)[] {
   if (!tls) return []
-  const end = new X509Certificate(tls.cert).validToDate
   const { hostname } = new URL(address)
-  const warnings = []
-  if (end.getTime() < Date.now() + 7 * day)
-    warnings.push(
-      `The certificate in ${tls.files[0]} ${end.getTime() < Date.now() ? 'ended' : 'ends'} on ${end.toISOString().slice(0, 10)}, and browsers let nobody in after that. Renew it: the server takes over the new files by itself.`,
-    )
-  if (!publicUrl && !isLoopback(hostname) && !isCertified(tls, hostname))
-    warnings.push(`The certificate isn't for ${hostname}. Set PUBLIC_URL to the address that it is for.`)
-  return warnings
+  const isOthers = !publicUrl && !isLoopback(hostname) && !isCertified(tls, hostname)
+  return [
+    endWarning(tls),
+    isOthers ? `The certificate isn't for ${hostname}. Set PUBLIC_URL to the address that it is for.` : undefined,
+  ]
 }
 
 function listensEverywhere(address: string): boolean {
