@@ -119,6 +119,8 @@ interface Spot {
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
 let pressedAt = -Infinity
+/** Whether somebody may be tapping on. */
+export const isTapping = () => performance.now() < pressedAt + 2 * hastyPause
 /** Where a thumb pressed last, and since when that lies there which does now. */
 let spot: Spot | undefined
 let stopLooking = () => {}
@@ -235,7 +237,7 @@ if (typeof document !== 'undefined') {
   window.addEventListener('click', watchClick, capture)
   window.addEventListener('touchmove', leaveSpot, { ...capture, passive: true })
   new MutationObserver((changes) => {
-    if (performance.now() < pressedAt + 2 * hastyPause) return
+    if (isTapping()) return
     for (const { addedNodes } of changes) for (const layer of addedNodes) arrivals.set(layer, performance.now())
   }).observe(document.body, { childList: true })
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
@@ -84,6 +84,21 @@ test('a purchase is no news, unless it takes long to get there', async () => {
   expect(screen.getByText('Unreachable.')).toBeTruthy()
   act(() => publishRoomState({ status: 'saving', error: '' }))
   expect(screen.queryByText('Unreachable.')).toBeNull()
+})
+
+test('nothing comes or goes under a finger that taps on', async () => {
+  publishRoomState(quiet)
+  await openPage('/party')
+  const tapWhile = (state: Partial<RoomState>) => {
+    fireEvent.pointerDown(document.body)
+    act(() => publishRoomState(state))
+  }
+  tapWhile({ pending: 1, status: 'attention', error: 'Unreachable.' })
+  expect(screen.queryByRole('complementary')).toBeNull()
+  await screen.findByText('Unreachable.')
+  tapWhile({ pending: 0, status: 'synced', error: '' })
+  expect(screen.getByRole('complementary')).toBeTruthy()
+  await waitForElementToBeRemoved(() => screen.queryByRole('complementary'))
 })
 
 test('the hub says it in its own place', async () => {

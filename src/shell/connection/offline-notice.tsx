@@ -3,6 +3,7 @@ import { CloudOff } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 
 /** These screens say themselves how the room is. */
@@ -12,7 +13,7 @@ export function tellsOfRoom(pathname: string): boolean {
 
 /** What is safe, and what isn't, while there is no connection. In a room, the notice of the room says it. */
 export function OfflineNotice() {
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useBetweenTaps(useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus))
   const { joined } = useRoomState()
   const isTold = useLocation({ select: ({ pathname }) => joined && !tellsOfRoom(pathname) })
   if (isOnline || isTold) return null

@@ -9,6 +9,7 @@ import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
 import { canSendAgain, isRoomFullySynced, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
@@ -51,7 +52,8 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const { joined, recoveries, unverifiedRecoveries, pending, error } = room
   const isCalm = isRoomFullySynced(room, isOnline)
-  if (collapseHealthy && isCalm) return null
+  const isQuiet = useBetweenTaps(collapseHealthy && isCalm)
+  if (isQuiet) return null
   if (!joined && recoveries.length === 0 && unverifiedRecoveries === 0) return null
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
