@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
@@ -60,6 +61,14 @@ export function PlayerDisplayController() {
     useLedgerValue(useCallback((table) => (isShowing ? wantedPicture(table, mapId) : undefined), [isShowing, mapId])),
   )
   const { detail } = encounter
+  const fought = useLedgerValue(useCallback((table) => shownFight(table, mapId), [mapId]))
+  const [lastFought, setLastFought] = useState(fought)
+  if (fought !== lastFought) {
+    setLastFought(fought)
+    // The next fight on a map takes the place of one that is over. Whom the table knows, it goes on knowing.
+    if (fought !== undefined && detail && combatStatus(detail.status) === 'concluded')
+      change({ encounterId: fought, combatantIds: settings.combatantIds })
+  }
   const frame = useLedgerValue(
     useCallback(
       (table) => line && buildPlayerDisplayFrame(table, detail, settings, code),
@@ -113,6 +122,12 @@ export function PlayerDisplayController() {
       onClose={() => setOpen(false)}
     />
   )
+}
+
+/** The encounter that players see fought on a map. */
+function shownFight({ journal }: CampaignTable, mapId: string): string | undefined {
+  const { combat } = readWorld(journal.world)
+  return combat?.phase === 'active' && combat.showPlayers && combat.mapId === mapId ? combat.encounterId : undefined
 }
 
 /** What the screen shows of a map besides the small picture that its record has. */

@@ -96,6 +96,11 @@ describe('a fight', () => {
       ).toBe(true)
       const planned = buildPlayerDisplayFrame(table, { ...fight, status: 'draft' }, settings, 'device')
       expect(planned.encounter === null).toBe(revealed.length === 0)
+      // Once it is over, it is nobody's turn.
+      const [now, over] = [fight, { ...fight, status: 'review' as const }].map((each) =>
+        JSON.stringify(buildPlayerDisplayFrame(table, each, settings, 'device')).includes('"active":true'),
+      )
+      expect([now, over]).toEqual([revealed.includes(fight.body.activeId), false])
       // Another campaign's fight tells nothing, neither does a blanked screen.
       expect(buildPlayerDisplayFrame(table, fight, settings, 'ROOM1').encounter).toBeNull()
       expect(

@@ -10,6 +10,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
 import { encounterOfToday } from '../../rules/encounters/encounter-of-today.ts'
+import { combatStatus } from '../../rules/maps/map-combat.ts'
 import { isActingToken } from '../../rules/maps/movement.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
@@ -103,11 +104,15 @@ function faceOf(table: CampaignTable, { entityId = '' }: MapToken): string {
   return purse.portrait || (sheetVisible && purse.sheet?.portrait) || ''
 }
 
+/** Whose turn it is. After the fight it is nobody's, though the tracker keeps who was last. */
+const actingId = ({ status, body }: ShownEncounter) => (combatStatus(status) === 'concluded' ? '' : body.activeId)
+
 /** A character fights under its own id, everybody else under the combatant's. */
-function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, combatantId }: MapToken): boolean {
-  if (body.activeId === '') return false
-  if (kind === 'character' && entityId === body.activeId) return true
-  return encounterId === id && combatantId === body.activeId
+function isActing(encounter: ShownEncounter, { kind, entityId, encounterId, combatantId }: MapToken): boolean {
+  const activeId = actingId(encounter)
+  if (activeId === '') return false
+  if (kind === 'character' && entityId === activeId) return true
+  return encounterId === encounter.id && combatantId === activeId
 }
 
 /**
@@ -128,7 +133,8 @@ export function toldCombatantName(
 
 function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: PlayerDisplaySettings) {
   const { combatantIds, showHp, showConditions } = settings
-  const { round, activeId, combatants } = encounterOfToday(kept, table)
+  const { round, combatants } = encounterOfToday(kept, table)
+  const activeId = actingId(kept)
   return {
     round,
     status: kept.status,

@@ -1,0 +1,66 @@
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
+import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PlayerDisplayButton } from './player-display-button.tsx'
+import { PlayerDisplayController } from './player-display-controller.tsx'
+
+beforeEach(emptyDevice)
+
+const fightOn = (encounterId: string) =>
+  changeCampaign(() => {
+    const combat = combatPresentationSchema.parse({
+      id: `at-${encounterId}`,
+      encounterId,
+      encounterRevision: 0,
+      mapId: 'bridge',
+      mode: 'theatre',
+      phase: 'active',
+      scaleConfirmed: false,
+      showPlayers: true,
+      returnMapId: 'bridge',
+      returnCamera: { x: 0, y: 0, zoom: 1 },
+    })
+    const tabletop = tabletopSessionSchema.parse({ tvEnabled: true })
+    const world = { ...emptyWorld(), maps: [mapRecord('bridge', { name: 'Bridge' })], combat, tabletop }
+    return campaign({ purses: [purse()], journal: { world } })
+  })
+
+test('the table goes on to the next fight on its map, and knows there whom it knew', async () => {
+  await ensureDeviceCampaignReady()
+  const create = (name: string) => {
+    const combatants = [newCustomEnemy('ana'), newCustomEnemy(name)].map((one) => ({ ...one, name: one.id }))
+    return createEncounter('device', { ...newEncounter(), name, combatants })
+  }
+  const [first, second] = [await create('orc'), await create('troll')]
+  await encounterRequest('encounters/start', { id: first, revision: 0 })
+  await encounterRequest('encounters/conclude', { id: first, revision: 1 })
+  await fightOn(first)
+  onTestFinished(followCampaign())
+  render(
+    <>
+      <PlayerDisplayButton mapId="bridge" encounterId={first} />
+      <PlayerDisplayController />
+    </>,
+  )
+  await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
+  for (const name of ['ana', 'orc']) await userEvent.click(await screen.findByRole('checkbox', { name }))
+
+  await fightOn(second)
+  await act(showNewest)
+  const troll = await screen.findByRole<HTMLInputElement>('checkbox', { name: 'troll' })
+  expect(troll.checked).toBe(false)
+  expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'ana' }).checked).toBe(true)
+  await waitFor(() => expect(screen.queryByRole('checkbox', { name: 'orc' })).toBeNull())
+})
