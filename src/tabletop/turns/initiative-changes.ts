@@ -18,7 +18,7 @@ function combatantOf(token: MapToken): Combatant {
   const id = tokenCombatKey(token)
   const { table } = getSnapshot()
   const purse = token.kind === 'character' && table && findById(table.purses, id)
-  const isOurs = token.kind === 'character' || token.kind === 'ship'
+  const isOurs = token.kind === 'character' || token.kind === 'ship' || Boolean(token.controllerPurseIds?.length)
   const other = { side: isOurs ? 'ally' : 'enemy', source: 'Map token' } as const
   return {
     ...(purse ? characterCombatant(table, purse) : { ...newCustomEnemy(id), ...other }),

@@ -99,15 +99,17 @@ test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'de
 )
 
 test.each([
-  ['', ['ana', 'goblin']],
-  ['ana', ['goblin']],
-  ['goblin', ['ana']],
+  ['', ['ana', 'wolf', 'goblin']],
+  ['ana wolf', ['goblin']],
+  // What a player was given to move could never move either.
+  ['ana goblin', ['wolf']],
   // Whoever else stands there takes no part.
-  ['ana goblin', []],
+  ['ana wolf goblin', []],
 ])('a fight of "%s" leaves out %j', (fighters, left) => {
   const token = { column: 1, row: 1, visibility: 'party' }
   const tokens = [
     { ...token, id: 'ana', label: 'ana', kind: 'character', entityId: 'ana' },
+    { ...token, id: 'wolf', label: 'wolf', kind: 'other', controllerPurseIds: ['ana'] },
     { ...token, id: 'goblin', label: 'goblin', kind: 'other' },
   ]
   const table = campaign({ purses: [purse()] })

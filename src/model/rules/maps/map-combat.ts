@@ -122,17 +122,22 @@ function nextOwn(entries: readonly CombatEntry[], from: number): TurnMovement['n
   return at === undefined ? undefined : { label: entries[at]?.label ?? '', after: entries.at(at - 1)?.label ?? '' }
 }
 
-/** The players' characters on a map who have no turn in its fight: they can't move there until they do. */
+/** A player's character, or a familiar or mount that the DM gave to one. */
+const isPlayed = (table: CampaignTable, { kind, entityId, controllerPurseIds = [] }: MapToken) =>
+  [kind === 'character' ? entityId : undefined, ...controllerPurseIds].some((id = '') => {
+    const purse = findById(table.purses, id)
+    return purse !== undefined && isPlayerCharacter(table, purse)
+  })
+
+/** Those whom players move on a map and who have no turn in its fight: they can't move there until they do. */
 export function tokensWithoutTurn(
   table: CampaignTable,
   { tokens = [] }: MapRecord,
   combatants: readonly Pick<Combatant, 'id'>[],
 ): MapToken[] {
-  return tokens.filter((token) => {
-    if (token.kind !== 'character' || token.visibility !== 'party') return false
-    const purse = findById(table.purses, token.entityId ?? '')
-    return purse !== undefined && isPlayerCharacter(table, purse) && !findById(combatants, tokenCombatKey(token))
-  })
+  return tokens.filter(
+    (token) => token.visibility === 'party' && isPlayed(table, token) && !findById(combatants, tokenCombatKey(token)),
+  )
 }
 
 /** What else stands on a map, as long as a fight there has only the party: its opponents are among them. */
@@ -141,8 +146,10 @@ export function tokensToFight(
   { tokens = [] }: MapRecord,
   combatants: readonly Pick<Combatant, 'id'>[],
 ): MapToken[] {
-  if (!combatants.every(({ id }) => findById(table.purses, id))) return []
-  return tokens.filter(({ kind }) => kind === 'creature' || kind === 'other')
+  const ours = tokens.filter((token) => isPlayed(table, token))
+  const isOurs = (id: string) => findById(table.purses, id) || ours.some((token) => tokenCombatKey(token) === id)
+  if (!combatants.every(({ id }) => isOurs(id))) return []
+  return tokens.filter((token) => (token.kind === 'creature' || token.kind === 'other') && !ours.includes(token))
 }
 
 /** The encounter that is played on a map, or was last. */
