@@ -44,8 +44,13 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   const isTiny = useRef(false)
   /** Where squares are small, it stays as large while the map is zoomed. */
   const disc = useRef(0)
-  // A name below a token lies behind whoever stands in the next row. Who acts, one's own and the chosen ones lie on top.
-  const zIndex = Math.ceil(tokenBox(token).top) + 1 + pile + (isSelected ? 400 : isMine ? 200 : isActing ? 100 : 0)
+  const { top, size } = tokenBox(token)
+  // A name below a token lies behind whoever stands in the next row. Who acts, one's own and the chosen ones lie on top,
+  // but never on somebody smaller, such as their rider.
+  const zIndex =
+    size > 1
+      ? 25 - 3 * size + (isSelected ? 2 : isMine || isActing ? 1 : 0)
+      : Math.ceil(top) + 25 + pile + (isSelected ? 400 : isMine ? 200 : isActing ? 100 : 0)
   const place = useCallback(
     (picture: Size) => {
       const { current } = button
