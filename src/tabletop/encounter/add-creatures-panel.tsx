@@ -47,7 +47,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
   const { map, encounterId: ownId, point, formation, isLocked, onClose } = props
   const [wanted, setWanted] = useState('')
   const [chosenId, choose] = useState<string>()
-  const { code, encounters: listed, add } = useUnfinishedEncounters()
+  const { code, encounters: listed, nextName, add } = useUnfinishedEncounters()
   const encounters = listed ?? []
   const { picks, setCount, error, search, rows } = useCreatureSearch(code)
   // Nobody joins an encounter that is over.
@@ -63,7 +63,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
     form.run(
       async () => {
         begun.current ??= newCreatures(picks)
-        const joining = { map, point, formation, encounterId, creatures: begun.current }
+        const joining = { map, point, formation, encounterId, name: nextName(map), creatures: begun.current }
         const commands = await joinEncounter(joining, (id, name) => {
           add(name, id)
           choose(id)

@@ -21,6 +21,7 @@ const wolf: IndexedCreature = {
   type: 'Beast',
   environments: '',
 }
+const name = 'Field encounter'
 const some = (count: number) => newCreatures([{ creature: wolf, count }])
 
 async function openMap(columns: number): Promise<MapRecord> {
@@ -41,7 +42,7 @@ const tokens = async () => readWorld((await readCampaign()).journal.world).maps[
 test('eighty creatures come onto the map in one step, each with its place in the encounter', async () => {
   const map = await openMap(10)
   const creatures = newCreatures([20, 20, 20, 20].map((count) => ({ creature: wolf, count })))
-  const joining = { map, point: { x: 0.5, y: 0.5 }, formation: defaultFormation, creatures, encounterId: '' }
+  const joining = { map, point: { x: 0.5, y: 0.5 }, formation: defaultFormation, creatures, encounterId: '', name }
   const commands = await joinEncounter(joining, () => {})
   expect(commands.map(({ place }) => place.length)).toEqual([50, 30])
   await runCommands(commands)
@@ -59,7 +60,7 @@ test('tried again after the map refused them, nobody joins twice', async () => {
   const creatures = some(3)
   let encounterId = ''
   const join = () =>
-    joinEncounter({ map, point: { x: 0, y: 0 }, formation: defaultFormation, creatures, encounterId }, (id) => {
+    joinEncounter({ map, point: { x: 0, y: 0 }, formation: defaultFormation, creatures, encounterId, name }, (id) => {
       encounterId = id
     })
   await join()
@@ -69,7 +70,7 @@ test('tried again after the map refused them, nobody joins twice', async () => {
   expect((await combatantsOf(encounterId)).map(({ name }) => name)).toEqual(['Wolf 1', 'Wolf 2', 'Wolf 3'])
   expect((await tokens()).map(({ label }) => label)).toEqual(['Wolf 1', 'Wolf 2', 'Wolf 3'])
 
-  const pack = { map, point: { x: 1, y: 1 }, formation: defaultFormation, creatures: some(2), encounterId }
+  const pack = { map, point: { x: 1, y: 1 }, formation: defaultFormation, creatures: some(2), encounterId, name }
   await runCommands(await joinEncounter(pack, () => {}))
   expect((await combatantsOf(encounterId)).map(({ name }) => name).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
   expect((await tokens()).map(({ label }) => label).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
@@ -84,7 +85,7 @@ test.each<[string, number, number, string]>([
   const combatants = crowd.map(({ combatant }) => combatant)
   const known = await createEncounter('device', { ...newEncounter(), combatants })
   const join = (creatures: readonly NewCreature[], encounterId: string) =>
-    joinEncounter({ map, point: { x: 0, y: 0 }, formation: defaultFormation, creatures, encounterId }, () => {})
+    joinEncounter({ map, point: { x: 0, y: 0 }, formation: defaultFormation, creatures, encounterId, name }, () => {})
   await expect(join(some(count), known)).rejects.toThrow(refusal)
   await expect(join(some(count + 99), '')).rejects.toThrow(/room|100/)
   expect((await list()).map(({ id }) => id)).toEqual([known])

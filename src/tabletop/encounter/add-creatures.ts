@@ -4,7 +4,6 @@ import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { cutText } from '#model/base/text.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -55,14 +54,18 @@ function counted(joining: readonly Combatant[], others: readonly Combatant[]): C
   })
 }
 
-interface Joining {
+interface Crowd {
   map: MapRecord
   /** Around which they stand. */
   point: MapPoint
   formation: Formation
   creatures: readonly NewCreature[]
-  /** Empty for an encounter that is still to be created. */
+}
+
+interface Joining extends Crowd {
+  /** Empty for an encounter that is still to be created, by this name. */
   encounterId: string
+  name: string
 }
 
 /**
@@ -70,7 +73,7 @@ interface Joining {
  * all of them, in both places, is known before anything is saved.
  */
 export async function joinEncounter(
-  { map, point, formation, creatures, encounterId }: Joining,
+  { map, point, formation, creatures, encounterId, name }: Joining,
   onCreated: (encounterId: string, name: string) => void,
 ): Promise<TokenPlacement[]> {
   const begun = captureSeatContext()
@@ -84,7 +87,6 @@ export async function joinEncounter(
     return map.grid ? placeCommands(map.id, map.grid, steps) : []
   }
   if (!encounterId) {
-    const name = cutText(`${map.name} encounter`, 120)
     const first = withCombatants({ ...newEncounter(), name }, counted(combatants, []))
     const id = await createEncounter(begun.code, first)
     assertSeatContext(begun)
@@ -106,7 +108,7 @@ export async function joinEncounter(
 }
 
 /** The tokens that aren't on the map yet, where they will stand. */
-function hiddenTokens({ map, point, formation, creatures }: Omit<Joining, 'encounterId'>): readonly MapToken[] {
+function hiddenTokens({ map, point, formation, creatures }: Crowd): readonly MapToken[] {
   const { grid = refuse('This map has no combat grid.'), tokens: others = [] } = map
   const tokens = creatures
     .filter(({ tokenId }) => !findById(others, tokenId))

@@ -85,7 +85,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
     const name = await askPrompt({
       title: 'New encounter',
       label: 'Encounter name',
-      defaultValue: `${map.name} encounter`,
+      defaultValue: list.nextName(map),
       confirmLabel: 'Create encounter',
       validate: (text) => (text.trim() ? undefined : 'Name the encounter.'),
     })

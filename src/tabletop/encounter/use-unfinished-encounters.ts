@@ -3,6 +3,9 @@ import type { EncounterSummary } from '#contract/encounters/encounter-requests.t
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { freeName } from '#model/base/tell-apart.ts'
+import { cutText } from '#model/base/text.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 
 /** The encounters of the open campaign that aren't over yet; read again whenever `since` is another one. */
@@ -18,8 +21,7 @@ export function useUnfinishedEncounters(since?: string) {
       .then((answer) => {
         if (signal.aborted) return
         assertSeatContext(begun)
-        const isOpen = ({ status }: EncounterSummary) => status === 'draft' || status === 'active'
-        setEncounters(answer.encounters.filter((row) => row.code === code && isOpen(row)))
+        setEncounters(answer.encounters.filter((row) => row.code === code))
         setFault('')
       })
       .catch((error: unknown) => signal.aborted || setFault(failureText(error, 'Could not load encounters.')))
@@ -28,7 +30,9 @@ export function useUnfinishedEncounters(since?: string) {
   return {
     code,
     /** Undefined until they are read. */
-    encounters,
+    encounters: encounters?.filter(({ status }) => status === 'draft' || status === 'active'),
+    /** What the next one on a map is called: many a map sees several. */
+    nextName: ({ name }: MapRecord) => freeName(cutText(`${name} encounter`, 120), encounters ?? []),
     fault,
     /** One that was just created. */
     add: (name: string, id: string) =>
