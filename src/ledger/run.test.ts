@@ -2,7 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
-import { campaign, holding, position, purse, shop } from '#model/testing/campaign.ts'
+import { campaign, holding, position, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -16,7 +16,7 @@ import { treasureActions } from './actions/treasure.ts'
 import { purseActions } from './actions/purses.ts'
 import { shopActions } from './actions/shops.ts'
 import { runCommand, tellOutcome } from './run.ts'
-import { followCampaign } from './snapshot.ts'
+import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => {
@@ -45,6 +45,25 @@ test('one trades in whole things', async () => {
   await take(2.9)
   expect((await readCampaign()).listings).toMatchObject([{ quantity: 1 }])
   stop()
+})
+
+test('a purchase shows before the disk has it, and goes back where that is full', async () => {
+  onTestFinished(followCampaign())
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  publishTable(await changeCampaign(() => campaign({ stock: [stockLine({ quantity: 3 })] })))
+  const left = () => getSnapshot().table?.stock[0]?.quantity
+  const { id: stockId } = stockLine()
+  const buy = (id: string) => runCommand({ kind: 'buy', id, stockId, purseId: 'ana', quantity: 1 })
+  const shown: unknown[] = []
+  onTestFinished(subscribeSnapshot(() => shown.push(left())))
+  const disk = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  await expect(buy('first')).rejects.toThrow('This device has no room left')
+  expect(shown).toEqual([2, 3])
+  disk.mockRestore()
+  await buy('second')
+  expect([left(), (await readCampaign()).stock[0]?.quantity]).toEqual([2, 2])
 })
 
 const once = { commandId: 'press-1' }

@@ -16,7 +16,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
 import { type Engine, loadEngine } from './engine.ts'
 import { assertDmTurn, assertTurn } from './guards.ts'
-import { getWholeTable, publishTable } from './snapshot.ts'
+import { getWholeTable, publishTable, showAhead, showNewest } from './snapshot.ts'
 
 /*
  * The ways an action takes: to this device's campaign, or to the room that it is played in. What this window committed
@@ -57,12 +57,21 @@ async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
   const command =
     definition?.alike && seen ? { ...input, seenAlike: definition.alike(seen, input as never)?.id ?? null } : input
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
-  if (!outcome) publishTable(await runDeviceCommand(command))
+  if (!outcome) {
+    const ahead = definition?.showsAhead && showAhead
+    publishTable(await runDeviceCommand(command, { ahead }).catch(takeBack))
+  }
   const { status } = outcome ?? committed
   const { ringsCoins } = definition ?? {}
   const isHeard = typeof ringsCoins === 'function' ? ringsCoins(command) : ringsCoins
   if (status === 'committed' && isHeard) void playSound('coins')
   return outcome ?? committed
+}
+
+/** What showed ahead of the disk, which was full, say. */
+async function takeBack(error: unknown): Promise<never> {
+  await showNewest().catch(() => undefined)
+  throw error
 }
 
 /** Does what a campaign's own device has to do for it, whoever sits there. In a room, that is the DM's. */

@@ -109,6 +109,11 @@ export function publishTable(table: CampaignTable): void {
   broadcastWorkspaceEvent()
 }
 
+/** Shows what is on its way to the disk, if this window shows what it was made from. */
+export function showAhead(after: CampaignTable, before: CampaignTable): void {
+  if (whole === before) void present(after)
+}
+
 /** Shows what the device has by now, such as what others at the table did. */
 export async function showNewest(): Promise<void> {
   await present(await readCampaign())

@@ -45,6 +45,8 @@ export interface CommandTraits {
   readsArchives?: (command: object) => boolean
   /** The movements that it looks for in ended sessions: a server reads those before, as well. */
   findsLines?: (command: object, table: CampaignTable) => SoughtLines
+  /** The DM sees what comes of it while the disk still writes it. Not for what a form holds: it would seem somebody else's. */
+  showsAhead?: true
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

@@ -34,11 +34,13 @@ interface CommandHooks {
   skip?: (table: CampaignTable) => boolean
   /** Adds to what the command made of the campaign. */
   amend?: CampaignEdit
+  /** Hears what most likely comes of it, before the disk has it. */
+  ahead?: (after: CampaignTable, before: CampaignTable) => void
 }
 
 /** Applies a command to the open campaign, once for each id, and gives the campaign as it then is. */
 export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks = {}): Promise<CampaignTable> {
-  const { check, skip, amend, byDevice = false } = hooks
+  const { check, skip, amend, ahead, byDevice = false } = hooks
   const command = withId(input)
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(askedFor(command)) }
   let foreseen: { from: CampaignTable; after: CampaignTable } | undefined
@@ -48,7 +50,9 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
       foreseen = { from, after: applyCommand(from, actor, command, byDm) }
     } catch {
       // Told below, where it is still refused.
+      return
     }
+    ahead?.(foreseen.after, from)
   }
   return changeOnce({ as, check, foresee }, async (table, sitting, transaction) => {
     const actor = byDevice ? localActor(defaultSeat) : sitting

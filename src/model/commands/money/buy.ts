@@ -23,6 +23,7 @@ export const buy = defineCommand({
   kind: 'buy',
   forPlayers: true,
   ringsCoins: true,
+  showsAhead: true,
   schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional() }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
   run(context, { id: commandId, stockId, purseId, quantity: units }) {
