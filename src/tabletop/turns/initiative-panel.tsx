@@ -156,6 +156,9 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
       <p className="small hint">
         Round {round} · {name}
       </p>
+      {combatants.length > 0 && combatants.every(({ initiative }) => initiative === null) && (
+        <p>Enter what everybody rolled in the full tracker.</p>
+      )}
       <Order
         rows={combatants.map((combatant) => ({
           ...combatant,

@@ -42,7 +42,7 @@ export const play: HelpGroup = {
     {
       id: 'encounters',
       title: 'Encounters',
-      called: 'fight, combat, battle, initiative, monsters, turn order',
+      called: 'fight, combat, battle, initiative, monsters, enemy, enemies, turn order',
       audience: 'DM tools; account drafts optional',
       paragraphs: [
         '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party.',

@@ -8,7 +8,7 @@ export const sharing: HelpGroup = {
     {
       id: 'modes',
       title: 'Local, Live and Turn-based',
-      called: 'online, multiplayer, host, room, turn-based, invite, share campaign',
+      called: 'online, multiplayer, host, room, turn-based, invite, friends, guests, share campaign',
       paragraphs: [
         'Without a room, the campaign lives on this device and needs no connection. “Start a room” puts it online, so that players join from their own devices: you find it on the Desk under “Multiplayer settings”. Hosting needs an account, joining doesn’t.',
         'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. Until then, a notice above your screens says whose turn it is, and “Take the turn” gives it to you. You can change over at any time under “Session mode”.',
