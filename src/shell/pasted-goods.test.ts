@@ -11,6 +11,8 @@ const paste = (text: string) =>
 test.each([
   ['Rope; silk', undefined],
   ['Rope\t1,50\t6', ['Rope | 1,50 | 6']],
+  ['| Item | Price |\n|:---|---|\n| Rope | 1 gp |\n| Torch | 1 cp |', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],
+  ['Ale......4 cp\nWine … 2 sp', ['Ale | 4 cp | ', 'Wine | 2 sp | ']],
   ['Rope\nTorch\n', ['Rope |  | ', 'Torch |  | ']],
   ['Seil;1 GM;6 Stück\r\nZelt;2 KM;2', ['Seil | 1 gp | 6', 'Zelt | 2 cp | 2']],
   ['Item\tStock\tWeight\tPrice (sp)\nRope\t6\t10\t15\nTent\t\t20\t2 gp', ['Rope | 15 sp | 6', 'Tent | 2 gp | ']],

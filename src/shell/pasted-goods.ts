@@ -64,7 +64,7 @@ const goesOn = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about
 const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|p[oa]|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
 /** What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list. */
 const priceBehind = new RegExp(
-  String.raw`(?:\s+[-–—]|\s*[:=@,(]|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\))?$`,
+  String.raw`(?:\s+[-–—]|\s*(?:[:=@,(]|\.{3,}|…+)|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\))?$`,
   'i',
 )
 
@@ -111,12 +111,19 @@ function cellsOf(text: string): string[][] | undefined {
   return isTable ? [head, ...rows] : undefined
 }
 
+/** "| Rope | 1 gp |" below "|---|---|": a table as chats and wikis write it. */
+function withTabs(text: string): string {
+  const rows = text.split(/[\r\n]+/).filter((line) => line.trim() && !/^[\s|:-]+$/.test(line))
+  if (rows.length < 2 || !rows.every((line) => /\S\s*\|\s*\S/.test(line))) return text
+  return rows.map((line) => line.replaceAll(/^\s*\||\|\s*$/g, '').replaceAll('|', '\t')).join('\n')
+}
+
 /**
  * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
  * columns. Nothing for a mere name. `form` has a value for each of its fields.
  */
 export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
-  const text = event.clipboardData.getData('text/plain').trimEnd()
+  const text = withTabs(event.clipboardData.getData('text/plain').trimEnd())
   if (!/\t|[\r\n]+./.test(text.trimStart())) return undefined
   event.preventDefault()
   const rows = cellsOf(text)

@@ -44,7 +44,7 @@ export function valueEquipment(
 
 /** "50 Fuß Seil" is one rope, and "10 foot pole" one pole. */
 const measure =
-  /^(?:f(?:ee|oo)?t|days?|hours?|weeks?|lbs?|pounds?|yards?|miles?|gallons?|pints?|k?g|[ck]?m|fuß|meter|tage?|stunden?|pfund|liter|pieds?|jours?|mètres?|litres?|pies?|días?|metros?|litros?)(?!\p{L})/iu
+  /^(?:[csegp]p|f(?:ee|oo)?t|days?|hours?|weeks?|lbs?|pounds?|yards?|miles?|gallons?|pints?|k?g|[ck]?m|fuß|meter|tage?|stunden?|pfund|liter|pieds?|jours?|mètres?|litres?|pies?|días?|metros?|litros?)(?!\p{L})/iu
 
 /**
  * "2 Heiltränke" are two in any language, though no price tells so. Only of what came from a file: its notes keep the line
