@@ -191,7 +191,7 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
         <p className="small hint">
           Review these amounts, then use{' '}
           <AppLink href="#sessions" className="underline">
-            Approve downtime &amp; start session in Play sessions
+            Approve downtime &amp; start session
           </AppLink>
           . Or approve below{isPlaying && ' at this session’s end'}. People may go on buying and selling meanwhile. If
           something else falls due by then, you are asked to look at the days again.

@@ -35,9 +35,11 @@ export function bulkSummary({ ok, skipped }: BulkPlan, note: string, shown: Show
 export async function confirmBulkPool(holdings: readonly Holding[], shown?: Shown): Promise<boolean> {
   const plan = planNow('pool', holdings)
   if (plan.ok.length === 0) return refuseAll('None of these can go in the treasure pool', plan)
+  const [only] = holdings.length === 1 ? plan.ok : []
+  const note = `${only ? 'It stays' : 'They stay'} in the party fund until you resolve the pool in Review Inbox.`
   const isSure = await askConfirm({
-    title: `Put ${countOfEntries(plan.ok.length)} in the treasure pool?`,
-    body: bulkSummary(plan, 'They stay in the party fund until you resolve the pool in Review Inbox.', shown),
+    title: `Put ${only ? nameOfLot(only) : countOfEntries(plan.ok.length)} in the treasure pool?`,
+    body: only ? note : bulkSummary(plan, note, shown),
     confirmLabel: 'Move to pool',
   })
   return isSure && runBulkAction(newBulkRun('pool', plan.ok))
@@ -47,11 +49,12 @@ export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Sh
   const plan = planNow('remove', holdings)
   const [first] = plan.ok
   if (!first) return refuseAll('None of these can be removed here', plan)
-  const body = bulkSummary(plan, 'These items are deleted. Nobody’s coins are changed.', shown)
+  const note = 'Nobody’s coins are changed.'
+  const body = holdings.length === 1 ? note : bulkSummary(plan, `These items are deleted. ${note}`, shown)
   const isSure =
     plan.ok.length === 1
       ? await askToRemove(({ removeHolding }) => removeHolding(first.id), {
-          title: `Remove ${first.name}?`,
+          title: `Remove ${nameOfLot(first)}?`,
           named: { [first.kind]: 1 },
           body,
           alwaysAsks: true,
@@ -65,6 +68,8 @@ export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Sh
         })
   return isSure && runBulkAction(newBulkRun('remove', plan.ok))
 }
+
+const nameOfLot = ({ name, quantity }: Holding) => (quantity > 1 ? `${quantity} × ${name}` : name)
 
 function planNow(action: 'pool' | 'remove', holdings: readonly Holding[]): BulkPlan {
   const { table } = getSnapshot()
