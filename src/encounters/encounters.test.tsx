@@ -273,6 +273,22 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
   }
 })
 
+test('arrow keys lead along the fighters and to the next turn, past the open cards', async () => {
+  const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
+  await open([{ combatants, activeId: 'Osk' }])
+  const next = await screen.findByRole('button', { name: /^Next turn/ })
+  act(() => next.focus())
+  for (const [key, stop] of [
+    ['{ArrowUp}', 'Ulf'],
+    ['{ArrowUp}', 'Osk'],
+    ['{ArrowUp}', 'Next turn'],
+    ['{ArrowDown}', 'Osk'],
+  ] as const) {
+    await userEvent.keyboard(key)
+    expect(document.activeElement?.textContent).toContain(stop)
+  }
+})
+
 test('a DM who renames somebody whom players see on a map hears that they read it', async () => {
   const world = emptyWorld()
   const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, anchors: [], markers: [] }

@@ -22,7 +22,7 @@ import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AddCharacter } from './add-character.tsx'
 import { CombatantCard, HitPointStep } from './combatant-card.tsx'
-import { CombatantRow } from './combatant-row.tsx'
+import { CombatantRow, walkTurns } from './combatant-row.tsx'
 import { Placed, showRow, useOpenCards, useRoomBeside } from './open-cards.tsx'
 import './battle.css'
 
@@ -217,7 +217,12 @@ export function BattleTracker(props: BattleTrackerProps) {
           <span className="small hint">{`Round ${round}`}</span>
           {active && <strong>{active.name}</strong>}
         </p>
-        <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => pass(nextTurn)}>
+        <Button
+          id={`${prefix}next`}
+          disabled={isLocked || combatants.length === 0}
+          onClick={() => pass(nextTurn)}
+          onKeyDown={walkTurns}
+        >
           Next turn <span className="arrow battle-arrow">▶</span>
         </Button>
       </FootBar>
@@ -273,7 +278,10 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
             initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Turns pass
             over defeated creatures. Effects are handled by the DM.
-            <span className="for-keys"> By keyboard, Enter leads from a row to its card, and Esc back.</span>
+            <span className="for-keys">
+              {' '}
+              By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card, and Esc back.
+            </span>
           </p>
         </div>
       )}

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { type KeyboardEvent, memo } from 'react'
 import { clsx } from 'clsx'
 import { type Combatant, isCreature } from '#model/records/encounters/combatant.ts'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
@@ -15,6 +15,16 @@ interface CombatantRowProps {
   isActing: boolean
   isOpen: boolean
   onPress: (id: string) => void
+}
+
+/** From row to row, and to the next turn: Tab would pass all that stands on the open cards. */
+export function walkTurns(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  const part = event.currentTarget.closest('.encounter-part')
+  if (!step || !part) return
+  const stops = [...part.querySelectorAll<HTMLElement>('.combatant-row, .battle-turns > .btn:last-child')]
+  event.preventDefault()
+  stops.at((stops.indexOf(event.currentTarget) + step) % stops.length)?.focus()
 }
 
 /** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
@@ -34,6 +44,7 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
         data-tone={isActing ? 'paper' : undefined}
         aria-expanded={isOpen}
         onClick={() => onPress(id)}
+        onKeyDown={walkTurns}
       >
         <span className="combatant-order">
           <span
