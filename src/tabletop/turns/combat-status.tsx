@@ -11,13 +11,20 @@ import { MovementChips } from './movement-chips.tsx'
 import type { MapFight } from './use-map-fight.ts'
 import './turns.css'
 
+interface MapCombatStatusProps {
+  map: MapRecord
+  fight: MapFight
+  /** The tracker stands beside it, and tells each turn itself. */
+  isSilent?: boolean
+}
+
 /** How the fight goes, in one line beside the map's name. */
-export function MapCombatStatus({ map, fight }: { map: MapRecord; fight: MapFight }) {
+export function MapCombatStatus({ map, fight, isSilent = false }: MapCombatStatusProps) {
   const isDm = useSeat().role === 'dm'
   const { isOn, isReading, hud, fault } = fight
   if (!isOn || !(isReading || hud || fault)) return null
   return (
-    <p role="status" aria-label="Map combat status" className="map-turn-line">
+    <p role="status" aria-live={isSilent ? 'off' : undefined} aria-label="Map combat status" className="map-turn-line">
       {hud ? (
         <>
           {stageText(hud, isDm)}

@@ -167,7 +167,7 @@ export function MapViewport(props: MapViewportProps) {
           closePanel={actions.closePanel}
           compactSearch={setup !== undefined}
           subtitle={mapSubtitle(props, isDm ? fight.isOn : movement.combat)}
-          status={!strip && <MapCombatStatus map={map} fight={fight} />}
+          status={!strip && <MapCombatStatus map={map} fight={fight} isSilent={panels.open === 'encounter'} />}
         />
       }
       play={
