@@ -15,6 +15,8 @@ interface PriceWhyProps {
   breakdown: PriceBreakdown | undefined
   dm: boolean
   label?: string
+  /** The id of what has the price, where others stand beside it. */
+  aboutId?: string
   /** Told when somebody wants to read the lines, or has read them. */
   onToggle?: (isOpen: boolean) => void
 }
@@ -31,7 +33,7 @@ export function PriceWhy(props: PriceWhyProps) {
 }
 
 /** The same in two parts, for a row that has the toggle among its facts and the lines below them. */
-export function usePriceWhy({ breakdown, dm, label = 'Why this price?', onToggle }: PriceWhyProps): {
+export function usePriceWhy({ breakdown, dm, label = 'Why this price?', aboutId, onToggle }: PriceWhyProps): {
   toggle?: ReactNode
   panel?: ReactNode
 } {
@@ -43,6 +45,7 @@ export function usePriceWhy({ breakdown, dm, label = 'Why this price?', onToggle
       <button
         type="button"
         className="why"
+        aria-describedby={aboutId}
         aria-expanded={isOpen}
         aria-controls={isOpen ? id : undefined}
         onClick={() => {

@@ -60,7 +60,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)
-  const why = usePriceWhy({ breakdown: price, dm: isDm, onToggle: setExplained })
+  const why = usePriceWhy({ breakdown: price, dm: isDm, aboutId: nameId, onToggle: setExplained })
   const obstacle = counter.obstacle || fault || quantityFault(line, quantity) || lack
 
   const submit = async (event: SubmitEvent) => {
