@@ -66,6 +66,13 @@ test.each([
   expect(await quantity.evaluate((field) => field === document.activeElement)).toBe(true)
   expect(await payer(page).textContent()).toContain('45 gp, 9 sp')
 
+  // A message gives the focus back to where it came from, but not out of the receipt that it opens.
+  await press(page.getByRole('button', { name: 'View receipt' }).first())
+  const receipt = page.getByRole('dialog', { name: 'Purchase receipt' })
+  await expect.poll(() => receipt.evaluate((dialog) => dialog.contains(document.activeElement))).toBe(true)
+  await page.keyboard.press('Escape')
+  await receipt.waitFor({ state: 'detached' })
+
   if (isDm) {
     await press(page.getByRole('button', { name: 'Undo' }).first())
     await page.getByText('The coins and the shop stock are back.').waitFor()

@@ -17,6 +17,8 @@ const icons = {
   close: <X className="ico" aria-hidden />,
 }
 
+const dialogs = '[role="dialog"], [role="alertdialog"]'
+
 /** How many messages are shown; older ones lie behind them, out of sight and reach. */
 const mostShown = 3
 
@@ -59,7 +61,16 @@ export function RouteToaster() {
   return (
     // A message that is left gives the focus back to where it came from. Pressed with a mouse, it must not take it
     // first: whoever went on to another field would be thrown back out of it.
-    <div ref={place} role="presentation" className="contents" onMouseDown={(event) => event.preventDefault()}>
+    <div
+      ref={place}
+      role="presentation"
+      className="contents"
+      onMouseDown={(event) => event.preventDefault()}
+      // A dialog that was asked for in the message keeps the focus: Tab would walk on behind it.
+      onBlur={({ relatedTarget }) => {
+        if (relatedTarget instanceof HTMLElement && relatedTarget.closest(dialogs)) relatedTarget.focus()
+      }}
+    >
       <Toaster
         className="notices"
         style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
