@@ -28,6 +28,14 @@ test.each([
     (button: Element) => button.remove(),
     'next',
   ],
+  [
+    '<div><button>Open the room tab</button></div><div role="tabpanel" id="next"></div>',
+    (button: Element) => {
+      button.parentElement?.toggleAttribute('hidden')
+      document.querySelector('button')?.blur()
+    },
+    'next',
+  ],
   ['<button>Keep</button><button>Delete all</button>', (button: Element) => button.remove(), 'screen'],
 ])('whoever pressed what is gone goes on after it, but never at another button: %s', async (html, then, id) => {
   document.body.innerHTML = `<main id="screen">${html}</main>`

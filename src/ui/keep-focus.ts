@@ -62,7 +62,7 @@ export function keepFocus(): () => void {
     lostAt = undefined
     const layer = control.closest(layers)
     places = [placeOf(control), ...(layer ? places.filter(([other]) => !layer.contains(other?.element ?? null)) : [])]
-    watch.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+    watch.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled', 'hidden'] })
   }
   const listening = new AbortController()
   const listen = <Type extends keyof DocumentEventMap>(type: Type, hear: (event: DocumentEventMap[Type]) => void) =>
@@ -100,7 +100,10 @@ export function keepFocus(): () => void {
   }
 }
 
-const canTakeFocus = (element: Element) => element.isConnected && !element.matches(':disabled')
+/** A tab that gives way to another one may stay on the page, hidden. */
+const isThere = (element: Element) => element.isConnected && !element.closest('[hidden]')
+
+const canTakeFocus = (element: Element) => isThere(element) && !element.matches(':disabled')
 
 function placeOf(control: Element): Place {
   const place = []
@@ -111,7 +114,7 @@ function placeOf(control: Element): Place {
 
 /** Says whether anything is left there. */
 function goOnAt(place: Place, isLate: boolean): boolean {
-  const left = place.findIndex(({ element }) => element.isConnected)
+  const left = place.findIndex(({ element }) => isThere(element))
   const [control] = place
   if (control && canTakeFocus(control.element)) focusElements([control.element])
   // What can't be pressed just now is waited for.
