@@ -53,6 +53,10 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
             : 'Save a recovery key now so you can recover a forgotten password.'}{' '}
           Generating another invalidates the old key. Email reset is not enabled.
         </p>
+        <p>
+          Does somebody know your password, or have you lost a device? Sign out, choose “Forgot your password?” and set
+          a new one with the key. That signs you out everywhere.
+        </p>
         <p className="small hint">
           Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from
           this device.
