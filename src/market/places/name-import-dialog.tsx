@@ -98,8 +98,8 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
         <Disclosure variant="inline" summary="Import a complete hierarchy">
           <p className="small hint">
             CSV and TSV use region, city, town, area and shop column headers. Leave unused columns empty. A city or town
-            needs a region; an area needs a city or town. Repeated parents are reused. JSON accepts an array of names or
-            objects with these same fields.
+            needs a region; an area needs a city or town. Repeated parents are reused; where a row begins with empty
+            columns, they are those of the row above. JSON accepts an array of names or objects with these same fields.
           </p>
           <pre className="small mt-2 overflow-x-auto">{example.join('\n')}</pre>
         </Disclosure>

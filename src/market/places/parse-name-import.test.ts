@@ -37,6 +37,18 @@ describe('a list of names', () => {
     ])
   })
 
+  test('with merged cells is read as it looks', () => {
+    const table = ['region\tcity\ttown\tarea\tshop', 'Coast\tHarbour\t\tDocks\tAnchor', '\t\t\t\tInn', '\t\t\tMarket']
+    expect(read([...table, '\t\tReef\t\tMill', 'Hills', '\t\t\t\tCamp'].join('\n'))).toEqual([
+      'region Coast > city Harbour > area Docks > shop Anchor',
+      'region Coast > city Harbour > area Docks > shop Inn',
+      'region Coast > city Harbour > area Market',
+      'region Coast > town Reef > shop Mill',
+      'region Hills',
+      'region Hills > shop Camp',
+    ])
+  })
+
   test.each<[string, string, NameImportFormat?]>([
     ['Paste names or choose a file first.', ' \uFEFF\n'],
     ['Import up to 128,000 characters at a time.', 'x'.repeat(128_001)],
@@ -54,6 +66,7 @@ describe('a list of names', () => {
     ['Row 3: expected 5 columns.', `${header}\nCoast,,,,\nCoast,Harbour,,,,Inn`],
     ['Use column headers region', 'name,parent\nReef,Coast', 'csv'],
     ['Column headers must be unique.', 'town,Town\nReef,Cove'],
+    ['This list has several columns.', 'Reef\tSmall\nCove\tSmaller'],
     ['Row 4: A quote must start a field.', `${header}\r\n,,,,\r\nCoast,,,,\r\nThe "Coast",,,,`],
     ['Unexpected text after a quoted field.', `${header}\n"Coast" line,,,,`],
     ['A quoted field is unfinished.', `${header}\n"Coast"",,,,`],

@@ -8,6 +8,8 @@ import { delimiterOf, readDelimitedTable } from '#model/rules/places/split-delim
 /** From the outermost place inwards. */
 export const nameImportColumns = ['region', 'city', 'town', 'area', 'shop'] as const
 
+const depths = { region: 0, city: 1, town: 1, area: 2, shop: 3 }
+
 export const nameImportFormats = ['txt', 'csv', 'tsv', 'json'] as const
 
 export type NameImportFormat = 'auto' | (typeof nameImportFormats)[number]
@@ -35,11 +37,7 @@ export function parseNameImport(
   const result = rowsSchema.safeParse(
     format === 'json' || names.startsWith('[')
       ? jsonArray(names).map((item, index) => (typeof item === 'string' ? row(item) : nameImportRow(item, index + 1)))
-      : (tableRows(names, format) ??
-          names
-            .replaceAll(listMark, '')
-            .split(/[\r\n]+/)
-            .flatMap((line) => (line.trim() ? [row(line)] : []))),
+      : (tableRows(names, format) ?? linesOf(names).map(row)),
   )
   return result.success ? result.data : refuse('Import 1–500 rows, with each name between 1 and 160 characters.')
 }
@@ -77,6 +75,18 @@ function jsonArray(text: string): unknown[] {
   return Array.isArray(value) ? value : refuse('Use a JSON array.')
 }
 
+function linesOf(list: string): string[] {
+  const lines = list
+    .replaceAll(listMark, '')
+    .split(/[\r\n]+/)
+    .map((line) => line.trim())
+  must(
+    !lines.some((line) => line.includes('\t')),
+    'This list has several columns. Paste the names alone, or name the columns region, city, town, area and shop.',
+  )
+  return lines.filter(Boolean)
+}
+
 /** Undefined for a plain list of names. */
 function tableRows(text: string, format: NameImportFormat): NameImportRow[] | undefined {
   must(!text.startsWith('{'), 'Use a JSON array of names or location rows.')
@@ -91,7 +101,14 @@ function tableRows(text: string, format: NameImportFormat): NameImportRow[] | un
     'Use column headers region, city, town, area and shop. Include only the columns you need.',
   )
   must(new Set(headers).size === headers.length, 'Column headers must be unique.')
-  return table.rows.map(({ number, fields }) =>
-    nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number),
-  )
+  let above: NameImportRow['path'] = []
+  return table.rows.map(({ number, fields }) => {
+    const row = nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number)
+    const { kind, name } = row
+    // Of merged cells, the first row alone has the name.
+    const [outermost = row] = row.path
+    const path = [...above.filter((step) => depths[step.kind] < depths[outermost.kind]), ...row.path]
+    above = kind === 'shop' ? path : [...path, { kind, name }]
+    return { ...row, path }
+  })
 }
