@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { whereFileBelongs } from '#model/base/own-file.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
@@ -29,7 +30,7 @@ export const notAnEncounter = 'This file is no encounter.'
 /** The encounter in a file, an exported one or the bare record, to be created anew: who receives what is open again. */
 export function encounterFromFile(value: unknown): Encounter {
   const body = (isRecord(value) && value['body']) || value
-  must(isRecord(body) && 'combatants' in body, notAnEncounter)
+  must(isRecord(body) && 'combatants' in body, notAnEncounter + whereFileBelongs(value))
   const encounter = parseOrRefuse(encounterSchema, body)
   return {
     ...encounter,

@@ -1,4 +1,5 @@
-import { refuse } from './refusal.ts'
+import { whereFileBelongs } from './own-file.ts'
+import { must, refuse } from './refusal.ts'
 import type { z } from './schema.ts'
 
 /** Reads JSON that somebody wrote by hand, or refuses it with every fault and where it stands. */
@@ -6,6 +7,8 @@ export function readWrittenJson<S extends z.ZodType>(schema: S, text: string): z
   const value = parseWrittenJson(text)
   const read = schema.safeParse(value)
   if (read.success) return read.data
+  const elsewhere = whereFileBelongs(value)
+  must(!elsewhere, `This file can’t be read here.${elsewhere}`)
   const lines = new Map<string, number>()
   walkJson(text, (path, line) => lines.set(path, line))
   refuse(read.error.issues.map((issue) => issueText(issue, lines)).join('\n'))

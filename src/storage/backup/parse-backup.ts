@@ -2,6 +2,7 @@ import { breathe } from '#contract/breathe.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { blameNewerVersion } from '#model/base/known-version.ts'
+import { whereFileBelongs } from '#model/base/own-file.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { listContains } from '#model/base/text.ts'
 import { z } from '#model/base/schema.ts'
@@ -57,7 +58,8 @@ async function readKnownBackup(value: unknown): Promise<ReadBackup> {
   assertReadableKind(value)
   const given = value as CampaignBackup
   const isBackup = typeof value === 'object' && value !== null && given.kind === 'velto'
-  must(isBackup && [1, 2].includes(given.version), notABackup)
+  must(isBackup, notABackup + whereFileBelongs(value))
+  must([1, 2].includes(given.version), notABackup)
   must(
     mustBeLists.every((name) => Array.isArray(given[name])),
     'That file is missing part of the ledger.',

@@ -1,6 +1,7 @@
 import { utf8Length } from '../../base/text.ts'
 import { assertKnownVersion } from '../../base/known-version.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { whereFileBelongs } from '../../base/own-file.ts'
 import { parseWrittenJson } from '../../base/written-json.ts'
 import { type ResourcePack, resourcePackSchema } from '../../records/library/resource-pack.ts'
 
@@ -14,6 +15,9 @@ export function parseResourcePack(text: string): ResourcePack {
     'Import a resource pack up to 1.5 MB. Keep larger books split into separate packs.',
   )
   const value = parseWrittenJson(text)
+  const elsewhere = whereFileBelongs(value)
+  // Its version is none of a pack's.
+  must(!elsewhere, `This is no resource pack.${elsewhere}`)
   assertKnownVersion(value, 1)
   const result = resourcePackSchema.safeParse(value)
   if (result.success) return result.data

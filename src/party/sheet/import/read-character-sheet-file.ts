@@ -1,4 +1,5 @@
 import { isRecord } from '#model/base/is-record.ts'
+import { whereFileBelongs } from '#model/base/own-file.ts'
 import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
@@ -31,7 +32,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const content = await readJsonFile(file, 'That JSON could not be read.')
     if (isRecord(content) && content['version'] === 1 && isRecord(content['scores']))
       return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
-    const reading = sheetFromJson(content) ?? refuse('That file does not look like a 2014 character sheet.')
+    const reading =
+      sheetFromJson(content) ??
+      refuse(`That file does not look like a 2014 character sheet.${whereFileBelongs(content)}`)
     return { reading, warnings: [] }
   }
   if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
