@@ -56,6 +56,12 @@ test.each([
   ['Ürün\tAdet\tFiyat\nHalat\t6\t1,5\nÇadır\t3\t2', ['Halat | 1,5 | 6', 'Çadır | 2 | 3']],
   ['السعر\tالكمية\tالاسم\n١\t٦\tحبل\n٢٫٥\t٣\tخيمة', ['حبل | 1 | 6', 'خيمة | 2.5 | 3']],
   ['名前\t数量\t価格\nロープ\t６\t１\nテント\t３\t２ gp', ['ロープ | 1 | 6', 'テント | 2 gp | 3']],
+  ['3\tPotion\t50\n10\tTorch\t0.01', ['Potion | 50 | 3', 'Torch | 0.01 | 10']],
+  [
+    'Item Cost Weight\nAcid 25 gp 1 lb.\nOil\n(flask) 1 sp 1 lb.\nWhistle 5 cp —',
+    ['Acid | 25 gp | ', 'Oil (flask) | 1 sp | ', 'Whistle | 5 cp | '],
+  ],
+  ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Corde 1 po 5 pa\nBourse de 20 po\n20 po', ['Corde | 1 gp 5 sp | ', 'Bourse de 20 po |  | ', '20 gp |  | ']],
   ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],
@@ -69,7 +75,13 @@ test('columns without a field are left out with a word, and forms differ in what
     { name: 'Bell', category: 'Curio', price: '2 gp', quantity: '', notes: 'Tolls.\nOnce a day.' },
     { name: 'Ring', category: '', price: '1 gp', quantity: '', notes: '' },
   ])
-  expect(warn).not.toHaveBeenCalled()
+  const magic = eventWith('Item\tRarity\tNotes\nCloak\tRare\tGreen')
+  expect(pastedGoods(magic, { notes: '' })).toEqual([{ name: 'Cloak', price: '', quantity: '', notes: 'Green' }])
+  expect(warn).toHaveBeenCalledExactlyOnceWith('Some columns were left out: there is no field for Rarity.')
+  expect(pastedGoods(eventWith('Potion\t3\nRope\t1'), { notes: '' })).toMatchObject([
+    { quantity: '3' },
+    { quantity: '1' },
+  ])
   paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
   expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
 })

@@ -19,7 +19,7 @@ export interface PastedGoods {
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
   price:
-    /price|cost|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価/i,
+    /price|cost|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価/i,
   quantity:
     /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム/i,
@@ -37,6 +37,8 @@ const aside =
 
 /** The line below a table that adds it up. */
 const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)\W*$/i
+/** The one above a table that lost its columns on the way, as out of a PDF. */
+const headLine = /^(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b/i
 
 const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
 
@@ -62,9 +64,12 @@ const countBehind = /[\s,]+\(?(?:[x×]\s*(\d+)|(\d+)\s*[x×])\)?$/i
 /** What goes on before a price: a "Pouch of 20 gp" is a pouch. */
 const goesOn = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
 const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|p[oa]|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
-/** What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list. */
+/**
+ * What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list,
+ * and its weight where a book did.
+ */
 const priceBehind = new RegExp(
-  String.raw`(?:\s+[-–—]|\s*(?:[:=@,(]|\.{3,}|…+)|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\))?$`,
+  String.raw`(?:\s+[-–—]|\s*(?:[:=@,(]|\.{3,}|…+)|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.?|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\)|([\d.,/¼½¾]+\s*lbs?\b)?[.—–-]?)$`,
   'i',
 )
 
@@ -74,13 +79,14 @@ const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
 /** A line of a list as people write it: "- 2x Tent (2 gp each)". */
 function lineOfList(line: string): PastedGoods {
   if (isSum(line)) return { name: withOurCoins(line), price: '', quantity: '' }
-  const [sold = '', price = ''] = priceBehind.exec(line) ?? []
+  const [sold = '', price = '', weight] = priceBehind.exec(line) ?? []
   const thing = line.slice(0, line.length - sold.length)
   const [told = '', ...counts] = countBefore.exec(thing) ?? countBehind.exec(thing) ?? []
   return {
     name: thing.replace(told, '').trim(),
     price: withOurCoins(price).trim(),
     quantity: counts.find(Boolean) ?? '',
+    ...(weight && { weight }),
   }
 }
 
@@ -127,13 +133,19 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   if (!/\t|[\r\n]+./.test(text.trimStart())) return undefined
   event.preventDefault()
   const rows = cellsOf(text)
-  if (!rows)
-    return text
+  if (!rows) {
+    const goods = text
       .replaceAll(listMark, '')
+      // A narrow column goes on with "(flask)".
+      .replaceAll(/[\r\n]+(?=\()/g, ' ')
       .split(/[\r\n]+/)
       .filter((line) => line.trim())
       .map((line) => lineOfList(line.trim()))
-      .filter(({ name }) => !sumLine.test(name) && !name.endsWith(':'))
+      .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
+    if ('weight' in form) return goods
+    if (goods.some(({ weight }) => weight)) tellLeftOut(['weight'], [])
+    return goods.map(({ weight: _, ...good }) => good)
+  }
 
   // A title may stand alone above the headings.
   const headAt = Math.max(
@@ -149,11 +161,13 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     first.some(
       (cell, at) =>
         (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
+        // "Items", but no "Nameless ring".
+        (headings.name.test(cell) && cell.replace(headings.name, '').length < 2) ||
         (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
     )
   const head = hasHead ? first : []
   const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
-  const places = columnsOf(head, goods)
+  const places = columnsOf(head, goods, 'notes' in form)
   const further = Object.entries(furtherHeadings)
     .map(([field, word]) => [field, field in form ? head.findIndex((heading) => word.test(heading)) : -1] as const)
     .filter(([, at]) => at >= 0 && at !== places.name)
@@ -210,8 +224,12 @@ function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean 
 
 const numberIn = (cell = '') => readNumber(cell).number ?? Number.NaN
 
-/** Where the fields stand; -1 for one that the table lacks. */
-function columnsOf(head: readonly string[], rows: readonly string[][]): Record<keyof typeof headings, number> {
+/** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
+function columnsOf(
+  head: readonly string[],
+  rows: readonly string[][],
+  isOwned: boolean,
+): Record<keyof typeof headings, number> {
   const places = { price: -1, quantity: -1, name: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
   const find = (field: keyof typeof headings, isIt: (at: number) => boolean) => {
@@ -232,6 +250,9 @@ function columnsOf(head: readonly string[], rows: readonly string[][]): Record<k
   find('name', isWord)
   find('name', () => true)
   // Below a heading of its own, it may be charges, an armor class or a page.
-  if (head.length === 0) for (const field of ['price', 'quantity'] as const) find(field, isNumber)
+  if (head.length > 0) return places
+  const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1'))
+  find('quantity', (at) => isCount(at) && (isOwned || at < places.name))
+  for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   return places
 }

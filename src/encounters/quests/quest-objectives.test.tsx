@@ -19,9 +19,12 @@ test('a pasted list makes an objective of each line, and a wrapped sentence one'
   await user.paste('- Find the key\r\n- Bribe the guard\r\n  of the gate\r\n☐ Open it')
   await user.click(screen.getByLabelText('Objective 2'))
   await user.paste(' (30 gp)\nHidden')
+  await user.clear(screen.getByLabelText('Objective 3'))
+  await user.paste('open it\nrun')
   expect(screen.getAllByRole<HTMLTextAreaElement>('textbox').map(({ value }) => value)).toEqual([
     'Find the key',
     'Bribe the guard of the gate (30 gp) Hidden',
-    'Open it',
+    'open it',
+    'run',
   ])
 })

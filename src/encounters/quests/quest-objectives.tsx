@@ -179,10 +179,10 @@ function QuestObjectiveEditRow(props: RowProps) {
   )
 }
 
-/** A line that begins small goes on with the one before. */
+/** A line that begins small goes on with the one before, unless the whole list is written so. */
 const linesOfList = (text: string) =>
   text
-    .replaceAll(/\s*\n\s*(?=\p{Ll})/gu, ' ')
+    .replaceAll(/^\s*\p{Ll}/u.test(text) ? /\r/g : /\s*\n\s*(?=\p{Ll})/gu, ' ')
     .replaceAll(listMark, '')
     .split(/[\r\n]+/)
     .map((line) => line.trim())
