@@ -32,25 +32,34 @@ export async function askToRemove(
   change: DeviceCommand | ((engine: Engine) => CampaignEdit),
   { title, named, also = [], body, confirmLabel = 'Remove', alwaysAsks = false }: Removal,
 ): Promise<boolean> {
-  let goes: string[] = []
-  const isPossible = await reportFailure(async () => {
-    const [engine, table] = [await loadEngine(), getWholeTable()]
-    if (!table) return
-    const after =
-      typeof change === 'function'
-        ? engine.applyEdit(table, dm, change(engine)).table
-        : engine.applyCommand(table, dm, { id: randomId(), ...change })
-    goes = [...also, ...whatGoes(table, after, named)]
-  })
-  if (!isPossible) return false
-  if (goes.length === 0 && !alwaysAsks && !readPreferences().confirmRemoves) return true
-  return askConfirm({
-    title,
-    body: [goneText(goes), body].filter(Boolean).join('\n\n'),
-    tone: 'danger',
-    confirmLabel,
-    copy: wholeCampaignActions.download,
-  })
+  let agreed: string | false | undefined
+  for (;;) {
+    let goes: string[] = []
+    const isPossible = await reportFailure(async () => {
+      const [engine, table] = [await loadEngine(), getWholeTable()]
+      if (!table) return
+      const after =
+        typeof change === 'function'
+          ? engine.applyEdit(table, dm, change(engine)).table
+          : engine.applyCommand(table, dm, { id: randomId(), ...change })
+      goes = [...also, ...whatGoes(table, after, named)]
+    })
+    if (!isPossible) return false
+    if (goes.length === 0 && !alwaysAsks && !readPreferences().confirmRemoves) return true
+    const loss = goneText(goes)
+    if (loss === agreed) return true
+    // Somebody may have given them more while the question stood there.
+    const changed = agreed !== undefined && 'This changed while you were asked.'
+    const isSure = await askConfirm({
+      title,
+      body: [changed, loss, body].filter(Boolean).join('\n\n'),
+      tone: 'danger',
+      confirmLabel,
+      copy: wholeCampaignActions.download,
+    })
+    if (!isSure) return false
+    agreed = loss
+  }
 }
 
 export const goneText = (goes: readonly string[]) => goes.length > 0 && `Gone for good: ${joinNames(goes)}.`

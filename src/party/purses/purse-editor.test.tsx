@@ -2,6 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
@@ -59,5 +60,16 @@ test.each([
     expect((await readCampaign()).purses).toContainEqual(ana)
     await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   }
+  await screen.findByText('Nobody')
+})
+
+test('what somebody is given while the question stands is asked about, too', async () => {
+  await openAna(purse({ copper: 2000 }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
+  await screen.findByText(/Gone for good: 20 gp\./)
+  await ledgerActions.post('ana', 5000, 'Reward')
+  await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
+  await screen.findByText(/Gone for good: 70 gp\./)
+  await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   await screen.findByText('Nobody')
 })
