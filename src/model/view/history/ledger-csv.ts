@@ -3,6 +3,7 @@ import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { toldLine, toldSummary } from '../../rules/ledger/told-summary.ts'
 import type { ArchiveReading } from './archive-reading.ts'
 
 interface Row {
@@ -90,7 +91,7 @@ export class LedgerCsv {
     const sessionAt = (at: number) =>
       journal.sessions.find(({ startedAt, endedAt = Infinity }) => startedAt <= at && at <= endedAt)?.name ?? reportName
     for (const line of ledger) {
-      const { id, at, purseId, shopId, summary, copper } = line
+      const { id, at, purseId, shopId, copper } = line
       if (!isNew(this.#lineIds, id)) continue
       this.#rows.push({
         at,
@@ -99,7 +100,7 @@ export class LedgerCsv {
         purseId,
         purse: purseNames.get(purseId),
         counterparty: shopNames.get(shopId ?? ''),
-        summary,
+        summary: toldLine(line),
         type: lineType(line),
         copper,
         id,
@@ -113,7 +114,7 @@ export class LedgerCsv {
         session: sessionAt(at),
         record: 'event',
         purse: purseNames.get(purseId),
-        summary,
+        summary: toldSummary(summary),
         type: kind,
         id,
         groupId: split?.id,
