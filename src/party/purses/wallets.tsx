@@ -111,7 +111,7 @@ export function Wallets(props: WalletsProps) {
         <p className="small my-2">
           {isCopy
             ? 'You can spend only the characters on your link. You can give coins or holdings to the other players named on that link.'
-            : 'You can spend only what your own characters have. You can give coins or holdings to other players.'}
+            : 'You can spend only what these purses hold. You can give coins or holdings to other players.'}
         </p>
       )}
       {newFirst.map((purse) => (

@@ -85,3 +85,11 @@ test('whoever is in a message keeps all of them, and goes on where they were onc
   await waitFor(() => expect(document.activeElement).toBe(button))
   button.remove()
 })
+
+test('news that follows a refusal doesn’t lie over it', async () => {
+  await open('/party')
+  act(() => void toast.error('Party fund holds only 3 cp.'))
+  act(() => void toast('Party fund paid 2 gp.'))
+  const refusal = (await screen.findByText('Party fund holds only 3 cp.')).closest('li')
+  await waitFor(() => expect(refusal?.dataset['expanded']).toBe('true'))
+})

@@ -76,6 +76,8 @@ export function RouteToaster() {
         style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
         dir="ltr"
         visibleToasts={mostShown}
+        // Somebody else's act refuses one's own, and its news would lie over why.
+        expand={toasts.some(({ type }) => type === 'error')}
         theme={appearance}
         position="top-center"
         closeButton
