@@ -391,7 +391,8 @@ test('players who see the fight on a map hear of each turn that passes, and the 
 })
 
 test('the party joins the fight as its sheets tell, each once', async () => {
-  const sheet = { ...blankCharacterSheet(), hp: 7, maxHp: 12, ac: 16, initiative: 3 }
+  const { scores, ...blank } = blankCharacterSheet()
+  const sheet = { ...blank, scores: { ...scores, dex: 14 }, hp: 7, maxHp: 12, ac: 16, initiative: 1 }
   await open([{ combatants: goblins(1) }], campaign({ purses: [purse({ sheet }), purse({ id: 'bo', name: 'Bo' })] }))
   await press('Add character')
   await userEvent.click(await screen.findByRole('menuitem', { name: 'All 2' }))

@@ -8,7 +8,7 @@ import {
   skillNames,
 } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
-import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { initiativeBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-sheet.css'
 
@@ -44,7 +44,7 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
           ['HP', `${sheet.hp} / ${sheet.maxHp}${sheet.tempHp > 0 ? ` +${sheet.tempHp} temp` : ''}`],
           ['AC', sheet.ac],
           ['Speed', sheet.speed],
-          ['Initiative', signedNumber(abilityModifier(scores.dex) + sheet.initiative)],
+          ['Initiative', signedNumber(initiativeBonus(sheet))],
           ['Proficiency', signedNumber(sheet.proficiency)],
           ['Hit dice', sheet.hitDice],
           ['Passive Perception', 10 + skillBonus('Perception')],

@@ -10,6 +10,11 @@ export function trainedBonus(
   return abilityModifier(scores[ability]) + rank * proficiency + extra
 }
 
+/** What a character adds to the roll for initiative. */
+export function initiativeBonus({ scores, initiative }: Pick<CharacterSheet, 'scores' | 'initiative'>): number {
+  return abilityModifier(scores.dex) + initiative
+}
+
 /** An entry that gives a whole bonus: the rank stays, and what it doesn't explain becomes the extra. */
 export function entryWithBonus(
   sheet: Pick<CharacterSheet, 'scores' | 'proficiency'>,

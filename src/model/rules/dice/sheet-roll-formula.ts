@@ -8,7 +8,7 @@ import {
   skillAbilities,
 } from '../../records/characters/abilities.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
-import { trainedBonus } from '../characters/trained-bonus.ts'
+import { initiativeBonus, trainedBonus } from '../characters/trained-bonus.ts'
 import { diceAtFront } from './roll-formula.ts'
 
 interface SheetRoll {
@@ -34,7 +34,7 @@ export function sheetRollFormula(sheet: CharacterSheet, kind: string, key: strin
     return d20(`${key.toUpperCase()} save`, trainedBonus(sheet, sheet.saves[key], key))
   if (kind === 'skill' && isSkillName(key))
     return d20(key, trainedBonus(sheet, sheet.skills[key] ?? { rank: 0, extra: 0 }, skillAbilities[key]))
-  if (kind === 'initiative') return d20('Initiative', modifier('dex') + sheet.initiative)
+  if (kind === 'initiative') return d20('Initiative', initiativeBonus(sheet))
   if (kind === 'death') return { label: 'Death saving throw', formula: '1d20' }
   if (kind === 'spellAttack')
     return d20('Spell attack', modifier(sheet.spellAbility) + sheet.proficiency + sheet.spellAttackExtra)

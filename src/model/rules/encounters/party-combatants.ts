@@ -7,6 +7,7 @@ import { type Combatant, newCustomEnemy } from '../../records/encounters/combata
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '../characters/character-sheet-view.ts'
+import { initiativeBonus } from '../characters/trained-bonus.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
@@ -21,7 +22,7 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
   const { ac } = sheet
   // A sheet that nobody filled in has none.
   const { hp, maxHp } = sheet.maxHp > 0 ? sheet : blank
-  const initiativeBonus = clamp(sheet.initiative, -100, 100)
+  const bonus = clamp(initiativeBonus(sheet), -100, 100)
   return {
     ...blank,
     name,
@@ -29,13 +30,13 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
     hp,
     maxHp,
     ac,
-    initiativeBonus,
+    initiativeBonus: bonus,
     source: 'Character sheet',
     joinedAs: name,
     sheetHp: hp,
     sheetMaxHp: maxHp,
     sheetAc: ac,
-    sheetInitiative: initiativeBonus,
+    sheetInitiative: bonus,
   } satisfies Combatant
 }
 

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { signedNumber } from '#model/records/characters/abilities.ts'
+import { initiativeBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
@@ -15,7 +16,6 @@ import { SheetNumber, SheetText } from './sheet-fields.tsx'
 export function CombatSection({ open }: { open: OpenSheet }) {
   const { sheet, change, changeHitPoints, mayChange, isEditable } = open
   const full = useFullTotal()
-  const initiative = abilityModifier(sheet.scores.dex) + sheet.initiative
   return (
     <div className="edit-columns">
       <EditGroup title="Health & defense">
@@ -87,7 +87,7 @@ export function CombatSection({ open }: { open: OpenSheet }) {
       <div className="edit-groups">
         <EditGroup title="Initiative & attacks">
           <div className="edit-fields edit-fields--roll">
-            <SheetRoll kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
+            <SheetRoll kind="initiative" label={`Initiative ${signedNumber(initiativeBonus(sheet))}`} />
             <SheetNumber
               label="Initiative extra bonus"
               min={-100}

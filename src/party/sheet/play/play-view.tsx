@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useId, useState, useSyncExternalStore } fr
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
-import { abilityModifier } from '#model/records/characters/abilities.ts'
+import { initiativeBonus } from '#model/rules/characters/trained-bonus.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -95,7 +95,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
             {section === 'actions' && (
               <ActionsPanel
                 attacks={sheet.attacks}
-                initiative={abilityModifier(scores.dex) + sheet.initiative}
+                initiative={initiativeBonus(sheet)}
                 isDown={sheet.hp === 0 && sheet.maxHp > 0}
                 mayAdd={open.mayChange('attacks')}
               />
