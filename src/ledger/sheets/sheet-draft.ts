@@ -1,6 +1,7 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { withHitPoints } from '#model/rules/characters/hit-points.ts'
+import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
 import { mergeSheet } from '#model/rules/characters/merge-sheet.ts'
 
 type SheetPart = Partial<CharacterSheet>
@@ -81,6 +82,14 @@ export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSh
 export function resumed(draft: SheetDraft, sheet: CharacterSheet, { was, is }: { was: SheetPart; is: SheetPart }) {
   const { to } = compared(pick(sheet, is), is)
   return { ...draft, from: { ...pick(was, to), ...draft.from }, to: { ...to, ...draft.to } }
+}
+
+/** What was used up before a rest is back with it, whether or not that was saved; what else was written goes on waiting. */
+export function rested(draft: SheetDraft, sheet: CharacterSheet, rest: 'short' | 'long'): SheetDraft {
+  const written = withDraft(sheet, draft)
+  const restored = rest === 'long' ? afterLongRest(written) : afterShortRest(written)
+  const { to } = compared(sheet, { ...draft.to, ...restored })
+  return { from: pick({ ...sheet, ...draft.from, hp: sheet.hp }, to), to, taps: rest === 'long' ? [] : draft.taps }
 }
 
 /** Puts what was written on top of the sheet as it is by now: where somebody else changed the same, one of them counts. */

@@ -2,6 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
+import type { SessionTimeReceipt } from '#model/records/party/session-time-receipt.ts'
 import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -23,6 +24,7 @@ import {
   type IsLocked,
   parted,
   rejoined,
+  rested,
   resumed,
   type SheetDraft,
   tapped,
@@ -72,6 +74,7 @@ export function keepSheet(source: SheetSource) {
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
   let name = ''
+  let lastRest: string | undefined
   let isAsked = false
   let lastSent = -Infinity
   let saving = Promise.resolve()
@@ -265,6 +268,12 @@ export function keepSheet(source: SheetSource) {
         return { from: { ...locked.from, ...from }, to: { ...locked.to, ...to }, taps }
       })
       if (isTappedOnly()) void saveSoon()
+    },
+    /** The character rested, as the DM decided. */
+    rest: ({ id, rest }: SessionTimeReceipt): void => {
+      if (id === lastRest) return
+      lastRest = id
+      if (rest !== 'none' && !isEmpty(kept.draft)) change((draft, sheet) => rested(draft, sheet, rest))
     },
     /** Where somebody else changed the same, says whose counts. */
     decide: (prefer: 'mine' | 'theirs'): void => {

@@ -8,6 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -170,6 +171,28 @@ test('what is refused keeps back no hit, and a rest saved later undoes none', as
   act(() => shown.current?.changeHitPoints(-3))
   await waitFor(async () => expect(await saved()).toMatchObject({ sheet: { hp: 11, tempHp: 0, species: 'Orc' } }))
   expect(shown.current).toMatchObject({ isDirty: true, error: expect.stringContaining('“Species') })
+})
+
+test('a long rest gives back what nobody had saved as used up, and leaves all else that was written', async () => {
+  const slot = { level: 1, max: 3, used: 1 }
+  await act(async () => {
+    await changeCampaign(({ journal, ...table }) => ({
+      ...table,
+      purses: [purse({ sheet: { ...sheet, slots: [slot] } })],
+      journal: { ...journal, sessions: [{ id: 's', name: 'An evening', startedAt: 1 }] },
+    }))
+    await showNewest()
+  })
+  act(() => shown.current?.change({ slots: [{ ...slot, used: 3 }], species: 'Elf' }))
+  act(() => shown.current?.changeHitPoints(-9))
+  expect(shown.current?.sheet).toMatchObject({ hp: 13, tempHp: 0 })
+  const before = economyFingerprint(await readCampaign())
+  const time = { hours: 8, allowDowntime: false, note: '' }
+  await act(() => runCommand({ kind: 'session-time', before, rest: 'long', purseIds: ['ana'], ...time }))
+  const rested = { hp: 25, slots: [{ ...slot, used: 0 }], species: 'Elf' }
+  await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: rested }))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(await saved()).toMatchObject({ sheet: rested })
 })
 
 test('first experience that somebody awards meanwhile is named, and put back it frees the rest', async () => {

@@ -49,6 +49,9 @@ function isTouched(purseId: string, before: CampaignTable, after: CampaignTable)
   return added.some(isOwn) || removed.some(isOwn)
 }
 
+const lastRest = ({ journal }: CampaignTable, purseId: string) =>
+  journal.world?.timeHistory?.findLast(({ purseIds }) => purseIds.includes(purseId))
+
 /** Keeps what a screen changes in the sheet of a character of the open campaign. */
 export function keepPartySheet(purseId: string) {
   const id = partySheetId(purseId)
@@ -93,6 +96,10 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   if (keeper !== kept) setKept(keeper)
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
   useEffect(() => keeper.followConnection(), [keeper])
+  const rest = useLedgerValue(useCallback((table: CampaignTable) => lastRest(table, purseId), [purseId]))
+  useEffect(() => {
+    if (rest) keeper.rest(rest)
+  }, [keeper, rest])
   const { ready } = useLedgerState()
   const [last, setLast] = useState({ purseId, stored, role: seat.role })
   if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })
