@@ -44,6 +44,7 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
   const characters = shutOutCharacters(table)
   const isAnybodyHere = seats.some(({ purseId }) => purseId && findById(characters, purseId))
   const { isLocked, runRoomAction } = useRoomActions()
+  const { viewOnly } = useRoomState()
   const keepFocus = useKeptFocus(isAnybodyHere)
   const letEdit = () => {
     keepFocus()
@@ -62,6 +63,7 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
       <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
         Allow character editing
       </button>
+      {viewOnly && ' What they write waits until you resume play.'}
     </p>
   )
 }

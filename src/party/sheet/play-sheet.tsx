@@ -13,6 +13,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
+import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -75,6 +76,8 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
     [changeHitPoints],
   )
   const isDm = useSeat().role === 'dm'
+  const betweenSessions = useBetweenSessions()
+  const asked = (open.purse && betweenSessions) ?? unsavedText
   const savedText = isEditable ? 'Saved character' : isDm && !alert ? 'DM read-only view' : 'Read-only'
 
   const edit = useCallback((at: EditSection) => {
@@ -139,11 +142,11 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
         />
         <p role="status" className="read-aloud">
           {/* What is told of the save below is heard once. */}
-          {isAsking ? unsavedText : !(told === 'saved' && notice) && savedText}
+          {isAsking ? asked : !(told === 'saved' && notice) && savedText}
         </p>
         {isAsking && !open.isLost && (
           <SaveBar
-            status={unsavedText}
+            status={asked}
             label="Save character"
             isSaving={isSaving}
             error={error}
@@ -181,7 +184,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           </div>
         )}
         <p role="status" className="sheet-notice">
-          {told === 'saved' && notice}
+          {told === 'saved' && !isAsking && notice}
           {told === 'imported' && isAsking && importedText}
         </p>
         {mode === 'play' ? (

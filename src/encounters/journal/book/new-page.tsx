@@ -1,13 +1,14 @@
 import { useEffect, useEffectEvent } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { tellApart } from '#model/base/tell-apart.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { useTimely } from '#platform/while-seen.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
@@ -31,7 +32,7 @@ interface NewPageProps {
 /** A page to write on. What was begun stays on it while others are read. */
 export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   const { role, purseIds } = useSeat()
-  const { viewOnly } = useRoomLink()
+  const betweenSessions = useBetweenSessions()
   const own = role === 'dm' ? 'dm' : 'player'
   const edit = useDraft<Page>({
     form: 'journal/new',
@@ -99,11 +100,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         onChange={({ currentTarget }) => change({ text: currentTarget.value })}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
-      <p className="small hint">
-        {viewOnly && role === 'player'
-          ? 'Between sessions nothing is saved: what you write waits here until the DM resumes play.'
-          : 'Once saved, a page can’t be changed or taken back.'}
-      </p>
+      <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>
       <div className="leaf-save">
         <Select
           aria-label="Journal visibility"

@@ -1,0 +1,10 @@
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+
+/** What players read where they write for longer, while the room takes nothing from them. */
+export function useBetweenSessions(): string | undefined {
+  const { viewOnly } = useRoomLink()
+  const { role } = useSeat()
+  return viewOnly && role === 'player'
+    ? 'Between sessions nothing is saved: what you write waits here until the DM resumes play.'
+    : undefined
+}
