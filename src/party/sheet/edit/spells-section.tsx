@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -127,13 +127,18 @@ function CastingFields({ open }: { open: OpenSheet }) {
 function Spells({ open }: { open: OpenSheet }) {
   const { spells } = open.sheet
   const rows = useSheetRows(spells, (next) => open.change({ spells: next }))
+  // As they are when this is opened: whoever types a level goes on in the same place.
+  const [levels] = useState(() => new Map(rows.keys.map((key, index) => [key, spells[index]?.level])))
+  const byLevel = spells
+    .map((spell, index) => ({ spell, index, key: rows.keys[index] ?? 0 }))
+    .toSorted((a, b) => (levels.get(a.key) ?? 10) - (levels.get(b.key) ?? 10))
   const disabled = !open.mayChange('spells')
   return (
     <>
       <div>
-        {spells.map((spell, index) => (
+        {byLevel.map(({ spell, index, key }) => (
           <SpellRow
-            key={rows.keys[index]}
+            key={key}
             spell={spell}
             index={index}
             disabled={disabled}

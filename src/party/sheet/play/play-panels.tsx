@@ -71,9 +71,10 @@ export const SpellsPanel = memo(function SpellsPanel({
         )}
       </p>
     )
+  const byLevel = spells.map((spell, index) => ({ ...spell, index })).toSorted((a, b) => a.level - b.level)
   return (
     <ul>
-      {spells.map(({ name, level, prepared, description, formula, source }, index) => (
+      {byLevel.map(({ name, level, prepared, description, formula, source, index }) => (
         <li key={index} className="play-spell">
           <div className="play-entry">
             <FantasyIcon entry={{ kind: 'spells', name, source }} size={40} />
