@@ -1,14 +1,17 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { keepValue, type KeptKey, readValue } from '#platform/device-values.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { backupCampaignKey, lastDownloadedAt } from '#storage/device/backup-keys.ts'
+import { draftKey } from '#storage/device/kept-drafts.ts'
 import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
@@ -83,6 +86,15 @@ test('what a copy takes the place of is among the copies from then on', async ()
   const before = (await listDeviceBackups()).find(({ name }) => name === 'Before restoring a copy')
   await load(before ?? save)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(played))
+})
+
+test('once a copy is loaded, whoever gets the device next reads nothing of what the player before was writing', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  const { db } = getActiveCampaign()
+  const [own, players] = ['dm', 'ana'].map((who) => draftKey(`${db}/${who}`, 'journal')) as [KeptKey, KeptKey]
+  for (const key of [own, players]) keepValue(key, 'The ferryman did it')
+  await restoreFile(new Blob([JSON.stringify(await exportDeviceCampaign())]))
+  expect([readValue(own), readValue(players)]).toEqual(['The ferryman did it', null])
 })
 
 test('a copy of any size can be kept, and used again', async () => {

@@ -18,9 +18,13 @@ export const windowPlaces = 'window/'
 export const draftKey = (place: string, name: string) => ownersKey`${prefix}${place}/${name}`
 const areaOf = (key: string) => (key.startsWith(prefix + windowPlaces) ? 'sessionStorage' : 'localStorage')
 
-/** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
-export function forgetDrafts(place: string): void {
-  for (const key of valueKeys(prefix + place)) keepValue(key, null)
+/**
+ * All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. What
+ * lies in `own` stays.
+ */
+export function forgetDrafts(place: string, own?: string): void {
+  const isOwn = (key: string) => own !== undefined && key.startsWith(prefix + own)
+  for (const key of valueKeys(prefix + place)) if (!isOwn(key)) keepValue(key, null)
 }
 
 /** A longer field would take the room that the device needs for what was done. A picture before and after fits in. */

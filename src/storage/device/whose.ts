@@ -5,7 +5,7 @@ import { mainCampaign, storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { isPreviewing } from '../state/preview.ts'
 import { roomLink } from '../state/room-link.ts'
-import { windowPlaces } from './kept-drafts.ts'
+import { forgetDrafts, windowPlaces } from './kept-drafts.ts'
 import { readSeatOf, readStoredSeat, type Seat, setSeat, subscribeSeat } from './seat.ts'
 
 /*
@@ -226,6 +226,15 @@ export function campaignDraftPlace(): string | undefined {
   }
   if (isGuestSession()) return undefined
   return `${db}/${role === 'dm' ? 'dm' : purseIds.toSorted().join('+')}`
+}
+
+/**
+ * Another campaign takes the place of the open one, and perhaps other players the places of those whom the device was lent
+ * to: they would read what the last ones were writing.
+ */
+export function forgetLentDrafts(): void {
+  const { db } = getActiveCampaign()
+  forgetDrafts(`${db}/`, `${db}/dm/`)
 }
 
 /** For what its writer can't send any more, as the seat is gone. */
