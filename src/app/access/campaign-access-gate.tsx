@@ -3,7 +3,7 @@ import { type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalS
 import { blockedStorageText } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
-import { isWhoseTurnAsked, subscribeVerifiedAccount } from '#storage/device/whose.ts'
+import { isWhoseTurnAsked, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
@@ -60,7 +60,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
     <>
       <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
       <BlockedNotice text={blocked} />
-      {mayProceed && access.unchecked && !dismissed && (
+      {mayProceed && access.unchecked && !dismissed && !(isSeated && verifiedAccountId() === null) && (
         <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
       )}
     </>
