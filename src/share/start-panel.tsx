@@ -157,7 +157,10 @@ function Hosting({ hosting }: { hosting: AccountLibrary['hosting'] }) {
       <div>
         {text}
         <p>
-          You can host up to {countOf(hosting.limit, 'online campaign')}. {hostingLimitAdvice}
+          You can host up to {countOf(hosting.limit, 'online campaign')}. {hostingLimitAdvice}{' '}
+          <AppLink href="/account" className="link">
+            Choose one in My account
+          </AppLink>
         </p>
       </div>
     </div>

@@ -87,7 +87,7 @@ const backup: Action = [
   'Back up or restore',
   'Settings → Device backups',
   '/settings#backups',
-  'backup, save, copy, restore, export, import file, download campaign',
+  'backup, save, copy, restore, export, import file, download campaign, duplicate campaign, same adventure again, one-shot, convention',
 ]
 const sheets = '/characters'
 const printSheet: Action = [

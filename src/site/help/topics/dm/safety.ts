@@ -8,10 +8,12 @@ export const safety: HelpGroup = {
     {
       id: 'backups',
       title: 'Backups',
-      called: 'backup, save, restore, export, import, copy, lost campaign',
+      called:
+        'backup, save, restore, export, import, copy, lost campaign, duplicate campaign, same adventure again, one-shot, convention, another group',
       paragraphs: [
         'A campaign without a room is only in this browser, and only at this web address. Clearing the browser’s data deletes it, and so do Safari after seven days without a visit and a private window when it closes. So keep a file: “Settings → Device backups → Download backup”. If the address where you made a campaign leads to another one now, ask whoever runs the site to open it once more.',
         '“Save” there keeps a copy on this device. “Import” adds a file to the list and changes nothing else. “Load” replaces the open campaign with a copy, after showing you what is in it.',
+        'Do several groups play the same adventure? “Save” it before the first one does. For each group, make a “New campaign” and “Load” that copy there: everything is as you prepared it, and nothing of the others is in it.',
         'With an account you can also keep a few private copies online, under “Cloud backups”. The oldest one makes room for the next, and you are told before.',
         'PDFs from your bookshelf are in downloaded files, not in online copies. Music that you added is in neither.',
       ],
