@@ -48,8 +48,8 @@ export function offerOf(
   }
 }
 
-/** Why this many can't be bought, if so. */
-export function quantityFault({ quantity: left }: StockLine, quantity: number | undefined): string {
+/** Why this many can't be bought, or sold, if so. */
+export function quantityFault({ quantity: left }: Pick<StockLine, 'quantity'>, quantity: number | undefined): string {
   if (quantity === undefined) return 'Choose a whole quantity of at least one.'
   if (left === null || left >= quantity) return ''
   return left === 0 ? 'Sold out.' : `Only ${left} left.`

@@ -24,6 +24,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PriceWhy } from '../price-why.tsx'
+import { quantityFault } from './purchase-offer.ts'
 import { previewSale, saleFault } from './sale-preview.ts'
 
 interface SellToShopFormProps {
@@ -65,11 +66,12 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       </p>
     )
   const quote = sale?.quote
-  const canSell = !locked && lot && !sale?.isRefused && quantity !== undefined && quantity <= lot.quantity
+  const lack = lot ? quantityFault(lot, quantity) : ''
+  const canSell = !locked && lot && !sale?.isRefused && !lack
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (!canSell || !quote) return
+    if (!canSell || !quote || quantity === undefined) return
     setFault('')
     setTold(undefined)
     try {
@@ -103,11 +105,11 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       {lot && (
         <div className="say">
           {sale?.terms}{' '}
-          {quantity === undefined
-            ? 'Choose a whole quantity of at least one.'
-            : quote &&
-              !quote.refused &&
-              `${seller ? `${seller} gets` : 'You get'} ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and ${seller ? 'keeps' : 'keep'} ${lot.quantity - quantity}` : ''}.`}{' '}
+          {lack ||
+            (quote &&
+              quantity !== undefined &&
+              !sale?.isRefused &&
+              `${seller ? `${seller} gets` : 'You get'} ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and ${seller ? 'keeps' : 'keep'} ${lot.quantity - quantity}` : ''}.`)}{' '}
           <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
         </div>
       )}

@@ -171,6 +171,8 @@ test('what is left of a thing stays chosen once some of it is sold, whichever lo
     await unhurried()
   }
   expect(item.value).toBe('Rope × 4')
+  await user.type(quantity, '9')
+  expect(selling.getByText(/Only 4 left\./)).toBeTruthy()
   await sell('3')
   await waitFor(() => expect(item.value).toBe('Rope × 1'))
   await sell('1')
