@@ -35,7 +35,10 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
       // Only the base price moves what is on the shelves already.
       await (field === 'priceScale' ? applyShop(next, shop) : change({ [field]: value }))
     }
-    setHeld(({ [field]: _, ...others }) => others)
+    // The slider may have moved on while this was saved.
+    setHeld(({ [field]: now, ...others }) =>
+      now === value || now === undefined ? others : { ...others, [field]: now },
+    )
   }
   const bought = shop.acceptedCategories ?? [shop.category]
   return (
