@@ -62,7 +62,8 @@ async function readHeader(beginning: Blob) {
   return { type, width: header.width, height: header.height, animated: isAnimatedImage(bytes, type) }
 }
 
-async function importVideo(file: File): Promise<MapAssetBundle> {
+async function importVideo(chosen: File): Promise<MapAssetBundle> {
+  const file = withoutMetadata(new Uint8Array(await chosen.arrayBuffer()), chosen.type)
   const video = document.createElement('video')
   video.muted = true
   video.playsInline = true

@@ -42,6 +42,26 @@ const webp = (flags: number, ...told: Buffer[]) => {
   return bytes('RIFF', number(parts.length + 4, true), 'WEBP', parts)
 }
 
+const box = (name: string, ...content: Parameters<typeof bytes>) => {
+  const whole = bytes(...content)
+  return bytes(number(whole.length + 8), name, whole)
+}
+const mp4 = (dates: string, notes: (name: string) => Buffer) =>
+  bytes(
+    box('ftyp', 'isomiso2'),
+    [0, 0, 0, 1],
+    'mdat',
+    [0, 0, 0, 0, 0, 0, 0, 22],
+    'pixels',
+    box(
+      'moov',
+      box('mvhd', [0, 0, 0, 0], dates, 'speed and length'),
+      notes('udta'),
+      box('trak', box('tkhd', [1, 0, 0, 0], dates, dates, 'side that is up'), notes('meta')),
+    ),
+    notes('uuid'),
+  )
+
 const xmp = bytes('http://ns.adobe.com/xap/1.0/\0 at home')
 test.each<[string, string, Buffer, Buffer]>([
   [
@@ -54,6 +74,12 @@ test.each<[string, string, Buffer, Buffer]>([
   ['an upright JPEG', 'image/jpeg', jpeg(segment(0xe1, 'Exif\0\0', noted(1))), jpeg()],
   ['a PNG', 'image/png', png(chunk('eXIf', noted(8)), chunk('iTXt', xmp)), png(chunk('eXIf', kept(8)))],
   ['a WebP', 'image/webp', webp(0x3c, part('EXIF', noted(3)), part('XMP ', xmp)), webp(0x38, part('EXIF', kept(3)))],
+  [
+    'a film',
+    'video/mp4',
+    mp4('at three', (name) => box(name, '+48.2085+016.3721/')),
+    mp4('\0'.repeat(8), () => box('free', '\0'.repeat(18))),
+  ],
   ['an upright WebP', 'image/webp', webp(0x2c, part('EXIF', noted(1)), part('XMP ', xmp)), webp(0x20)],
 ])('%s keeps its pixels, its colours and which side is up, and tells no more', async (_, type, photo, left) => {
   const clean = withoutMetadata(new Uint8Array(photo), type)

@@ -1,11 +1,11 @@
 /*
- * A photo tells where and when it was taken, with what, and sometimes shows more than is on it. Players get a map's file as
- * it is kept, so only the picture itself stays: its pixels, its colours, and which side is up.
+ * A photo or film tells where and when it was taken, with what, and sometimes shows more than is on it. Players get a map's
+ * file as it is kept, so only the picture itself stays: its pixels, its colours, and which side is up.
  */
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-const pieces = { 'image/jpeg': jpegPieces, 'image/png': pngPieces, 'image/webp': webpPieces }
+const pieces = { 'image/jpeg': jpegPieces, 'image/png': pngPieces, 'image/webp': webpPieces, 'video/mp4': mp4Pieces }
 
 /** The same picture, pixel by pixel, without what else its file tells. */
 export function withoutMetadata(file: Bytes, type: string): Blob {
@@ -102,6 +102,31 @@ function* webpPieces(file: Bytes): Generator<Bytes> {
   const size = new Uint8Array(4)
   view(size).setUint32(0, 4 + kept.reduce((sum, piece) => sum + piece.length, 0), true)
   yield* [ascii('RIFF'), size, ascii('WEBP'), ...kept]
+}
+
+function* mp4Pieces(file: Bytes): Generator<Bytes> {
+  const film = file.slice()
+  blankNotes(film)
+  yield film
+}
+
+/** Blanks what boxes tell beside the film, in its place: a film names its own parts by where in the file they lie. */
+function blankNotes(boxes: Bytes): void {
+  const data = view(boxes)
+  for (let at = 0; at + 16 <= boxes.length;) {
+    const size = data.getUint32(at)
+    const isLong = size === 1
+    const end = at + Math.max(8, isLong ? Number(data.getBigUint64(at + 8)) : size || boxes.length)
+    const name = text(boxes, at + 4, at + 8)
+    const content = boxes.subarray(at + (isLong ? 16 : 8), end)
+    if (['udta', 'meta', 'uuid'].includes(name)) {
+      boxes.set(ascii('free'), at + 4)
+      content.fill(0)
+    } else if (['moov', 'trak', 'mdia'].includes(name)) blankNotes(content)
+    // When it was made and changed, in four or eight bytes each.
+    else if (['mvhd', 'tkhd', 'mdhd'].includes(name)) content.fill(0, 4, content[0] === 1 ? 20 : 12)
+    at = end
+  }
 }
 
 const orientation = 0x0112

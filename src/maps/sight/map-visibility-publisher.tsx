@@ -11,6 +11,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missing-frames.ts'
 import { dropUnnamedMedia } from '#storage/map-assets/drop-unnamed-media.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { cleanEarlierMedia } from '../media/clean-earlier-media.ts'
 import {
   failureNotice,
   playerViewStatus,
@@ -70,7 +71,7 @@ export function MapVisibilityPublisher() {
         const delay = renderDelay(playerViewStatus.read(), performance.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return
-        if (delay === undefined) return await alone(cycle.signal, () => dropUnnamedMedia())
+        if (delay === undefined) return await alone(cycle.signal, () => tidyMedia(cycle.signal))
         await new Promise((done) => setTimeout(done, delay))
         if (cycle.signal.aborted) return
         await alone(cycle.signal, async () => {
@@ -91,6 +92,12 @@ export function MapVisibilityPublisher() {
     }
   }, [wanted, joined, code, viewOnly, pending, tries])
   return null
+}
+
+async function tidyMedia(signal: AbortSignal): Promise<void> {
+  await dropUnnamedMedia()
+  // What a change of the map came in the way of, the next quiet moment brings.
+  await cleanEarlierMedia(signal).catch(() => undefined)
 }
 
 /** Another text whenever there is something else to draw. A picture that was just published changes nothing. */

@@ -1,7 +1,7 @@
 import { act, render, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { randomId } from '#contract/cryptography.ts'
-import { createMapAssetBundle } from '#contract/maps/map-asset.ts'
+import { createMapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -15,6 +15,7 @@ import { unchecked } from '#model/testing/unchecked.ts'
 import { toast } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { cacheMapAsset, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -115,6 +116,28 @@ test('after something was covered, a slow device sends a small picture first', a
   await changeCampaign((table) => applyCommand(table, dm, unchecked(cover)))
   await showNewest()
   await waitFor(() => expect([...sizes]).toEqual([undefined, 5, 10]))
+})
+
+test('a photo that an earlier version kept as it was loses what it tells beside the picture', async () => {
+  await openHall()
+  setSeat(defaultSeat)
+  const note = '\u00FE\0\u0009at home'
+  const file = new Blob([Uint8Array.from(`\u00FF\u00D8\u00FF${note}\u00FF\u00D9`, (letter) => letter.charCodeAt(0))], {
+    type: 'image/jpeg',
+  })
+  const photo = await createMapAssetBundle(file, { width: 4, height: 3, preview: 'data:image/webp;base64,AAAA' })
+  await cacheMapAsset(photo)
+  const media = mapMediaRef(photo.manifest)
+  const map = mapRecord('hall', { tabletop: { movement: 'auto', media } })
+  await changeCampaign(() => campaign({ journal: { world: { ...emptyWorld(), maps: [map] } } }))
+  await showNewest()
+  render(<MapVisibilityPublisher />)
+  const named = () => shown()?.tabletop?.media
+  await waitFor(() =>
+    expect(named()).toEqual({ ...media, id: named()?.id, sha256: expect.not.stringMatching(media.sha256) }),
+  )
+  const kept = await readCachedMapAsset(named()?.id ?? '')
+  expect(kept?.manifest.bytes).toBe(4)
 })
 
 function Phone() {

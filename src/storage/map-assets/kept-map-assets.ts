@@ -75,6 +75,17 @@ export async function keptMapAssets(): Promise<Set<string>> {
   return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }
 
+/** The files that tell nothing beside their picture, as far as this device has looked; `more` are added. */
+export async function changePlainAssets(more: readonly string[] = []): Promise<ReadonlySet<string>> {
+  return writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    const { ids = [] } = (await idbRequest<{ ids?: string[] } | undefined>(meta.get('map-assets-plain'))) ?? {}
+    const known = new Set([...ids, ...more])
+    if (more.length > 0) meta.put({ id: 'map-assets-plain', ids: [...known] })
+    return known
+  })
+}
+
 const minute = 60_000
 
 /**

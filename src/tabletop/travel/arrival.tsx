@@ -69,7 +69,7 @@ export function useArrival({ table, journey }: ArrivalProps) {
     moveLabel: isSplit ? `Move ${who} here` : 'Move party here',
     moveIn,
     stop: () => runCommand(saveJourney(journey, { ...journey, status: 'stopped' })),
-    reached: `${capital(who)} has reached ${destination || 'the end of its route'} on the frozen route.`,
+    reached: `${capital(who)} has reached ${destination || 'the end of its route'}.`,
     terms: (
       <>
         <ul className="journey-facts">
