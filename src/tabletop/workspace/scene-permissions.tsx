@@ -126,6 +126,11 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
         )}
         <CheckboxRow
           label="Ambient light"
+          hint={
+            draft.vision !== 'off' &&
+            !draft.ambientLight &&
+            'Players see only what a light on this map or their darkvision reaches.'
+          }
           checked={draft.ambientLight}
           onChange={(ambientLight) => set({ ambientLight })}
         />
