@@ -69,6 +69,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   const hours = readNumber(typed, hoursRange).number ?? Number.NaN
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
+  const everybody = party.map(({ id }) => id)
   const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
   const quote = useMemo(
     () => attempt(() => quoteSessionTime(table, hours, { allowDowntime })),
@@ -125,7 +126,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           onChoose={(choice) => {
             hush()
             choose(`${choice.hours}`)
-            if (choice.rest) edit.change({ rest: choice.rest, resting: party.map(({ id }) => id) })
+            if (choice.rest) edit.change({ rest: choice.rest, resting: everybody })
           }}
         />
         <p role="status" className="read-aloud">
@@ -136,7 +137,11 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             <NumberText required {...hoursRange} value={typed} onChange={choose} />
           </FormField>
           <FormField label="Award rest">
-            <Select options={rests} value={rest} onChange={(next) => edit.change({ rest: next })} />
+            <Select
+              options={rests}
+              value={rest}
+              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { resting: everybody }) })}
+            />
           </FormField>
         </div>
         {rest !== 'none' && (

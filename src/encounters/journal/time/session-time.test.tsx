@@ -40,9 +40,11 @@ test.each([
   expect(preview()).toContain(span)
 })
 
-test('a long rest is for the party, for whoever of it is chosen, and for somebody', async () => {
+test('a rest is for the party, for whoever of it is chosen, and for somebody', async () => {
   await open(1200, { address: '/?hours=2' })
   expect(preview()).toContain('Day 3, 22:00')
+  await userEvent.selectOptions(screen.getByLabelText('Award rest'), 'Short rest')
+  for (const name of ['Ana', 'Ben']) expect(screen.getByRole<HTMLInputElement>('checkbox', { name }).checked).toBe(true)
   await press(/^Long rest/)
   await userEvent.click(screen.getByRole('checkbox', { name: 'Ana' }))
   await userEvent.click(screen.getByRole('checkbox', { name: 'Ben' }))
