@@ -5,6 +5,6 @@ export function useBetweenSessions(): string | undefined {
   const { viewOnly } = useRoomLink()
   const { role } = useSeat()
   return viewOnly && role === 'player'
-    ? 'Between sessions nothing is saved: what you write waits here until the DM resumes play.'
+    ? 'Between sessions, what you write waits here until the DM resumes play.'
     : undefined
 }
