@@ -61,6 +61,17 @@ test('an evening begins without downtime once that is said, and asks no more', a
   await whenReady(() => screen.getByRole('button', { name: 'End recorded session' }))
 })
 
+test('the question before an evening is dropped once somebody else has begun it: an answer would end that one', async () => {
+  await open()
+  await press('Start session')
+  await screen.findByRole('button', { name: 'Use 0 days & start session' })
+  const begun = { id: 'theirs', name: 'Session 1', startedAt: 1, startLedgerIds: [] }
+  await changeCampaign((table) => ({ ...table, journal: { ...table.journal, sessions: [begun] } }))
+  await act(showNewest)
+  await screen.findByRole('button', { name: 'End & start next' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
 test('days before an evening pass as they were reviewed, or are worked out again', async () => {
   await open({
     finance: {

@@ -54,7 +54,10 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
   const formId = useId()
   const recordedAt = useRef(-Infinity)
-  const [isAsking, setAsking] = useState(false)
+  // Where somebody else begins meanwhile, the answer would end what they began.
+  const current = running?.id ?? ''
+  const [askedIn, setAskedIn] = useState<string>()
+  const isAsking = askedIn === current
   const [approvedId, setApprovedId] = useState('')
   const [declined, setDeclined] = useState<readonly string[]>([])
   const pending = pendingDowntime(table)
@@ -89,7 +92,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
         const day = isApproved ? ` It is day ${pending.fromDay + pending.days} now.` : ''
         finish(outcome, `“${name.trim()}” has begun.${day}${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
-        setAsking(false)
+        setAskedIn(undefined)
         onStart?.()
       },
     )
@@ -98,7 +101,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     event.preventDefault()
     // The next button lies where the last one was: a double press would end the session that it began.
     if (performance.now() - recordedAt.current < pressPause) return
-    if (!pending && isReminded) setAsking(true)
+    if (!pending && isReminded) setAskedIn(current)
     else void begin()
   }
   const end = () => {
@@ -120,7 +123,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
           const plan = { name: cutText(`Before ${name.trim()}`, 100), days, advanceSeason: bringsSeason(table, days) }
           return command(planDays(table, plan))
         },
-        () => setAsking(false),
+        () => setAskedIn(undefined),
       )
   }
 
@@ -223,7 +226,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
           onAnswer={answerDays}
           onClose={() => {
             hush()
-            setAsking(false)
+            setAskedIn(undefined)
           }}
         />
       )}
