@@ -7,6 +7,7 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
 import { isSinceSession, isSpendingLine } from '#model/rules/journal/period-totals.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { standpointOf } from '#model/rules/party/party-groups.ts'
+import { awardReceiptId } from '#model/rules/quests/quest-receipt.ts'
 
 type EndedSession = PlaySession & { endedAt: number }
 
@@ -29,8 +30,9 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
   const awards = new Set<string>()
   const digest = { lootCopper: 0, moneyIn: 0, moneyOut: 0 }
   for (const line of lines) {
-    if (line.award) awards.add(line.award.receiptId)
-    digest.lootCopper += awardedCopper(line)
+    const award = awardIn(line)
+    if (award) awards.add(award.receiptId)
+    digest.lootCopper += award?.copper ?? 0
     if (!isSpendingLine(line)) continue
     if (line.copper > 0) digest.moneyIn += line.copper
     else digest.moneyOut -= line.copper
@@ -48,9 +50,12 @@ function lastEndedSession(sessions: readonly PlaySession[]): EndedSession | unde
   return ended.toSorted((a, b) => b.endedAt - a.endedAt)[0]
 }
 
-function awardedCopper({ award, copper }: LedgerLine): number {
-  if (!award) return 0
-  return award.role === 'coins' ? Math.max(0, copper) : (award.quantity ?? 0) * (award.unitCopper ?? 0)
+/** What a fight left, whether somebody got it, the party split it or it went to the treasure pool. */
+function awardIn(line: LedgerLine) {
+  const { award, loot, copper, transactionType } = line
+  const receiptId = awardReceiptId(line) ?? (transactionType === 'adjustment' ? loot?.id : undefined)
+  const { quantity = 0, unitCopper = 0 } = award ?? loot ?? {}
+  return receiptId === undefined ? undefined : { receiptId, copper: Math.max(0, copper) + quantity * unitCopper }
 }
 
 /** The characters that somebody plays who belong to the party, yet aren't where it is: in its main group, or all at sea. */

@@ -29,6 +29,7 @@ describe('since the last session', () => {
   const sessions = [ended('Session 2', 300), ended('Session 1', 100), running('Session 3')]
 
   test('loot counts once for each award, and what moves between purses is neither gained nor spent', () => {
+    const pooled = { id: 'cellar', holdingId: 'bell', quantity: 3, unitCopper: 10 } as const
     const award = { receiptId: 'chapel', role: 'item', quantity: 2, unitCopper: 50 } as const
     const table = campaign({
       journal: { sessions },
@@ -37,6 +38,9 @@ describe('since the last session', () => {
         line('coins', 500, { award: { receiptId: 'ambush', role: 'coins' } }),
         line('gems', 0, { award }),
         line('map', 0, { award: { ...award, quantity: 1, unitCopper: undefined } }),
+        line('share', 40, { transactionType: 'adjustment', split: { id: 'ambush', role: 'share' } }),
+        line('pooled', 0, { transactionType: 'adjustment', loot: { ...pooled, role: 'added' } }),
+        line('claimed', 0, { transactionType: 'transfer', loot: { ...pooled, role: 'award' } }),
         line('rope', -120, { transactionType: 'purchase' }),
         line('to-ben', -70, { transactionType: 'transfer' }),
         line('from-ana', 70, { transactionType: 'transfer' }),
@@ -44,9 +48,9 @@ describe('since the last session', () => {
     })
     expect(sessionDigest(table)).toEqual({
       last: sessions[0],
-      lootAwards: 2,
-      lootCopper: 600,
-      moneyIn: 500,
+      lootAwards: 3,
+      lootCopper: 670,
+      moneyIn: 540,
       moneyOut: 120,
       away: [],
     })
