@@ -280,7 +280,8 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             over defeated creatures. Effects are handled by the DM.
             <span className="for-keys">
               {' '}
-              By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card, and Esc back.
+              By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card or from one
+              initiative to the next, and Esc back.
             </span>
           </p>
         </div>

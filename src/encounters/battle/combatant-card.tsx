@@ -1,5 +1,5 @@
 import { Check, Minus, Plus } from 'lucide-react'
-import { createContext, memo, useContext, useRef, useState } from 'react'
+import { createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
@@ -33,6 +33,13 @@ interface CombatantCardProps {
   nameFieldId: string
   change: OpenEncounter['change']
   play: OpenEncounter['play']
+}
+
+/** Before a fight, rolls are called out one after the other, and between two of their fields lies all of a card. */
+function goToNextRoll({ key, currentTarget: field }: KeyboardEvent<HTMLInputElement>): void {
+  if (key !== 'Enter') return
+  const fields = [...(field.closest('.battle-roster')?.querySelectorAll<HTMLElement>('[enterkeyhint=next]') ?? [])]
+  fields[fields.indexOf(field) + 1]?.focus()
 }
 
 /** Everything about one combatant, with what a fight needs most on top. */
@@ -100,6 +107,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             max={1000}
             step="any"
             placeholder="Not rolled"
+            enterKeyHint="next"
+            onKeyUp={goToNextRoll}
             value={initiative ?? undefined}
             onChange={(value) => edit(() => ({ initiative: value ?? null }))}
           />
