@@ -77,7 +77,7 @@ export function RouteToaster() {
         dir="ltr"
         visibleToasts={mostShown}
         // Somebody else's act refuses one's own, and its news would lie over why.
-        expand={toasts.some(({ type }) => type === 'error')}
+        expand={toasts.findIndex(({ type }) => type === 'error') > 0}
         theme={appearance}
         position="top-center"
         closeButton
