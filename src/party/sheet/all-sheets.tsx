@@ -86,6 +86,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
             <SheetImport
               label="Import a new character"
               className="as-icon"
+              others={here}
               disabled={isOff}
               onImport={(sheet) => create(sheet)}
             />

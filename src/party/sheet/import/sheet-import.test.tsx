@@ -44,7 +44,7 @@ test('a file is reviewed before it is used, and stays until it could be', async 
     taken.push(given)
     if (taken.length === 1) throw new Error('No connection.')
   }
-  show(<SheetImport onImport={onImport} />)
+  show(<SheetImport others={[{ name: 'Cleo' }]} onImport={onImport} />)
   const read = {
     classLevel: 'Rogue 3',
     abilities: { str: 8, dex: 17, con: 12 },
@@ -70,6 +70,7 @@ test('a file is reviewed before it is used, and stays until it could be', async 
 
   const own = { ...blankCharacterSheet(), name: 'Cleo' }
   await choose('cleo.json', own)
+  await screen.findByText(/^Cleo is here already: this makes a second one\./)
   await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
   expect(taken[2]).toEqual([own, undefined, undefined])
 })

@@ -1,6 +1,7 @@
 import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Coins } from '#model/base/money/coins.ts'
+import { plainText } from '#model/base/search.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { useAction } from '#shell/use-action.ts'
@@ -20,6 +21,8 @@ interface SheetImportProps {
   onImport: (sheet: CharacterSheet, supplied?: readonly string[], reading?: SheetReading) => Promise<void> | void
   /** The coins of the character that the file is for, and what would become of them. */
   purse?: { now: Coins; after: (sheet: CharacterSheet, supplied?: readonly string[]) => Coins }
+  /** Whom the campaign has, where a new character joins them. */
+  others?: readonly { name: string }[]
   disabled?: boolean
   label?: string
   /** Of the button, where it says more than the label. */
@@ -30,11 +33,25 @@ interface SheetImportProps {
 
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
 export function SheetImport(props: SheetImportProps) {
-  const { onImport, purse, disabled = false, label = 'Import character sheet', text = label, className = '' } = props
+  const {
+    onImport,
+    purse,
+    others = [],
+    disabled = false,
+    label = 'Import character sheet',
+    text = label,
+    className = '',
+  } = props
   const id = useId()
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const [reviewed, setReviewed] = useState<ReviewedSheet>()
-  const read = (file: File) => carryOut(async () => setReviewed(await reviewSheetFile(file)), 'Unable to read sheet')
+  const read = (file: File) =>
+    carryOut(async () => {
+      const next = await reviewSheetFile(file)
+      const namesake = others.find(({ name }) => plainText(name) === plainText(next.sheet.name))
+      const warning = `${namesake?.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`
+      setReviewed(namesake ? { ...next, warnings: [warning, ...next.warnings] } : next)
+    }, 'Unable to read sheet')
   const use = ({ sheet, supplied, reading }: ReviewedSheet) =>
     carryOut(async () => {
       await onImport(sheet, supplied, reading)
