@@ -56,6 +56,7 @@ test.each([
   ['Ürün\tAdet\tFiyat\nHalat\t6\t1,5\nÇadır\t3\t2', ['Halat | 1,5 | 6', 'Çadır | 2 | 3']],
   ['السعر\tالكمية\tالاسم\n١\t٦\tحبل\n٢٫٥\t٣\tخيمة', ['حبل | 1 | 6', 'خيمة | 2.5 | 3']],
   ['名前\t数量\t価格\nロープ\t６\t１\nテント\t３\t２ gp', ['ロープ | 1 | 6', 'テント | 2 gp | 3']],
+  ['\tRope\t2\t\n\tTent\t3\t', ['Rope | 2 | ', 'Tent | 3 | ']],
   ['3\tPotion\t50\n10\tTorch\t0.01', ['Potion | 50 | 3', 'Torch | 0.01 | 10']],
   [
     'Item Cost Weight\nAcid 25 gp 1 lb.\nOil\n(flask) 1 sp 1 lb.\nWhistle 5 cp —',
@@ -82,6 +83,8 @@ test('columns without a field are left out with a word, and forms differ in what
     { quantity: '3' },
     { quantity: '1' },
   ])
+  paste('Cloak\t\t2\nRing\tRed, with a crack\t1')
+  expect(warn).toHaveBeenLastCalledWith('Some columns were left out: there is no field for Red, with a crack.')
   paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
   expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
 })

@@ -178,7 +178,11 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
       coins.set(coinOf(heading), at)
   coins.delete('')
   if (coins.size === 0) coins.set('', places.price)
-  tellLeftOut(head, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
+  // Without headings, what stands in a column tells which it is.
+  const columns = hasHead
+    ? head
+    : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
+  tellLeftOut(columns, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
   return goods.map((cells) => ({
     name: (cells[places.name] ?? '').replaceAll(/\s+/g, ' '),
     price: [...coins]
@@ -243,7 +247,7 @@ function columnsOf(
     aside.test(head[at] ?? '') ||
     isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
     (rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index))
-  const isNumber = (at: number) => !isWord(at) && !isAside(at)
+  const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
   for (const field of ['price', 'quantity', 'name'] as const)
     find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
   find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i))
