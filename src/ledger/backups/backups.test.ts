@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { keepValue, type KeptKey, readValue } from '#platform/device-values.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -11,6 +11,7 @@ import { backupCampaignKey, lastDownloadedAt } from '#storage/device/backup-keys
 import { draftKey } from '#storage/device/kept-drafts.ts'
 import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
+import { mapViewKey } from '#storage/device/whose.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
@@ -88,13 +89,16 @@ test('what a copy takes the place of is among the copies from then on', async ()
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(played))
 })
 
-test('once a copy is loaded, whoever gets the device next reads nothing of what the player before was writing', async () => {
+test('once a copy is loaded, whoever gets the device next finds nothing that the player before wrote for themselves', async () => {
   vi.stubGlobal('localStorage', new MemoryStorage())
-  const { db } = getActiveCampaign()
-  const [own, players] = ['dm', 'ana'].map((who) => draftKey(`${db}/${who}`, 'journal')) as [KeptKey, KeptKey]
-  for (const key of [own, players]) keepValue(key, 'The ferryman did it')
+  const { id, db } = getActiveCampaign()
+  const keys = ['dm', 'player'].flatMap((role) => [
+    draftKey(`${db}/${role === 'dm' ? role : 'ana'}`, 'journal'),
+    mapViewKey(['', id, db, 'device', role, role === 'dm' ? [] : ['ana']]),
+  ])
+  for (const key of keys) keepValue(key, 'The ferryman did it')
   await restoreFile(new Blob([JSON.stringify(await exportDeviceCampaign())]))
-  expect([readValue(own), readValue(players)]).toEqual(['The ferryman did it', null])
+  expect(keys.filter((key) => readValue(key))).toEqual(keys.slice(0, 2))
 })
 
 test('a copy of any size can be kept, and used again', async () => {

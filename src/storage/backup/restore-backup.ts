@@ -7,7 +7,7 @@ import { replaceRoomCopy } from '../db/room-copy.ts'
 import { writeDifference } from '../db/write-table.ts'
 import { writeInto, writeTransaction } from '../db/write-transaction.ts'
 import { markSafe } from '../device/backup-keys.ts'
-import { forgetLentDrafts } from '../device/whose.ts'
+import { forgetLentPlayers } from '../device/whose.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
@@ -28,7 +28,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     return replaceRoomCopy(transaction.objectStore('meta'), () => write(transaction))
   })
   markSafe(begun.campaignId)
-  forgetLentDrafts()
+  forgetLentPlayers()
 }
 
 /** Fills a database that no campaign has yet. */

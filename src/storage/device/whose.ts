@@ -228,13 +228,18 @@ export function campaignDraftPlace(): string | undefined {
   return `${db}/${role === 'dm' ? 'dm' : purseIds.toSorted().join('+')}`
 }
 
+/** Where the device remembers how somebody looks at maps, and what they drew there: by account, campaign, room, role … */
+export const mapViewKey = (viewer: readonly unknown[]) => ownersKey`coinreckon.map-view.v1:${JSON.stringify(viewer)}`
+
 /**
  * Another campaign takes the place of the open one, and perhaps other players the places of those whom the device was lent
- * to: they would read what the last ones were writing.
+ * to: they would read what the last ones were writing, and find their notes on the maps.
  */
-export function forgetLentDrafts(): void {
-  const { db } = getActiveCampaign()
+export function forgetLentPlayers(): void {
+  const { id, db } = getActiveCampaign()
   forgetDrafts(`${db}/`, `${db}/dm/`)
+  const players = mapViewKey(['', id, db, 'device', 'player']).slice(0, -1)
+  for (const key of valueKeys(players)) keepValue(key, null)
 }
 
 /** For what its writer can't send any more, as the seat is gone. */

@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { clearCampaignDb } from '../db/clear-campaign-db.ts'
 import { noteRoomCopy } from '../db/room-copy.ts'
-import { forgetLentDrafts } from '../device/whose.ts'
+import { forgetLentPlayers } from '../device/whose.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
@@ -31,7 +31,7 @@ export function replaceDeviceTable(make: () => CampaignTable): Promise<CampaignT
 /** Empties the open campaign with all that this device keeps for it, and begins anew. */
 export async function resetDeviceCampaign(): Promise<void> {
   await clearCampaignDb()
-  forgetLentDrafts()
+  forgetLentPlayers()
   await prepareTable()
   await seedStarterCatalog()
 }

@@ -1,8 +1,9 @@
 import { isRecord } from '#model/base/is-record.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
-import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, parseValue, readValue } from '#platform/device-values.ts'
 import type { SeatContext } from '#storage/device/room/seat-context.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { mapViewKey } from '#storage/device/whose.ts'
 import { maxScale, minScale } from './camera.ts'
 
 /*
@@ -40,7 +41,7 @@ export function viewScopeOf(context: SeatContext, { role, purseIds }: Pick<Seat,
   const viewer = [accountId, campaignId, databaseName, code, role, purseIds.toSorted()]
   // Two guests at one device share nothing.
   const parts = ephemeral ? [...viewer, seatId, sessionId] : viewer
-  return { key: ownersKey`coinreckon.map-view.v1:${JSON.stringify(parts)}`, ephemeral }
+  return { key: mapViewKey(parts), ephemeral }
 }
 
 /** By key, what was written last; `unsaved` while the browser refuses to keep it. */
