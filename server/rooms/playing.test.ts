@@ -189,6 +189,12 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await anasMoney(dm)).toBe(1000)
   })
 
+  test('of two players who share a name, the character tells whose turn it is', async () => {
+    const { dm } = await sit(true)
+    await join(server, dm, 'ben', { name: 'Kim' })
+    expect((await send(server, dm, [], { endTurn: true })).who).toBe('Kim (Ana)')
+  })
+
   test('a player who vanished blocks nobody, and loses nothing', async () => {
     const dm = await host(server, randomCampaign(), { turns: true })
     const token = await signUp(server, 'Kim')

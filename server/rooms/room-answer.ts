@@ -1,4 +1,5 @@
 import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
+import { nameAtTable } from '#contract/rooms/seat-in-sentence.ts'
 import { briefly } from '../thread-time.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
@@ -47,6 +48,7 @@ export async function roomAnswer(
     return { view: table, history: heads, sections: isCut && sectionsOf(seat.id, table, wish.viewSections) }
   })
   const settled = await newestCommands(service.db, room, seat)
+  const atTurn = room.live ? undefined : seatOnTurn(room)
   return {
     code: room.code,
     seatId: seat.id,
@@ -54,7 +56,7 @@ export async function roomAnswer(
     turn: room.turn,
     mine: mayAct(room, seat),
     live: room.live === 1,
-    who: room.live ? '' : (seatOnTurn(room)?.name ?? ''),
+    who: atTurn ? nameAtTable(atTurn, seated(room), view.purses) : '',
     purseIds: pursesOf(room, seat),
     shopIds: view.shops.map(({ id }) => id),
     acknowledged: [...new Set([...settled.done, ...done])],

@@ -1,5 +1,5 @@
 import { Crown } from 'lucide-react'
-import { seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
+import { nameAtTable, seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -26,8 +26,10 @@ export function seatName({ name }: Pick<SeatEntry, 'name'>): string {
 }
 
 /** Those who may be meant by the room's word for whose turn it is. */
-export function seatsCalled(who: string, seats: readonly SeatEntry[]): SeatEntry[] {
-  return seats.filter(({ name }) => seatInSentence(name) === who)
+export function useSeatsCalled(): SeatEntry[] {
+  const { who, seats } = useRoomState()
+  const purses = useLedgerValue((table) => table.purses) ?? []
+  return seats.filter((seat) => seatInSentence(nameAtTable(seat, seats, purses)) === who)
 }
 
 /** Characters who are new, or ready for a new level, while their players may write neither on the sheet. */
@@ -70,10 +72,11 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
 
 /** Everybody who has a seat in the room. */
 export function Participants() {
-  const { seats, seatId, live, viewOnly, who, role } = useRoomState()
+  const { seats, seatId, live, viewOnly, role } = useRoomState()
   const table = useLedgerValue((campaign) => campaign)
-  // The room tells whose turn it is by name: of two who share one, nobody knows.
-  const [atTurn, another] = live || viewOnly ? [] : seatsCalled(who, seats)
+  const called = useSeatsCalled()
+  // The room tells whose turn it is by name: of two who share one, with characters unknown here, nobody knows.
+  const [atTurn, another] = live || viewOnly ? [] : called
   return (
     <section className="hub-seats" aria-label="Room players">
       <div className="section-head">

@@ -4,14 +4,15 @@ import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
-import { seatsCalled } from './participants.tsx'
+import { useSeatsCalled } from './participants.tsx'
 import { type RoomMode, roomModes } from './room-modes.ts'
 import { useRoomActions } from './room-action.tsx'
 
 /** Whose move it is, and how that goes on. */
 export function TurnControls() {
   const room = useRoomState()
-  const { role, live, mine, viewOnly, who, seats } = room
+  const { role, live, mine, viewOnly, who } = room
+  const [called] = useSeatsCalled()
   const { isLocked, isOnline, changeRoom } = useRoomActions()
   const isHost = role === 'dm'
   const [state, more] = isOnline || viewOnly ? turnLine(room) : ['Changes wait for the connection.']
@@ -22,7 +23,7 @@ export function TurnControls() {
   return (
     <section className="hub-turn" aria-label="Session mode and turn">
       {hasTurns ? (
-        <Initial name={seatsCalled(who, seats)[0]?.name ?? who} className="hub-turn-face" />
+        <Initial name={called?.name ?? who} className="hub-turn-face" />
       ) : (
         <span aria-hidden className="who hub-turn-face">
           <NavigationEmblem icon="Party" size={32} />
