@@ -28,7 +28,7 @@ export function emblemFiles(): Map<string, string> {
     ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
     ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
     ...[itemIconRules, creatureIconRules, tradeGoodRules, workRules]
-      .flatMap((rules) => [...rules.values()])
+      .flatMap(({ phrases }) => [...phrases.values()])
       .map(({ icon }) => icon),
     ...[...iconReference.records.values()].map(({ icon }) => icon),
     allGoodsIcon,

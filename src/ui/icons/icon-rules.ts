@@ -1,5 +1,9 @@
 /** Phrases of names, each with the emblem it stands for and how much it says. */
-export type IconRules = ReadonlyMap<string, { icon: string; weight: number }>
+export interface IconRules {
+  phrases: ReadonlyMap<string, { icon: string; weight: number }>
+  /** The words of the longest phrase: nobody need look for more at once. */
+  mostWords: number
+}
 
 /** Lines of an emblem and its phrases, as rules: the longest phrase says the most, and of equal ones the first. */
 export function iconRules(text: string): IconRules {
@@ -11,7 +15,10 @@ export function iconRules(text: string): IconRules {
       return phrases.split(',').map((phrase) => ({ phrase: phrase.trim(), icon: `${icon.trim()}.svg` }))
     })
     .toSorted((a, b) => b.phrase.length - a.phrase.length)
-  return new Map(rules.toReversed().map(({ phrase, icon }, weight) => [phrase, { icon, weight }]))
+  return {
+    phrases: new Map(rules.toReversed().map(({ phrase, icon }, weight) => [phrase, { icon, weight }])),
+    mostWords: Math.max(...rules.map(({ phrase }) => phrase.split(' ').length)),
+  }
 }
 
 /** "Potion of Healing (2024)" becomes "potion of healing". */

@@ -16,6 +16,11 @@ test.each([
   expect(resolveFantasyIcon(entry, { lookup: null })).toMatchObject({ icon, matchedBy }),
 )
 
+test('a page of text that somebody pasted as a name has its emblem at once', () => {
+  const name = `${'word '.repeat(3000)} Dragon Turtle`
+  expect(resolveFantasyIcon({ kind: 'creatures', name }, { lookup: null }).icon).toBe('sea-dragon.svg')
+})
+
 test('what the reference data knows counts most, unless only the category is asked for', () => {
   const lookup = {
     records: new Map([['spells:fireball', { icon: 'burn.svg', category: 'evocation' }]]),

@@ -132,9 +132,11 @@ export function iconOfName(rules: IconRules, name: string): string | undefined {
 }
 
 /** Looks up each run of words. Trying all the phrases instead would slow down every redraw of a long list. */
-function iconOfPhrase(rules: IconRules, words: readonly string[]): string | undefined {
-  const runs = words.flatMap((_, start) => words.slice(start).map((_word, end) => words.slice(start, start + end + 1)))
-  const told = runs.flatMap((run) => rules.get(run.join(' ')) ?? [])
+function iconOfPhrase({ phrases, mostWords }: IconRules, words: readonly string[]): string | undefined {
+  const told = words.flatMap((_, start) => {
+    const next = words.slice(start, start + mostWords)
+    return next.flatMap((_word, end) => phrases.get(next.slice(0, end + 1).join(' ')) ?? [])
+  })
   return told.toSorted((a, b) => b.weight - a.weight)[0]?.icon
 }
 
