@@ -148,6 +148,11 @@ describe('a change by hand', () => {
       [{ ...bought.stock[0], copper: 700 }],
       [{ ...bought.purses[0], name: 'Anna' }],
     ])
+
+    const removal = diffToPatch(before, { ...before, shops: [], stock: [] }).changes
+    expect(send(bought, removal)).toMatchObject({ shops: [], stock: [], purses: bought.purses })
+    const renamed = { ...bought, shops: [{ ...shop({ merchantPurse: 60 }), name: 'Ashes' }] }
+    expect(() => send(renamed, removal)).toThrow('Conflict in shops.')
   })
 
   test.each([

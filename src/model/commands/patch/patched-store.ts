@@ -35,7 +35,7 @@ export class PatchedStore {
     const current = this.#records.get(id) ?? null
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
     const { before, after: wanted } = name === 'purses' ? withExperience(change, current as Purse | null) : change
-    const after = isAsSeen(current, before)
+    const after = isStillSeen(name, current, { before, after: wanted })
       ? wanted
       : (withEditedFields(name, current, before, wanted) ?? refuse(conflictText(name, change, current)))
 
@@ -53,6 +53,15 @@ export class PatchedStore {
 
 /** Trade goes on in these while the DM edits them: each purchase changes a shop's money, its stock and a purse. */
 const tradedIn: ReadonlySet<PatchedList> = new Set(['purses', 'shops', 'stock'])
+
+/** What each purchase moves in a shop: whoever takes the shop or its goods away loses nothing by it. */
+const movedByTrade: Partial<Record<PatchedList, string>> = { shops: 'merchantPurse', stock: 'quantity' }
+
+function isStillSeen(name: PatchedList, current: unknown, { before, after }: Pick<PatchChange, 'before' | 'after'>) {
+  const moved = after === null ? movedByTrade[name] : undefined
+  if (!moved || !isRecord(current) || !isRecord(before)) return isAsSeen(current, before)
+  return isAsSeen({ ...current, [moved]: before[moved] }, before)
+}
 
 /** The record as it is by now, with the fields that were edited; nothing if somebody else changed one of them, too. */
 function withEditedFields(name: PatchedList, current: unknown, before: unknown, after: unknown): object | undefined {
