@@ -26,7 +26,7 @@ async function importImage(chosen: File): Promise<MapAssetBundle> {
   )
   try {
     const { width, height } = picture
-    const preview = await mapPreview(picture, width, height)
+    const preview = await mapPreview(picture, width, height, 'white')
     return await createMapAssetBundle(file, {
       width,
       height,

@@ -13,10 +13,12 @@ interface Bounds {
   laterQuality: number
   undrawable: string
   tooLarge: string
+  /** What shows through the picture. */
+  ground?: string | undefined
 }
 
 /** A small picture of a map, which its record carries. */
-export function mapPreview(picture: Drawable, width: number, height: number): Promise<string> {
+export function mapPreview(picture: Drawable, width: number, height: number, ground?: string): Promise<string> {
   return boundedPicture(picture, width, height, {
     longestSide: 640,
     mostCharacters: 65_000,
@@ -24,11 +26,12 @@ export function mapPreview(picture: Drawable, width: number, height: number): Pr
     laterQuality: 0.7,
     undrawable: 'This device could not prepare the map preview.',
     tooLarge: 'This device could not make a bounded map preview.',
+    ground,
   })
 }
 
-/** A map's picture as the players' display gets it. */
-export async function mapPresentationRaster(file: Blob): Promise<string> {
+/** A map's picture as the players' display gets it. What players don't see has no ground. */
+export async function mapPresentationRaster(file: Blob, ground?: string): Promise<string> {
   const picture = await createImageBitmap(file)
   try {
     return await boundedPicture(picture, picture.width, picture.height, {
@@ -38,6 +41,7 @@ export async function mapPresentationRaster(file: Blob): Promise<string> {
       laterQuality: 0.8,
       undrawable: 'This device cannot prepare the player display.',
       tooLarge: 'The player display image exceeds its safe frame size.',
+      ground,
     })
   } finally {
     picture.close()
@@ -48,7 +52,7 @@ export async function mapPresentationRaster(file: Blob): Promise<string> {
 const shortestSide = 40
 
 async function boundedPicture(picture: Drawable, width: number, height: number, bounds: Bounds): Promise<string> {
-  const { longestSide, mostCharacters, quality, laterQuality, undrawable, tooLarge } = bounds
+  const { longestSide, mostCharacters, quality, laterQuality, undrawable, tooLarge, ground } = bounds
   const scale = Math.min(1, longestSide / Math.max(width, height))
   const draw = (from: Drawable, toWidth: number, toHeight: number) => {
     const canvas = document.createElement('canvas')
@@ -56,6 +60,10 @@ async function boundedPicture(picture: Drawable, width: number, height: number, 
     canvas.height = Math.max(1, toHeight)
     const drawing = canvas.getContext('2d') ?? refuse(undrawable)
     drawing.imageSmoothingQuality = 'high'
+    if (ground) {
+      drawing.fillStyle = ground
+      drawing.fillRect(0, 0, canvas.width, canvas.height)
+    }
     drawing.drawImage(from, 0, 0, canvas.width, canvas.height)
     return canvas
   }

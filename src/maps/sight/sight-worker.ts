@@ -99,6 +99,9 @@ async function openPicture({ picture: name, file }: SightTask): Promise<HeldPict
   }
   const surface = surfaceFor(size)
   surface.imageSmoothingQuality = 'high'
+  // Lines of ink on nothing would be gone on a dark ground.
+  surface.fillStyle = 'white'
+  surface.fillRect(0, 0, size.width, size.height)
   surface.drawImage(picture, 0, 0, size.width, size.height)
   picture.close()
   const pixels = new Uint32Array(surface.getImageData(0, 0, size.width, size.height).data.buffer)

@@ -97,7 +97,7 @@ async function pictureOf({
     const asset = await loadMapAsset(mapId, media)
     // A film is shown by its first picture.
     if (media.mime.startsWith('video/')) return { image: asset.manifest.preview }
-    return { image: await mapPresentationRaster(await mapAssetBlob(asset)) }
+    return { image: await mapPresentationRaster(await mapAssetBlob(asset), 'white') }
   }
   const { table } = getSnapshot()
   const map = findById(readWorld(table?.journal.world).maps, mapId)
