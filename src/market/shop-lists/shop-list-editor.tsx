@@ -170,7 +170,8 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
       >
         Add item
       </Button>
-      <DraftNotice of={edit} />
+      {/* Until a room has answered, the list that was just sent stands beside what was typed, and looks like another's. */}
+      {!isBusy && <DraftNotice of={edit} />}
       <FormMessages error={problem || error} notice={notice} />
       <div className="flex flex-wrap gap-3">
         <Button type="submit" disabled={isBusy || edit.isClashing}>
