@@ -53,23 +53,27 @@ export const Stores = memo(function Stores({ resources, slots, isEditable, onUse
           </button>
         </div>
         <ul className="play-slots">
-          {slots.map(({ level, max, used }, index) => (
-            <li key={level}>
-              <button
-                type="button"
-                aria-label={`Use level ${level} slot`}
-                aria-describedby={`sheet-slots-${level}`}
-                disabled={!isEditable || used >= max}
-                onClick={() => onCast(index)}
-              >
-                Level {level}
-                <Notches left={max - used} max={max} />
-              </button>
-              <p id={`sheet-slots-${level}`} className="read-aloud" aria-live="polite">
-                {remaining(max - used, max)}
-              </p>
-            </li>
-          ))}
+          {/* A warlock has slots of one level only, and none of those below it. */}
+          {slots.map(
+            ({ level, max, used }, index) =>
+              max > 0 && (
+                <li key={level}>
+                  <button
+                    type="button"
+                    aria-label={`Use level ${level} slot`}
+                    aria-describedby={`sheet-slots-${level}`}
+                    disabled={!isEditable || used >= max}
+                    onClick={() => onCast(index)}
+                  >
+                    Level {level}
+                    <Notches left={max - used} max={max} />
+                  </button>
+                  <p id={`sheet-slots-${level}`} className="read-aloud" aria-live="polite">
+                    {remaining(max - used, max)}
+                  </p>
+                </li>
+              ),
+          )}
         </ul>
       </section>
     </>
