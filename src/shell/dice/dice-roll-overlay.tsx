@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { must } from '#model/base/refusal.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import './dice.css'
 import { diceBoxId } from './dice-box-id.ts'
@@ -7,7 +8,19 @@ import { buildDicePlan, rollCaption } from './dice-plan.ts'
 import { createDiceShow } from './dice-show.ts'
 import { type RollEvent, subscribeRolls } from '#platform/roll-bus.ts'
 
-const loadRoller = async (themeId: string) => (await import('./dice-roller.ts')).createDiceRoller(themeId)
+async function loadRoller(themeId: string) {
+  must(!isDrawnByProcessor(), 'There is no graphics card.')
+  return (await import('./dice-roller.ts')).createDiceRoller(themeId)
+}
+
+/** Without a graphics card, the first throw would hold up every page of the application for seconds. */
+function isDrawnByProcessor(): boolean {
+  const drawing = document.createElement('canvas').getContext('webgl')
+  const { UNMASKED_RENDERER_WEBGL } = drawing?.getExtension('WEBGL_debug_renderer_info') ?? {}
+  const card: unknown = UNMASKED_RENDERER_WEBGL && drawing?.getParameter(UNMASKED_RENDERER_WEBGL)
+  drawing?.getExtension('WEBGL_lose_context')?.loseContext()
+  return /swiftshader|llvmpipe|basic render/i.test(String(card))
+}
 
 interface DiceRollOverlayProps {
   enabled: boolean
