@@ -47,6 +47,8 @@ export function mergeUnlessClashing<T extends object>(
 ): T | undefined {
   let isClear = true
   const merged = mergeChanges(base, mine, theirs, (own, other) => {
+    // A phone's keyboard puts a space after each word. What was just saved comes back without it.
+    if (typeof own === 'string' && typeof other === 'string' && own.trim() === other.trim()) return own
     if (!prefer) isClear = false
     return prefer === 'theirs' ? other : own
   })

@@ -66,6 +66,15 @@ test('what isn’t edited follows the record; only where both changed the same, 
   expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, false, false])
 })
 
+test('a name that comes back from its own save without the space at its end is no change of somebody else', async () => {
+  await open({ name: 'Harbour' })
+  type({ name: 'Port ' })
+  showStored({ name: 'Port' })
+  expect(edit.isClashing).toBe(false)
+  act(() => edit.settle())
+  expect(shown()).toEqual([{ name: 'Port ' }, false, false])
+})
+
 test('a save shows until the record has arrived, and what was typed meanwhile stays', async () => {
   await open({ name: 'The Lantern', notes: 'Quiet' })
   type({ name: 'The Lamp ' })
