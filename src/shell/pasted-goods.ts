@@ -1,9 +1,9 @@
 import type { ClipboardEvent } from 'react'
 import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
-import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
+import { count, countWithSign, counted, figure, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
 
 /** Goods as the three fields of a form hold them. */
 export interface PastedGoods {
@@ -21,73 +21,38 @@ const headings = {
   price:
     /price|cost|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価/i,
   quantity:
-    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数/i,
+    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム/i,
 }
 
-const furtherHeadings = {
-  notes: /descr|notes?$|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
-  category: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i,
-  weight: /^(?:weight|wt|lbs?|gewicht)\b/i,
+/** "Items", but no "Nameless ring". */
+const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(headings.name, '').length < 2
+
+/** Without a heading, the cells tell it. */
+const furtherColumns = {
+  notes: {
+    heading: /descr|notes?$|comment|remark|^info|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
+    cell: /^\p{L}/u,
+  },
+  category: { heading: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i, cell: /^$/ },
+  weight: { heading: /^(?:weight|wt|lbs?|gewicht)\b/i, cell: /\d\s*lbs?\b/i },
 } as const
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside =
   /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|toplam|合計/i
 
+/** A line alone above others that have figures; where each line stands alone, it is one of them. */
+const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
-const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)\W*$/i
+const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)(?:\s+(?:cost|price|value|weight))?\W*$/i
 /** The one above a table that lost its columns on the way, as out of a PDF. */
-const headLine = /^(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b/i
-
-const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
-
-/** German tables count GM, SM and KM, French ones po, pa and pc. */
-const withOurCoins = (price: string) =>
-  price.replaceAll(/(?<!\p{L})(?:[pgesk]m|p[oace])(?!\p{L})/giu, (coin) => {
-    const written = coin.toLowerCase()
-    return ourCoins[written] ?? written.replace('m', 'p')
-  })
+const headLine = /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|#+\s+\D)/i
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
 function coinOf(heading = ''): string {
   const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(heading)) ?? []
   return letter ? `${letter.toLowerCase()}p` : ''
-}
-
-/** "2x", "x 2", "2 pcs": a count alone. */
-const count = /^[x×]?\s*(\d+)\s*(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)?$/i
-/** "20 arrows", but no "50 ft of rope" and no "20 gp". */
-const countBefore =
-  /^(?:(\d+)\s*[x×]\s*|(\d+)\s+(?!(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|l|lit\w+|days?|tage?|[pgesc]p|[pgesk]m|p[oa]|gold|silver|copper|electrum|platinum)\b)(?=\p{L}))/iu
-const countBehind = /[\s,]+\(?(?:[x×]\s*(\d+)|(\d+)\s*[x×])\)?$/i
-/** What goes on before a price: a "Pouch of 20 gp" is a pouch. */
-const goesOn = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
-const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|p[oa]|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
-/**
- * What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list,
- * and its weight where a book did.
- */
-const priceBehind = new RegExp(
-  String.raw`(?:\s+[-–—]|\s*(?:[:=@,(]|\.{3,}|…+)|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.?|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\)|([\d.,/¼½¾]+\s*lbs?\b)?[.—–-]?)$`,
-  'i',
-)
-
-/** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
-const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
-
-/** A line of a list as people write it: "- 2x Tent (2 gp each)". */
-function lineOfList(line: string): PastedGoods {
-  if (isSum(line)) return { name: withOurCoins(line), price: '', quantity: '' }
-  const [sold = '', price = '', weight] = priceBehind.exec(line) ?? []
-  const thing = line.slice(0, line.length - sold.length)
-  const [told = '', ...counts] = countBefore.exec(thing) ?? countBehind.exec(thing) ?? []
-  return {
-    name: thing.replace(told, '').trim(),
-    price: withOurCoins(price).trim(),
-    quantity: counts.find(Boolean) ?? '',
-    ...(weight && { weight }),
-  }
 }
 
 /** Arabic and wide digits at the front make a number of a cell, too. */
@@ -98,30 +63,44 @@ function cellsOf(text: string): string[][] | undefined {
   const rowsBy = (sign: string) =>
     text
       // A cell in quotes may have lines and signs of its own.
-      .replaceAll(new RegExp(`(?<=^|[${sign}\r\n])"((?:[^"]|"")*)"(?=[${sign}\r\n]|$)`, 'g'), (_, cell: string) =>
-        cell.replaceAll('""', '"').replaceAll(/\r?\n/g, '\v').replaceAll(sign, '\0'),
+      .replaceAll(new RegExp(`(?<=^|[${sign}\n])"((?:[^"]|"")*)"(?=[${sign}\n]|$)`, 'g'), (_, cell: string) =>
+        cell.replaceAll('""', '"').replaceAll('\n', '\v').replaceAll(sign, '\0'),
       )
-      .split(/[\r\n]+/)
+      .split(/\n+/)
       .map((line) =>
-        line.split(sign).map((cell) => withPlainDigits(cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())),
+        line
+          .replace(listMark, (mark) => (mark.includes('\t') ? mark : ''))
+          .split(sign)
+          .map((cell) => withPlainDigits(cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())),
       )
       .filter((cells) => cells.some(Boolean))
   if (text.includes('\t')) return rowsBy('\t')
-  const bySemicolon = rowsBy(';')
-  if (bySemicolon.filter(({ length }) => length > 1).length * 2 > bySemicolon.length) return bySemicolon
-  if (text.split(/[\r\n]+/).some(isSum)) return undefined
-  const [head = [], ...rows] = rowsBy(',')
+  for (const sign of ['|', ';']) {
+    const rows = rowsBy(sign)
+    if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
+  }
+  if (text.split(/\n+/).some(isSum)) return undefined
+  const rows = rowsBy(',')
+  const table = rows.slice(rows.findIndex(({ length }) => length > 1))
+  const [head = [], ...below] = table
   const isTable =
-    rows.every(({ length }) => length === head.length) &&
-    head.some((_, at) => at > 0 && isMostly(rows, at, /^\d[\d.]*(?:\s*[pgesck][pm])?$/i))
-  return isTable ? [head, ...rows] : undefined
+    below.every(({ length }) => length === head.length) &&
+    head.some((cell, at) => headsNames(cell) || (figure.test(cell) && isMostly(below, at, figure)))
+  return isTable ? table : undefined
 }
 
-/** "| Rope | 1 gp |" below "|---|---|": a table as chats and wikis write it. */
-function withTabs(text: string): string {
-  const rows = text.split(/[\r\n]+/).filter((line) => line.trim() && !/^[\s|:-]+$/.test(line))
-  if (rows.length < 2 || !rows.every((line) => /\S\s*\|\s*\S/.test(line))) return text
-  return rows.map((line) => line.replaceAll(/^\s*\||\|\s*$/g, '').replaceAll('|', '\t')).join('\n')
+/** What is pasted, without what only makes it look like a list or a table. */
+function plainText(event: ClipboardEvent): string {
+  const text = event.clipboardData.getData('text/plain').trimEnd().replaceAll(/\r\n?/g, '\n').replaceAll('**', '')
+  // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
+  const bare = text.includes('|') ? text.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : text
+  const lines = bare.split('\n').filter((line) => line.trim())
+  if (lines.length > 2 && lines.every((line, at) => line.startsWith(`(${at + 1}) `)))
+    return bare.replaceAll(/^\(\d+\) /gm, '')
+  // Word processors put a tab behind the mark, which parts no cells.
+  const isMarked = lines.every((line) => !line.includes('\t') || line.search(listMark) === 0)
+  const list = isMarked ? bare.replaceAll(listMark, (mark) => (mark.includes('\t') ? '' : mark)) : bare
+  return list.replace(titleAbove, '')
 }
 
 /**
@@ -129,18 +108,26 @@ function withTabs(text: string): string {
  * columns. Nothing for a mere name. `form` has a value for each of its fields.
  */
 export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
-  const text = withTabs(event.clipboardData.getData('text/plain').trimEnd())
-  if (!/\t|[\r\n]+./.test(text.trimStart())) return undefined
+  const text = plainText(event)
+  if (!/\t|\n./.test(text.trimStart())) return undefined
   event.preventDefault()
   const rows = cellsOf(text)
   if (!rows) {
     const goods = text
       .replaceAll(listMark, '')
-      // A narrow column goes on with "(flask)".
-      .replaceAll(/[\r\n]+(?=\()/g, ' ')
-      .split(/[\r\n]+/)
+      // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
+      .replaceAll(/\n+(?=\((?!x?\s*\d+\s*x?\)))/g, ' ')
+      .split(/\n+/)
       .filter((line) => line.trim())
-      .map((line) => lineOfList(line.trim()))
+      .map((line) =>
+        lineOfList(
+          line
+            .replaceAll(/\s+/g, ' ')
+            .replace(/[,;]? ?$/, '')
+            .trim(),
+          'weight' in form,
+        ),
+      )
       .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
     if ('weight' in form) return goods
     if (goods.some(({ weight }) => weight)) tellLeftOut(['weight'], [])
@@ -161,16 +148,19 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     first.some(
       (cell, at) =>
         (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
-        // "Items", but no "Nameless ring".
-        (headings.name.test(cell) && cell.replace(headings.name, '').length < 2) ||
+        headsNames(cell) ||
         (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
     )
   const head = hasHead ? first : []
   const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
   const places = columnsOf(head, goods, 'notes' in form)
-  const further = Object.entries(furtherHeadings)
-    .map(([field, word]) => [field, field in form ? head.findIndex((heading) => word.test(heading)) : -1] as const)
-    .filter(([, at]) => at >= 0 && at !== places.name)
+  const taken = Object.values(places)
+  const further = Object.entries(furtherColumns)
+    .map(([field, { heading, cell }]) => {
+      const isIt = (at: number) => (hasHead ? heading.test(head[at] ?? '') : isMostly(goods, at, cell))
+      return [field, field in form ? first.findIndex((_, at) => !taken.includes(at) && isIt(at)) : -1] as const
+    })
+    .filter(([, at]) => at >= 0)
   // Each coin may have a column of its own.
   const coins = new Map<string, number>()
   for (const [at, heading] of head.entries())
@@ -183,8 +173,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     ? head
     : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
   tellLeftOut(columns, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
+  const nameIn = (cells: readonly string[]) => {
+    const name = (cells[places.name] ?? '').replaceAll(/\s+/g, ' ')
+    return places.quantity < 0
+      ? counted(name, places.price >= 0)
+      : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1') }
+  }
   return goods.map((cells) => ({
-    name: (cells[places.name] ?? '').replaceAll(/\s+/g, ' '),
+    ...nameIn(cells),
     price: [...coins]
       .map(([coin, at]) => {
         const price = withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
@@ -192,7 +188,6 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
       })
       .filter((price) => coins.size === 1 || /\d/.test(price))
       .join(' '),
-    quantity: (cells[places.quantity] ?? '').replace(count, '$1'),
     ...Object.fromEntries(further.map(([field, at]) => [field, cells[at] ?? ''])),
   }))
 }
@@ -226,7 +221,7 @@ function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean 
   return cells.length > 0 && cells.filter((cell) => sign.test(cell ?? '')).length * 2 >= cells.length
 }
 
-const numberIn = (cell = '') => readNumber(cell).number ?? Number.NaN
+const numberIn = (cell = '') => readNumber(cell.replace(/[.)]$/, '')).number ?? Number.NaN
 
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
 function columnsOf(
@@ -251,6 +246,7 @@ function columnsOf(
   for (const field of ['price', 'quantity', 'name'] as const)
     find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
   find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i))
+  find('quantity', (at) => isMostly(rows, at, countWithSign))
   find('name', isWord)
   find('name', () => true)
   // Below a heading of its own, it may be charges, an armor class or a page.

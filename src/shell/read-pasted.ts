@@ -13,6 +13,15 @@ export function readPasted({ name, price, quantity, notes = '', weight }: Pasted
     quantity: readNumber(quantity, { min: 1, max: 100_000 }).number ?? 1,
     unitCopper: copper ?? 0,
     notes: [copper === undefined && price, notes].filter(Boolean).join('\n'),
-    ...(weight && { weight: readNumber(weight.replace(/\s*(?:lbs?|pounds?)\.?$/i, ''), inPounds).number ?? 0 }),
+    ...(weight && {
+      weight:
+        readNumber(
+          weight
+            .normalize('NFKC')
+            .replace('⁄', '/')
+            .replace(/\s*(?:lbs?|pounds?)\.?$/i, ''),
+          inPounds,
+        ).number ?? 0,
+    }),
   }
 }

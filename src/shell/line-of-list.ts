@@ -1,0 +1,80 @@
+import { sumNamed } from '#model/rules/items/names-money.ts'
+
+const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
+
+/** German tables count GM, SM and KM, French ones po, pa and pc. */
+export const withOurCoins = (price: string) =>
+  price.replaceAll(/(?<!\p{L})(?:[pgesk]m|p[oace])(?!\p{L})/giu, (coin) => {
+    const written = coin.toLowerCase()
+    return ourCoins[written] ?? written.replace('m', 'p')
+  })
+
+/** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
+export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
+
+// What the parts of a line are made of.
+const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
+const metal = 'platinum|gold|electrum|silver|copper'
+const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|${metal})\b`
+const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*)+`
+const each = String.raw`(?:(?:/|per|a|pro)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck)\b\.?)`
+/** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
+const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|l|lit\w+|days?|tage?)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
+/** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp". */
+const sign = String.raw`(?:\s+[-–—|/~=]+>?|\s*(?:[:=@,;([→…]|(?:\s?\.){3,}))`
+/** Without a sign, a "Pouch of 20 gp" is a pouch. */
+const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
+
+const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
+const countBefore = part(
+  String.raw`^(?:[x×]\s*(\d+)\s+|[([][x×]?\s*(\d+)\s*${pieces}?[)\]]\s*|(\d+)(?:\s*${pieces}|[x×](?=\p{L}))\s*`,
+  String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
+)
+const countBehind = part(String.raw`(?:${sign}|\s)\s*(?:[x×]\s*(\d+)|(\d+)\s*${pieces})[)\]]?$`)
+const countInBrackets = /\s*[([](\d+)[)\]]?$/
+const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?)\b)\.?[)\]]?$`)
+/** With dollars behind it where we printed the list. */
+const priceBehind = part(
+  String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|for(?=.*${each}))\s+)?(${amount})`,
+  String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
+)
+const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
+
+/** "2x", "x 2", "2 pcs", "2": a count alone. */
+export const count = part(String.raw`^[x×]?\s*(\d+)\s*${pieces}?$`)
+export const countWithSign = part(String.raw`^(?!\d+$)[x×]?\s*\d+\s*${pieces}?$`)
+/** All that a cell of numbers may hold: "3x", "1 gp 5 sp", "10 lb." */
+export const figure = part(String.raw`^(?:[x×]?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
+
+/** A line without one of its parts, and the figure in that. */
+function apart(line: string, from: RegExp): [rest: string, figure: string] {
+  const figures = from.exec(line)?.slice(1) ?? []
+  return [line.replace(from, '').trim(), figures.find(Boolean) ?? '']
+}
+
+interface Counted {
+  name: string
+  quantity: string
+}
+
+/** "3x Rope", "Rope (x3)". Books price "Arrows (20)" together. */
+export function counted(thing: string, isBundle: boolean): Counted {
+  for (const from of [countBehind, ...(isBundle ? [] : [countInBrackets]), countBefore]) {
+    const [name, quantity] = apart(thing, from)
+    if (quantity) return { name, quantity }
+  }
+  return { name: thing, quantity: '' }
+}
+
+/** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
+export function lineOfList(line: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+  if (isSum(line)) return { name: withOurCoins(line), price: '', quantity: '' }
+  const [weighed, last] = apart(line, countBehind)
+  const [priced, weight] = apart(weighed, weightBehind)
+  const [sold, price] = apart(priced, priceBehind)
+  const { name, quantity } = counted(sold, price !== '' && !eachInPrice.test(line.slice(sold.length)))
+  const good = { name, price: withOurCoins(price).trim(), quantity: last || quantity }
+  if (!weight) return good
+  // A pound of flour is sold as such.
+  return price || isWeighed ? { ...good, weight } : { ...good, name: name + weighed.slice(priced.length) }
+}

@@ -1,0 +1,59 @@
+import type { ClipboardEvent } from 'react'
+import { expect, test } from 'vitest'
+import { seededRandom } from '#model/rules/names/seeded-random.ts'
+import { pastedGoods } from './pasted-goods.ts'
+import { readPasted } from './read-pasted.ts'
+
+/** Name, count, copper, pounds and notes. */
+const goods =
+  `Rope|3|200|10|Frayed/Potion of healing|2|5000|0.5|Red, sweet/10-foot pole|7|5|7|Ash/Plate armor|5|150000|65|Heavy
+/Lantern, hooded|6|500|2|Burns oil/Gold ring|9|2500|0.1|Cracked/Longsword +1|8|30000|3|Glows/Arrow|20|5|0.05|Barbed
+/Healer’s kit|4|500|3|Ten uses/Sack (empty)|11|1|0.5|Patched/Xylophone|1|250|4|Brittle/Mug|12|2|1|Pewter`
+    .split(/\n?\//)
+    .map((good) => good.split('|'))
+
+// How people write a Name, Count, Price, Weight and Text; # is the place in the list.
+const marks = ['', '- ', '• ', '•\t', '#. ', '#)\t', '[ ] ', '[19:04, 12/3/2026] Dana: ']
+const counts = 'Cx N|C x N|xC N|(C) N|C N|C pcs. N|N xC|N (xC)|N, Cx|N [C pcs]'.split('|')
+const prices = ' – P| - P each|: P| (P)| [P each]| @ P|.....P| . . . P| P| P apiece|, P| = P| -> P| at P'.split('|')
+const weights = ['', ', W', ' (W)', ' W', ' - W']
+const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']
+const headings = { N: 'Item', C: 'Qty', P: 'Price', W: 'Weight', T: 'Notes' }
+const forms = [{}, { notes: '' }, { notes: '', category: '' }, { notes: '', weight: '' }]
+
+test('goods are read alike in whatever way people write them', () => {
+  const random = seededRandom(7)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
+  for (let round = 0; round < 3000; round++) {
+    const [form, sign, point, hasHead] = [
+      pick(forms),
+      pick(['', '\t', ' | ', ';', ',']),
+      pick(['.', ',']),
+      pick([0, 1]),
+    ]
+    const offer = pick(['N', pick(counts)]) + pick(prices) + pick(weights)
+    const line = sign ? pick(columns).split('').join(sign) : pick(marks) + pick([offer, pick(counts)])
+    const written = (cells: Partial<Record<string, string>>) =>
+      line.replaceAll(/[NCPWT#]/g, (letter) => {
+        const cell = cells[letter] ?? ''
+        return sign && cell.includes(sign) ? `"${cell}"` : cell
+      })
+    const lines = goods.map(([N, C, copper, pounds, T], at) => {
+      const [P, W] = [`${Number(copper) / 100} gp`, `${pounds} lb.`].map((text) => text.replace(/\.(?=\d)/, point))
+      return written({ N, C, P, W, T, '#': `${at + 1}` })
+    })
+    if (sign && hasHead) lines.unshift(written(headings))
+    const total = sign ? written({ N: 'Total', P: '99 gp' }) : 'Total: 99 gp'
+    const text = [...pick([[], ['Dana’s wares', '']]), ...lines, ...pick([[], ['', total]])].join('\n')
+    const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
+    const read = pastedGoods(event, form)?.map((good) => readPasted(good))
+    const expected = goods.map(([name, count, copper, pounds, notes]) => ({
+      name,
+      quantity: line.includes('C') ? Number(count) : 1,
+      unitCopper: line.includes('P') ? Number(copper) : 0,
+      notes: line.includes('T') && 'notes' in form ? notes : '',
+      ...(line.includes('W') && 'weight' in form && { weight: Number(pounds) }),
+    }))
+    expect(read, text).toEqual(expected)
+  }
+})
