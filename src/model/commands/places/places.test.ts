@@ -7,6 +7,7 @@ import type { Journey } from '../../records/party/journey.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
 import { waitingReviews } from '../../rules/review/review-queue.ts'
@@ -39,6 +40,15 @@ const save = (before: MarketLocation | null, after: MarketLocation | null, id = 
 })
 
 const withCoast = campaign({ journal: { market: { locations: [coast], currentLocationId: null } } })
+
+const toCoast = {
+  id: 'c',
+  kind: 'shop-location',
+  shopId: 'shop',
+  before: { locationId: 'harbour', image: null },
+  locationId: 'coast',
+  image: null,
+} as const
 
 describe('a place', () => {
   test.each([
@@ -105,6 +115,25 @@ describe('a place', () => {
     const market = { locations: [coast, harbour], currentLocationId: null }
     const table = campaign({ ...stores, journal: { market, ...journal } })
     expect(() => applyCommand(table, dm, save(harbour, null))).toThrow(`Still here: ${name}.`)
+  })
+
+  test.each<[string, Partial<Shop>, CommandInput, string]>([
+    ['that is renamed', {}, save(harbour, { ...harbour, name: 'Haven' }), 'Haven'],
+    ['around their own', { locationId: 'docks' }, save(harbour, { ...harbour, name: 'Haven' }), 'Haven'],
+    ['that they leave', {}, toCoast, 'Coast'],
+    [
+      'but keep what else was written',
+      { place: 'Harbour wall' },
+      save(harbour, { ...harbour, name: 'Haven' }),
+      'Harbour wall',
+    ],
+  ])('gives shops their address: one %s', (_, fields, command, address) => {
+    const shops = [shop({ place: 'Harbour', locationId: 'harbour', ...fields })]
+    const table = campaign({
+      shops,
+      journal: { market: { locations: [coast, harbour, docks], currentLocationId: null } },
+    })
+    expect(applyCommand(table, dm, command).shops[0]?.place).toBe(address)
   })
 
   test('loses its tier with its rank, and only the DM reads that', () => {

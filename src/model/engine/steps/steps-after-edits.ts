@@ -2,7 +2,12 @@ import type { ClosingStep } from '../../commands/command-run.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { endOffers } from './end-offers.ts'
-import { nameNpcsByTheirPurses, nameSchedulesByTheirProperties, nameTokensByTheirPurses } from './follow-purses.ts'
+import {
+  addressShopsByTheirPlaces,
+  nameNpcsByTheirPurses,
+  nameSchedulesByTheirProperties,
+  nameTokensByTheirPurses,
+} from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
@@ -29,6 +34,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
   nameSchedulesByTheirProperties,
+  addressShopsByTheirPlaces,
   forgetOwnWords,
   endOffers,
   forgetInQuests,
