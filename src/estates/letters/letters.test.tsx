@@ -1,4 +1,4 @@
-import { screen, waitFor, within } from '@testing-library/react'
+import { cleanup, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import type { EstateLetter, PropertySupplier } from '#model/records/estates/estate-post.ts'
@@ -81,6 +81,21 @@ test('an order prepared as a letter can be made a standing one, and begins the n
   await screen.findByText('On campaign day 13, every 30 days · Awaiting approved campaign downtime.')
   const { id: _, weight: __, propertyId: ___, ...terms } = supplier
   expect((await operations())?.standingOrders[0]?.order).toEqual({ kind: 'supply', quantity: 1, ...terms })
+})
+
+test('an order that is brought back still says what it may cost', async () => {
+  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  const letters = await form('Send a property letter')
+  const budget = () => letters.getByLabelText('Maximum order spend (copper)')
+  await userEvent.selectOptions(letters.getByLabelText('Manager instruction'), 'supply')
+  await screen.findAllByText('With a limit of 0 cp, the manager can’t buy anything.')
+  await userEvent.clear(budget())
+  await userEvent.type(budget(), '900')
+  expect(screen.queryByText('With a limit of 0 cp, the manager can’t buy anything.')).toBeNull()
+  cleanup()
+  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  const again = await form('Send a property letter')
+  await waitFor(() => expect(again.getByLabelText('Maximum order spend (copper)')).toHaveProperty('value', '9 gp'))
 })
 
 test('a post office that opens again takes no letters from towns', async () => {

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -40,19 +39,16 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     day: parseFinance(journal.finance).day,
   }))
   const senders = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
-  const [chosenSender, setSender] = useState('')
   const managers = state.staff.filter(
     (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
   )
   const [managerId, setManager] = useFirstChoice(managers[0]?.id)
-  const edit = useDraft<{ order: ManagerOrder }>({
+  const edit = useDraft({
     form: `letter/${holding.id}`,
     subject: 'letter to a manager',
-    blank: () => ({ order: { kind: 'report' } }),
+    blank: () => ({ order: { kind: 'report' } as ManagerOrder, budgetCopper: 0, periodDays: 30, chosenSender: '' }),
   })
-  const { order } = edit.draft
-  const [budgetCopper, setBudget] = useState(0)
-  const [periodDays, setPeriod] = useState(30)
+  const { order, budgetCopper, periodDays, chosenSender } = edit.draft
   if (!shown) return null
 
   const { purses, day, ...names } = shown
@@ -65,6 +61,14 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const { feeCopper, deliveryDays } = state.postal
   const orderFields = (
     <ManagerOrderFields holding={holding} state={state} value={order} set={(next) => edit.change({ order: next })} />
+  )
+  const budgetField = (label: string) => (
+    <>
+      <CoinAmountField label={label} value={budgetCopper} onChange={(budgetCopper) => edit.change({ budgetCopper })} />
+      {buysNothing(order, budgetCopper) && (
+        <p className="small hint work-wide">With a limit of 0 cp, the manager can’t buy anything.</p>
+      )}
+    </>
   )
   return (
     <>
@@ -94,7 +98,12 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           disabled={managers.length === 0}
           command={() => ({ kind: 'estate-letter', propertyId, senderId, managerId, budgetCopper, order })}
         >
-          <PurseField label="Send as" value={senderId} purses={senders} set={setSender} />
+          <PurseField
+            label="Send as"
+            value={senderId}
+            purses={senders}
+            set={(chosenSender) => edit.change({ chosenSender })}
+          />
           <RecordField
             label="Property manager"
             value={managerId}
@@ -104,7 +113,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
             set={setManager}
           />
           {orderFields}
-          <CoinAmountField label="Maximum order spend (copper)" value={budgetCopper} onChange={setBudget} />
+          {budgetField('Maximum order spend (copper)')}
           {managerId && order.kind !== 'message' && (
             <div className="work-quote">
               <OrderWords of={{ managerId, order, budgetCopper }} names={orderNames} />
@@ -141,13 +150,13 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           >
             <RecordField label="Delegated manager" value={managerId} options={managerOptions} set={setManager} />
             {orderFields}
-            <CoinAmountField label="Order spending cap (copper)" value={budgetCopper} onChange={setBudget} />
+            {budgetField('Order spending cap (copper)')}
             <NumberField
               label="Repeat interval (campaign days)"
               min={1}
               max={3650}
               value={periodDays}
-              set={setPeriod}
+              set={(periodDays) => edit.change({ periodDays })}
             />
             <p className="small hint work-wide">
               First runs on day {day + 1}, then every {countOf(periodDays, 'day')}.
@@ -157,4 +166,10 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
       </div>
     </>
   )
+}
+
+/** Both limits begin at nothing, and postage is paid before the manager can say so. */
+function buysNothing(order: ManagerOrder, budgetCopper: number): boolean {
+  if (order.kind === 'market') return order.direction === 'buy' && Math.min(order.limitCopper, budgetCopper) === 0
+  return order.kind === 'supply' && budgetCopper === 0
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -35,9 +34,13 @@ const blank: StaffTerms = {
 export function HireForm({ propertyId }: { propertyId: string }) {
   const isDm = useSeat().role === 'dm'
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
-  const edit = useDraft({ form: `hire/${propertyId}`, subject: 'staff contract', blank: () => blank })
-  const { draft: terms, change } = edit
-  const [npcId, setNpcId] = useState('')
+  const edit = useDraft({
+    form: `hire/${propertyId}`,
+    subject: 'staff contract',
+    blank: () => ({ ...blank, npcId: '' }),
+  })
+  const { draft, change } = edit
+  const { npcId, ...terms } = draft
   return (
     <PropertyCommandForm
       title="Hire property staff"
@@ -58,7 +61,7 @@ export function HireForm({ propertyId }: { propertyId: string }) {
       })}
     >
       <ContractFields terms={terms} change={change} labels={labels}>
-        {isDm && <NpcField npcId={npcId} set={setNpcId} />}
+        {isDm && <NpcField npcId={npcId} set={(npcId) => change({ npcId })} />}
       </ContractFields>
     </PropertyCommandForm>
   )

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -25,7 +24,13 @@ interface WorkPlanFormProps {
   state: PropertyOperationsState
 }
 
-const nothingPlanned = { shares: {} as Readonly<Record<string, number>>, paidWorkers: 0, notes: '' }
+const nothingPlanned = {
+  chosenRecipe: '',
+  payerId: '',
+  shares: {} as Readonly<Record<string, number>>,
+  paidWorkers: 0,
+  notes: '',
+}
 
 /** Plans a project from a recipe of the property. The DM's begins at once, a player's waits for the DM. */
 export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
@@ -34,11 +39,11 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
   const payers = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
   const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
-  const [recipeKey, setRecipeKey] = useFirstChoice(recipes[0]?.key)
-  const [payerId, setPayerId] = useState('')
+  const [firstRecipe] = useFirstChoice(recipes[0]?.key)
   const edit = useDraft({ form: `work/${holding.id}`, subject: 'work plan', blank: () => nothingPlanned })
   const { draft, change } = edit
-  const { shares, paidWorkers, notes } = draft
+  const { chosenRecipe, payerId, shares, paidWorkers, notes } = draft
+  const recipeKey = chosenRecipe || firstRecipe
   const recipe = recipes.find(({ key }) => key === recipeKey)
   const purseId = chosenOrOnly(payers, payerId, holding.purseId)?.id ?? ''
   const people = payers.filter(({ kind, nonParty }) => kind === 'character' && !nonParty)
@@ -81,10 +86,10 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
         value={recipeKey}
         placeholder="DM: add a recipe in the estate workshop"
         options={recipes.map(({ key, name }) => ({ value: key, label: name }))}
-        set={setRecipeKey}
+        set={(chosenRecipe) => change({ chosenRecipe })}
       />
       {recipe && <p className="work-quote">{recipeQuote(recipe, state)}</p>}
-      <PurseField label="Pay contractors from" value={purseId} purses={payers} set={setPayerId} />
+      <PurseField label="Pay contractors from" value={purseId} purses={payers} set={(payerId) => change({ payerId })} />
       <ShareFields
         people={people}
         label="share of downtime day (%)"
