@@ -163,6 +163,22 @@ test('Safari deletes what nobody visits: whoever has something to lose there is 
   expect(screen.queryByText(warning)).toBeNull()
 })
 
+test('a DM whose phone ended the page of another table is led back there, and told of what waits', async () => {
+  const seat = { code: 'K7MQ2P', token: 't', purseIds: ['hemi'], campaignName: 'Saltmarsh', holder: 'h', at: 1 }
+  const keep = (seatId: string, more: object) =>
+    localStorage.setItem(
+      `coinreckon.player.last-seat.v1.K7MQ2P.${seatId}`,
+      JSON.stringify({ ...seat, seatId, ...more }),
+    )
+  keep('hemi', { character: 'Hemi', waiting: [{ kind: 'buy', id: 'rope' }] })
+  keep('kaito', { character: 'Kaito', at: 2 })
+  await prepare()
+  open('elsewhere')
+  const back = await link(/^Go back to the table/)
+  expect(back.textContent).toBe('Go back to the table as Hemi · 1 unsynced change')
+  expect(back.getAttribute('href')).toBe('/share#go-on-hemi')
+})
+
 test('a blow takes temporary hit points first, and each of several quick ones counts', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 20, maxHp: 20, tempHp: 2 }
   await prepare(campaign({ purses: [purse({ name: 'Cleo', sheet })] }))

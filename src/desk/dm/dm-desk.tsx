@@ -1,12 +1,15 @@
 import { useLocation } from '@tanstack/react-router'
-import { Suspense, useState } from 'react'
+import { Suspense, useState, useSyncExternalStore } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useTestMode } from '#ledger/use-room-state.ts'
+import { countOf } from '#model/base/text.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { painted } from '#platform/painted.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
+import { listLastSeats } from '#storage/device/room/last-seats.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
@@ -80,6 +83,7 @@ export function DmDesk({ scope }: { scope: string }) {
       </FeatureHeader>
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>
+        {!joined && <WayToTable />}
         {ready && <OpenDesk scope={scope} />}
         {isCustomizing && (
           <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
@@ -88,6 +92,21 @@ export function DmDesk({ scope }: { scope: string }) {
         )}
       </div>
     </>
+  )
+}
+
+/** For a DM who plays at another table: after a phone has ended the page there, the application opens here. */
+function WayToTable() {
+  useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
+  const seats = listLastSeats()
+  const seat = seats.find(({ waiting }) => waiting) ?? seats[0]
+  if (!seat) return null
+  const { seatId, character, waiting = [] } = seat
+  return (
+    <AppLink href={`/share#go-on-${seatId}`} className="link">
+      Go back to the table as {character}
+      {waiting.length > 0 && ` · ${countOf(waiting.length, 'unsynced change')}`}
+    </AppLink>
   )
 }
 
