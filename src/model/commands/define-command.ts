@@ -34,6 +34,8 @@ export interface CommandTraits {
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string | ((command: object) => string | undefined)
+  /** With `goesAlone`: other actions that wait are sent before it, and count from then on. A turn goes on after that. */
+  sendsOthersFirst?: true
   /** Without a connection it is refused instead of waiting: it is made anew from what the room has by then. */
   needsConnection?: true
   /**

@@ -21,7 +21,7 @@ import { getRoomState, hasRoomCampaign, markAttention } from '../room-state-stor
 import { previewActor } from './apply-answer.ts'
 import { type Kept, keepForRoom, type Shown, takeBack, withWaiting } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
-import { sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
+import { commitPending, sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
 import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
 import { orWayOut } from './way-out.ts'
 import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
@@ -150,7 +150,8 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
       assertAllowed()
       if (alone) {
-        must(seat.pending.length === 0, alone)
+        if (definition?.sendsOthersFirst) await commitPending()
+        else must(seat.pending.length === 0, alone)
         await orWayOut(() => submitAlone(command.id, [command]))
         return committed
       }

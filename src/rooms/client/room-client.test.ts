@@ -6,6 +6,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
@@ -545,6 +546,31 @@ test('in turns, what was just done can be taken back before the turn ends', asyn
   await dm.run(({ endTurn }) => endTurn())
   expect(state(dm)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(money(await tableOf(dm), 'ana')).toBe(2000)
+})
+
+test('in turns, what somebody just bought can be offered to others, and the turn goes on', async () => {
+  const dm = await openRoom('turns', party())
+  const [ana, ben] = [await join(dm, 'ana'), await join(dm, 'ben')]
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'sword', 'ana')
+  const [sword] = (await tableOf(ana)).holdings.filter(({ name }) => name === 'Sword')
+  const items = sword ? [{ holdingId: sword.id, quantity: 1, before: toldHoldingJson(sword) }] : []
+  const [left, right] = [
+    { purseId: 'ana', copper: 0, items },
+    { purseId: 'ben', copper: 1000, items: [] },
+  ]
+  const offer = { kind: 'trade-offer', tradeId: 'deal', revision: null, actorId: 'ana', left, right, note: '' } as const
+  expect(await ana.run(({ queueRoomCommand }) => queueRoomCommand(offer))).toEqual({ status: 'committed' })
+  expect(state(ana)).toMatchObject({ mine: true, pending: 0, status: 'synced' })
+  await ana.run(({ endTurn }) => endTurn())
+  await refresh(ben)
+  await buy(ben, 'torch', 'ben')
+  const answer = { kind: 'trade-decision', tradeId: 'deal', revision: 0, actorId: 'ben', decision: 'accepted' } as const
+  await ben.run(({ queueRoomCommand }) => queueRoomCommand(answer))
+  await refresh(dm)
+  const table = await tableOf(dm)
+  expect(['ana', 'ben'].map((id) => money(table, id))).toEqual([2100, 999])
 })
 
 test('a season that the room prepared after a trade comes, whatever the device’s clock says', async () => {

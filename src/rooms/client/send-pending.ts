@@ -29,6 +29,12 @@ interface JustDone {
   isAwaited?: (() => boolean) | undefined
 }
 
+interface Sending extends JustDone {
+  endTurn?: boolean
+  /** Whether it counts from now on, in turns as well. */
+  commits?: boolean
+}
+
 interface RefusedAction {
   command: Command
   reason: Error
@@ -79,9 +85,9 @@ function yieldToOthers(command: Command, { message }: Error): Command | undefine
  * Sends all that is pending, and takes back here what the room refuses. Until the room has judged everything, nothing
  * changes on this device: when the line breaks in between, all of it is sent again, and counts once.
  */
-async function sendAll({ endTurn = false, ...just }: JustDone & { endTurn?: boolean }): Promise<RefusedAction[]> {
+async function sendAll({ endTurn = false, commits = endTurn, ...just }: Sending): Promise<RefusedAction[]> {
   const { code, token, seatId, batchId, pending } = closeWaiting()
-  const stage = !endTurn && !getRoomState().live
+  const stage = !commits && !getRoomState().live
   let answer: SavedChange | undefined
   let isEnded = false
   const send: Send = async (commands) => {
@@ -133,6 +139,13 @@ export async function sendPending(newest?: string, isAwaited?: () => boolean): P
   const others = refused.filter(({ command }) => command.id !== newest)
   if (others.length > 0) tellTakenBack(others)
   return refused
+}
+
+/** Has all that is pending count now, while the turn goes on: what comes next builds on it. */
+export async function commitPending(): Promise<void> {
+  if (!hasPendingCommands()) return
+  const refused = await tellingFailure(() => sendAll({ commits: true }))
+  if (refused.length > 0) tellTakenBack(refused)
 }
 
 /** In turns, what needs none doesn't wait for the end of one either. */

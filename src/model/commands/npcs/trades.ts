@@ -32,6 +32,7 @@ export const tradeOffer = defineCommand({
   kind: 'trade-offer',
   forPlayers: true,
   goesAlone,
+  sendsOthersFirst: true,
   schema: z.object({
     tradeId: id,
     /** The version that is answered; null for a new offer. */
@@ -118,6 +119,7 @@ export const tradeDecision = defineCommand({
   kind: 'trade-decision',
   forPlayers: true,
   goesAlone,
+  sendsOthersFirst: true,
   ringsCoins: (command) => 'decision' in command && command.decision === 'accepted',
   schema: z.object({
     tradeId: id,
