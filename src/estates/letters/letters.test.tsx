@@ -89,6 +89,7 @@ test('an order that is brought back still says what it may cost', async () => {
   const budget = () => letters.getByLabelText('Maximum order spend (copper)')
   await userEvent.selectOptions(letters.getByLabelText('Manager instruction'), 'supply')
   await screen.findAllByText('With a limit of 0 cp, the manager can’t buy anything.')
+  await letters.findByText('Ana pays 5 gp, 2 sp, 5 cp.')
   await userEvent.clear(budget())
   await userEvent.type(budget(), '900')
   expect(screen.queryByText('With a limit of 0 cp, the manager can’t buy anything.')).toBeNull()

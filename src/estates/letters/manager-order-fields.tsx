@@ -8,6 +8,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { costText } from '../supplies/delivery-form.tsx'
 import { supplierOptions } from '../supplies/supplier-terms.tsx'
 import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
 
@@ -81,7 +82,9 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
       {(value.kind === 'project' || value.kind === 'rent' || value.kind === 'staff') && (
         <TickBox label="Activate (clear to pause)" checked={value.active} set={(active) => set({ ...value, active })} />
       )}
-      {value.kind === 'supply' && <SupplyFields suppliers={own.suppliers} value={value} set={set} />}
+      {value.kind === 'supply' && (
+        <SupplyFields purseId={holding.purseId} suppliers={own.suppliers} value={value} set={set} />
+      )}
       {value.kind === 'market' && <MarketFields economy={economy} value={value} set={set} />}
     </>
   )
@@ -92,13 +95,16 @@ type Kind<K extends ManagerOrder['kind']> = Extract<ManagerOrder, { kind: K }>
 const named = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name })
 
 interface SupplyFieldsProps {
+  /** The owner's, who pays. */
+  purseId: string
   suppliers: ManagedRecords['suppliers']
   value: Kind<'supply'>
   set: (order: ManagerOrder) => void
 }
 
-function SupplyFields({ suppliers, value, set }: SupplyFieldsProps) {
+function SupplyFields({ purseId, suppliers, value, set }: SupplyFieldsProps) {
   const stock = useLedgerValue((table) => table.stock) ?? []
+  const cost = useLedgerValue((table) => costText(table, value, { purseId, quantity: value.quantity }))
   const chosen = suppliers.find(
     ({ stockId, materialKey }) => stockId === value.stockId && materialKey === value.materialKey,
   )
@@ -119,6 +125,7 @@ function SupplyFields({ suppliers, value, set }: SupplyFieldsProps) {
         value={value.quantity}
         set={(quantity) => set({ ...value, quantity })}
       />
+      {cost && <p className="small hint work-wide">{cost}</p>}
     </>
   )
 }

@@ -59,9 +59,9 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
 }
 
 /** Who pays how much; nothing where the goods or their shop are gone. */
-function costText(
+export function costText(
   table: CampaignTable,
-  { stockId, deliveryCopper }: PropertySupplier,
+  { stockId, deliveryCopper }: Pick<PropertySupplier, 'stockId' | 'deliveryCopper'>,
   order: { purseId: string; quantity: number },
 ): string | undefined {
   const line = findById(table.stock, stockId)
