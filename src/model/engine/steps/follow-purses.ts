@@ -6,8 +6,6 @@ import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
-import { readMarket } from '../../records/places/market-state.ts'
-import type { Shop } from '../../records/shops/shop.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 
 /** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
@@ -70,21 +68,22 @@ export function nameSchedulesByTheirProperties(after: CampaignTable, { before }:
 
 /** A shop that was drawn has its town's name for an address, also once the town has another name or the shop moves on. */
 export function addressShopsByTheirPlaces(after: CampaignTable, { before }: CommandRun): CampaignTable {
-  const [earlier, market] = [readMarket(before.journal.market), readMarket(after.journal.market)]
-  const haveNames = market.locations !== earlier.locations
-  if (!haveNames && after.shops === before.shops) return after
-  const addressOf = (shop: Shop) => {
-    const was = findById(before.shops, shop.id)
-    if (!was?.place || was.place !== shop.place || (!haveNames && was.locationId === shop.locationId)) return undefined
-    const town = locationChain(earlier, was.locationId).find(({ name }) => name === was.place)
-    const chain = locationChain(market, shop.locationId)
+  const [earlier, market] = [before.journal.market, after.journal.market]
+  if (!earlier || !market) return after
+  // Each purchase may change what a merchant has left.
+  const shops = market.locations === earlier.locations ? listChange(before.shops, after.shops).added : after.shops
+  const addresses = new Map<string, string>()
+  for (const { id, place, locationId } of shops) {
+    const was = findById(before.shops, id)
+    if (!place || was?.place !== place) continue
+    const town = locationChain(earlier, was.locationId).find(({ name }) => name === place)
+    const chain = locationChain(market, locationId)
     const name = town && (findById(chain, town.id) ?? chain.at(-1))?.name
-    return name === shop.place ? undefined : name
+    if (name !== undefined && name !== place) addresses.set(id, name)
   }
-  const addresses = after.shops.map(addressOf)
-  if (!addresses.some(Boolean)) return after
+  if (addresses.size === 0) return after
   const draft = createDraft(after) as TableDraft
-  for (const [place, shop] of draft.shops.entries()) shop.place = addresses[place] ?? shop.place
+  for (const shop of draft.shops) shop.place = addresses.get(shop.id) ?? shop.place
   return finishDraft(draft) as CampaignTable
 }
 
