@@ -202,6 +202,25 @@ test('two texts for one creature: what was written without a line is refused by 
   tracker.close()
 })
 
+test('what was written without a line outlives its encounter, which another device deletes meanwhile', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const list = async () => (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
+  const [{ id } = { id: '' }] = await list()
+  const tracker = await dm.open(id)
+  dm.window.line = 'cut'
+  for (const name of ['Ford at night', 'Ford at dawn']) {
+    dm.run(() => tracker.change((now) => ({ ...now, name })))
+    expect(await tracker.save()).toBe(true)
+  }
+  tracker.close()
+  const tablet = await withFights(await openWindow(server.app, dm.window.account))
+  await tablet.run(({ encounterRequest }) => encounterRequest('encounters/remove', { id }))
+  dm.window.line = 'up'
+  await expect.poll(() => dm.run(({ readHeldEncounter }) => readHeldEncounter(id)), slowly).toBeUndefined()
+  expect(await list()).toMatchObject([{ name: 'Ford at dawn', status: 'draft' }])
+})
+
 test('a hit counts at once for the DM’s next device, also where the room has no map of the fight', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))

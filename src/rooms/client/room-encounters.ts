@@ -11,7 +11,10 @@ import { attempt, refuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
+import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
+import { isGoneFault } from '#platform/poller.ts'
+import { toast } from '#platform/toasts.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import {
   afterStep,
@@ -244,6 +247,10 @@ async function sendEachStep(id: string): Promise<void> {
       },
     )
     const tell = awaited.get(step.key)
+    if (!tell && isGoneFault(refusal)) {
+      await putBack(id, step.key)
+      return
+    }
     // A fight that was prepared here is nowhere else.
     if (refusal && !tell && step.path === 'encounters/create') throw refusal
     const table = await readCampaign()
@@ -258,6 +265,20 @@ async function sendEachStep(id: string): Promise<void> {
     // Whoever has it open, here or in another window, reads that it waits.
     if (!tell) tellEncounterDrafts()
   }
+}
+
+/** Deleted from another device meanwhile: what was saved here without a line goes on as an encounter of its own. */
+async function putBack(id: string, key: string): Promise<void> {
+  const [held, table] = await Promise.all([readHeldEncounter(id), readCampaign()])
+  const body = held?.waiting.some(({ path }) => path === 'encounters/save') ? shown(held, table)?.body : undefined
+  const code = readSeat()?.code
+  if (body && code) {
+    const encounter = withoutTableLoot(body)
+    await change({ key, path: 'encounters/create', request: { code, id: key, encounter } })
+    toast.warning(`${encounter.name} was deleted on another device. What you saved is back, as a new encounter.`)
+  }
+  await changeHeldEncounter(id, () => undefined)
+  tellEncounterDrafts()
 }
 
 /** Whoever is signed out, or asks too much, tries again later. */
