@@ -10,6 +10,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
@@ -103,7 +104,10 @@ function WayToTable() {
   if (!seat) return null
   const { seatId, character, waiting = [] } = seat
   return (
-    <AppLink href={`/share#go-on-${seatId}`} className="link">
+    <AppLink
+      href={`/share#go-on-${seatId}`}
+      className={buttonClass('secondary', 'mb-4 py-2 whitespace-normal wrap-anywhere')}
+    >
       Go back to the table as {character}
       {waiting.length > 0 && ` · ${countOf(waiting.length, 'unsynced change')}`}
     </AppLink>
