@@ -218,7 +218,7 @@ test('what was written without a line outlives its encounter, which another devi
   await tablet.run(({ encounterRequest }) => encounterRequest('encounters/remove', { id }))
   dm.window.line = 'up'
   await expect.poll(() => dm.run(({ readHeldEncounter }) => readHeldEncounter(id)), slowly).toBeUndefined()
-  expect(await list()).toMatchObject([{ name: 'Ford at dawn', status: 'draft' }])
+  await expect.poll(list, slowly).toMatchObject([{ name: 'Ford at dawn', status: 'draft' }])
 })
 
 test('a hit counts at once for the DM’s next device, also where the room has no map of the fight', async () => {
