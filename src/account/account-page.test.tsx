@@ -18,8 +18,7 @@ import { shownKey } from './shown-key.ts'
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
 const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('#rooms/resume-room.ts', async (original) => ({
-  ...(await original<object>()),
+vi.mock('#rooms/guest-seats.ts', () => ({
   listGuestSeats: () => [{ character: 'Hemi', player: 'Bea' }],
   saveGuestSeat,
 }))

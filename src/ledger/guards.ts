@@ -1,5 +1,5 @@
 import { must } from '#model/base/refusal.ts'
-import { isResting } from '#model/rules/training/training-hours.ts'
+import { isResting } from '#model/rules/finance/pending-downtime.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { getSnapshot, subscribeSnapshot } from './snapshot.ts'

@@ -10,10 +10,10 @@ import {
   signedInAccountId,
   whoseCampaign,
 } from '#storage/device/whose.ts'
-import { getActiveCampaignId, takeLead } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign, getActiveCampaignId, takeLead } from '#storage/state/active-campaign.ts'
+import { isCampaignStored } from '#storage/db/campaign-db.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { askAccount } from './ask-account.ts'
-import { hasDeviceCampaign } from './claim-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** There while this window returns to its player's seat in a shared room. */
@@ -62,7 +62,8 @@ export async function checkCampaignAccess(
   if (!owned) forgetLastCampaign()
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
-  const isNewDevice = account !== null && !owned && !(await hasDeviceCampaign())
+  // A new device has only the campaign's name.
+  const isNewDevice = account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db))
   const hasEnded = check === null && readValue(accountTokenKey) !== null
   return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice }
 }

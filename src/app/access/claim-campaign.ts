@@ -11,14 +11,8 @@ import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/devi
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerKey, whoseCampaign } from '#storage/device/whose.ts'
 import { defaultSeat, isPlayerCopy, readSeatOf, setSeat } from '#storage/device/seat.ts'
-import { isCampaignStored } from '#storage/db/campaign-db.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
-
-/** Whether the device keeps the campaign that is open on it. A new device only has its name. */
-export function hasDeviceCampaign(): Promise<boolean> {
-  return isCampaignStored(getActiveCampaign().db)
-}
 
 /** Whether the device's open campaign may become this account's. */
 export function isClaimable(userId: string): boolean {

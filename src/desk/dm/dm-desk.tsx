@@ -17,7 +17,6 @@ import { GuideOffer } from '../guide/guide-offer.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
 import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
 import { SetupChecklist } from './setup-checklist.tsx'
-import { DeletionWarning, FullnessWarning, StorageWarning } from './storage-warning.tsx'
 import { useCampaignEncounters } from './use-campaign-encounters.ts'
 import './desk.css'
 
@@ -37,6 +36,12 @@ const DeskOverview = lazyPart(async () => {
   await painted()
   return (await import('../overview/desk-overview.tsx')).DeskOverview
 })
+
+/** Few campaigns are in danger. */
+const StorageWarnings = lazyPart(async () => {
+  await painted()
+  return (await import('./storage-warnings.tsx')).StorageWarnings
+}, Nothing)
 
 /** Few parties are split. */
 const PartyGlance = lazyPart(async () => (await import('#party/groups/party-glance.tsx')).PartyGlance)
@@ -122,9 +127,9 @@ function OpenDesk({ scope }: { scope: string }) {
   return (
     // Until the encounters are known, it isn't sure where all below them stands.
     <div className="desk" data-opening={known || hasFailed ? undefined : true}>
-      <FullnessWarning />
-      <StorageWarning />
-      <DeletionWarning />
+      <Suspense>
+        <StorageWarnings />
+      </Suspense>
       {isSplit && (
         <div className="desk-groups">
           <Suspense>

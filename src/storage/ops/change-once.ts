@@ -1,8 +1,10 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { hexText } from '#contract/cryptography.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { localActor } from '../device/seat.ts'
-import { type CommandReceipt, receiptHash, withReceipt } from '../rules/receipts.ts'
+import { type CommandReceipt, withReceipt } from '../rules/receipts.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 
@@ -20,6 +22,11 @@ type Change = (
   actor: Actor,
   transaction: IDBTransaction,
 ) => CampaignTable | Promise<CampaignTable>
+
+/** The fingerprint of a command's text. The browser's own takes longer to answer than this one to reckon. */
+function receiptHash(text: string): string {
+  return `v2:${hexText(sha256(new TextEncoder().encode(text)))}`
+}
 
 /**
  * Changes the open campaign as whoever sits at this device, and gives it as it then is. An action that began in another

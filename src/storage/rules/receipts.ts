@@ -1,6 +1,4 @@
-import { sha256 } from '@noble/hashes/sha2.js'
 import { refuse } from '#model/base/refusal.ts'
-import { hexText } from '#contract/cryptography.ts'
 
 /** That a command's id was applied, and what it was: the same press never counts twice. */
 export interface CommandReceipt {
@@ -10,11 +8,6 @@ export interface CommandReceipt {
 }
 
 const keptReceipts = 1000
-
-/** The fingerprint of a command's text. The browser's own takes longer to answer than this one to reckon. */
-export function receiptHash(text: string): string {
-  return `v2:${hexText(sha256(new TextEncoder().encode(text)))}`
-}
 
 export function readReceipts(record: unknown): CommandReceipt[] {
   const receipts = typeof record === 'object' && record !== null && 'receipts' in record ? record.receipts : undefined

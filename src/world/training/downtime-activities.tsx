@@ -13,7 +13,7 @@ import {
 } from '#model/records/finance/downtime-activities.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
-import { isResting } from '#model/rules/training/training-hours.ts'
+import { isResting } from '#model/rules/finance/pending-downtime.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'

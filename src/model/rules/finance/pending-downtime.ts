@@ -1,4 +1,6 @@
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { parseDowntimeActivities } from '../../records/finance/downtime-activities.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '../../records/party/journey-quote.ts'
@@ -14,6 +16,15 @@ export function pendingDowntime({ journal }: Campaign): DowntimeReceipt | undefi
 /** Whether there are any: they were quoted as things stand. */
 export function hasPendingDowntime(table: Campaign): boolean {
   return pendingDowntime(table) !== undefined
+}
+
+/**
+ * Whether nobody allocates hours because prepared days wait for the DM. Players don't see those days: their copy says it
+ * in a word.
+ */
+export function isResting(table: CampaignTable, role: Actor['role']): boolean {
+  const { resting } = parseDowntimeActivities(table.journal.downtimeActivities)
+  return hasPendingDowntime(table) || (role === 'player' && resting === true)
 }
 
 /** What players read where prepared days are in the way: only the DM can decide on them. */

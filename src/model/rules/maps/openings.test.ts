@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type MapWall, mapWallSchema } from '../../records/world/tabletop-settings.ts'
-import { joinedTo, withOpenings, withoutWall, withWall } from './openings.ts'
+import { joinedTo, withoutWall } from './drawn-wall.ts'
+import { withOpenings, withWall } from './openings.ts'
 import { crossesWall } from './sight.ts'
 
 const line = (id: string, from: [number, number], to: [number, number], more: Partial<MapWall> = {}): MapWall =>

@@ -5,15 +5,12 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import { type MapWall, mostWalls } from '../../records/world/tabletop-settings.ts'
 import { distance, slack } from './distance.ts'
 
-/** What is shorter is a tap. In image fractions, as all lengths here. */
-export const shortestWall = 0.001
-
 /** So far beside a wall, a hand still means the wall; a short door has to lie nearer. */
 const reach = 0.012
 
-type Segment = Pick<MapWall, 'a' | 'b'>
+export type Segment = Pick<MapWall, 'a' | 'b'>
 
-const lengthOf = ({ a, b }: Segment) => distance(b.x - a.x, b.y - a.y)
+export const lengthOf = ({ a, b }: Segment) => distance(b.x - a.x, b.y - a.y)
 
 /** How far along a segment's line a point lies: 0 at its beginning, 1 at its end. */
 function partWay({ a, b }: Segment, { x, y }: MapPoint): number {
@@ -25,7 +22,7 @@ const pointAt = ({ a, b }: Segment, part: number): MapPoint => ({
   y: clamp(a.y + part * (b.y - a.y), 0, 1),
 })
 
-const nearestOn = (wall: Segment, point: MapPoint) => pointAt(wall, clamp(partWay(wall, point), 0, 1))
+export const nearestOn = (wall: Segment, point: MapPoint) => pointAt(wall, clamp(partWay(wall, point), 0, 1))
 
 /** The part of a wall that lies under a door or window. */
 function partBeneath(wall: MapWall, opening: Segment): readonly [number, number] | undefined {
@@ -37,38 +34,6 @@ function partBeneath(wall: MapWall, opening: Segment): readonly [number, number]
   })
   const [from, to] = [clamp(Math.min(...ends), 0, 1), clamp(Math.max(...ends), 0, 1)]
   return isBeside || (to - from) * lengthOf(wall) < slack ? undefined : [from, to]
-}
-
-const corners: readonly MapPoint[] = [
-  { x: 0, y: 0 },
-  { x: 1, y: 0 },
-  { x: 1, y: 1 },
-  { x: 0, y: 1 },
-]
-const frame: readonly Segment[] = corners.map((a, at) => ({ a, b: corners.at(at - 1) ?? a }))
-
-/**
- * What a hand drew, with its ends where it nearly met a wall or the picture's edge: players would see through a crack that
- * is too fine for the DM's eye. `near` tells how far off that is, across and down. What lies along a wall stays as it is.
- */
-export function joinedTo(walls: readonly MapWall[], drawn: Segment, near: MapPoint): Segment {
-  const meet = (end: MapPoint) => {
-    const away = ({ x, y }: MapPoint) => distance((x - end.x) / near.x, (y - end.y) / near.y)
-    const nearest = (points: MapPoint[]) =>
-      points.filter((point) => away(point) < 1).toSorted((one, other) => away(one) - away(other))[0]
-    return (
-      nearest(walls.flatMap(({ a, b }) => [a, b])) ??
-      nearest([...walls, ...frame].map((wall) => nearestOn(wall, end))) ??
-      end
-    )
-  }
-  const met = { a: meet(drawn.a), b: meet(drawn.b) }
-  const isOn = (wall: MapWall, end: MapPoint) => {
-    const { x, y } = nearestOn(wall, end)
-    return distance(x - end.x, y - end.y) < slack
-  }
-  const isAlong = walls.some((wall) => isOn(wall, met.a) && isOn(wall, met.b))
-  return isAlong || lengthOf(met) <= shortestWall ? drawn : met
 }
 
 /**
@@ -115,18 +80,4 @@ export function withOpenings(walls: readonly MapWall[]): readonly MapWall[] {
     return withWall(rest, opening, () => derivedId(opening.id, `-beyond-${(parts += 1)}`))
   }, walls)
   return sameParts(cut, walls) || cut.length > mostWalls ? walls : cut
-}
-
-/** Without its door or window, a wall is whole again. What stands alone just goes. */
-export function withoutWall(walls: readonly MapWall[], id: string): MapWall[] {
-  const others = walls.filter((wall) => wall.id !== id)
-  const isWallEnd = (end: MapPoint) =>
-    others.some(
-      ({ kind, a, b }) => kind === 'wall' && [a, b].some(({ x, y }) => distance(x - end.x, y - end.y) <= shortestWall),
-    )
-  return walls.flatMap((wall) => {
-    if (wall.id !== id) return [wall]
-    const wasInWall = wall.kind !== 'wall' && isWallEnd(wall.a) && isWallEnd(wall.b)
-    return wasInWall ? [{ ...wall, kind: 'wall', open: false, blocksSight: true }] : []
-  })
 }

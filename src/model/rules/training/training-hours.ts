@@ -1,9 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
-import type { Actor } from '../../records/actor.ts'
-import type { CampaignTable } from '../../records/campaign-table.ts'
-import { type DowntimeActivities, parseDowntimeActivities } from '../../records/finance/downtime-activities.ts'
-import { hasPendingDowntime } from '../finance/pending-downtime.ts'
+import type { DowntimeActivities } from '../../records/finance/downtime-activities.ts'
 
 interface SpentMinutes {
   approved: number
@@ -47,13 +44,4 @@ export function remainingTrainingMinutes(
 ): number {
   const budget = findById(activities.windows, windowId)?.budgets.find((each) => each.purseId === purseId)
   return budget ? minutesLeft(activities, windowId, budget, countPending) : 0
-}
-
-/**
- * Whether nobody allocates hours because prepared days wait for the DM. Players don't see those days: their copy says it
- * in a word.
- */
-export function isResting(table: CampaignTable, role: Actor['role']): boolean {
-  const { resting } = parseDowntimeActivities(table.journal.downtimeActivities)
-  return hasPendingDowntime(table) || (role === 'player' && resting === true)
 }

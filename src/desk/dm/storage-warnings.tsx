@@ -12,8 +12,18 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 const megabytes = (bytes: number) => (bytes / 1_000_000).toFixed(1)
 
+export function StorageWarnings() {
+  return (
+    <>
+      <FullnessWarning />
+      <StorageWarning />
+      <DeletionWarning />
+    </>
+  )
+}
+
 /** For the DM of a room that has grown large, until a copy is saved; then again once it has doubled. */
-export function StorageWarning() {
+function StorageWarning() {
   const { joined, role, code, storageWarning } = useRoomState()
   if (!joined || role !== 'dm' || !storageWarning || !lacksDownload(roomSeatId(code))) return null
   const { totalBytes, limit } = storageWarning
@@ -34,7 +44,7 @@ export function StorageWarning() {
 }
 
 /** For the DM of a campaign that has little room left: beyond its limit, only what makes it smaller is saved. */
-export function FullnessWarning() {
+function FullnessWarning() {
   const { joined, role, nearlyFull } = useRoomState()
   if (!joined || role !== 'dm' || !nearlyFull) return null
   const { bytes, limit } = nearlyFull
@@ -55,7 +65,7 @@ export function FullnessWarning() {
 const toldKey = anybodysKey('coinreckon.desk.deletion-told.v1')
 
 /** For the DM of a campaign that is in this browser alone, which will delete it: told once there is something to lose. */
-export function DeletionWarning() {
+function DeletionWarning() {
   const { joined } = useRoomState()
   const isOwn = useLedgerValue(
     ({ ledger, purses }) =>

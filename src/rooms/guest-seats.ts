@@ -1,0 +1,36 @@
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
+import { toast } from '#platform/toasts.ts'
+import { giveSeatToAccount, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { accountRequest } from './account-service/account-request.ts'
+import { cleanCampaignName } from './campaign-names.ts'
+import { giveJoinName } from './join-memory.ts'
+import { runMembershipSave } from './membership-saves.ts'
+import { loadRoomTools } from './resume-room.ts'
+
+/** The seats that whoever makes an account may take along: this window's, or those that guests had here. */
+export function listGuestSeats(): LastSeat[] {
+  const here = readRoomSeat()
+  return listLastSeats().filter(({ seatId, userId }) => !userId && (!here || here.seatId === seatId))
+}
+
+/** A guest's seat becomes the account's: from now on, other devices find it there. */
+export async function saveGuestSeat(seat: LastSeat): Promise<void> {
+  const { code, token, campaignName } = seat
+  const { isAccessEnded, saveMembershipLink } = await loadRoomTools()
+  const name = cleanCampaignName(campaignName) ?? sharedCampaignLabel(code)
+  const link = () => (readRoomSeat() ? saveMembershipLink() : accountRequest('link', { code, token, name }))
+  try {
+    await runMembershipSave<unknown>(link)
+  } catch (error) {
+    // The seat was gone before there was an account.
+    if (isAccessEnded(error)) return
+    throw error
+  }
+  const { user } = await accountRequest('auth/get-session')
+  if (user) {
+    giveSeatToAccount(seat, user.id)
+    if (seat.player) giveJoinName(seat.player, user.id)
+  }
+  toast.success('Room saved to My account. Resume this campaign on your other devices.')
+}
