@@ -1,5 +1,4 @@
 import { useCallback, useId, useMemo, useRef } from 'react'
-import { plainFigures } from '#model/base/money/read-number.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { slack } from '#model/rules/maps/distance.ts'
@@ -8,17 +7,6 @@ import { tokenBox } from '#model/rules/maps/tokens.ts'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import { pixelBox } from './token-look.ts'
-
-/**
- * The walking speed in a sheet's text, such as "30 ft., fly 60 ft."; undefined without one. German and French books have
- * 9 m for 30 ft.
- */
-export function speedInFeet(text: string): number | undefined {
-  const written = plainFigures(text)
-  const [, metres] = /^\D*(\d{1,3}(?:[.,]\d)?)\s*m(?:et[a-z]+)?(?![a-z])/i.exec(written) ?? []
-  if (metres) return Math.round(Number(metres.replace(',', '.')) / 1.5) * 5
-  return Number(/\d{1,4}/.exec(written)?.[0]) || undefined
-}
 
 /** The line around all squares that a token reaches, as an SVG path in squares of the grid. */
 export function reachOutline(grid: MapGrid, token: MapToken, speedFeet: number): string {

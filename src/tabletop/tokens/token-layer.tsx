@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { type MouseEvent, Suspense, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -8,6 +8,7 @@ import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
@@ -18,7 +19,6 @@ import type { TokenSelection } from '../tools/use-token-selection.ts'
 import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
-import { Reach } from './reach.tsx'
 import {
   actingPhrase,
   crowdedTokens,
@@ -30,6 +30,8 @@ import {
   tellingWords,
 } from './token-look.ts'
 import './tokens.css'
+
+const Reach = lazyPart(async () => (await import('./reach.tsx')).Reach, Nothing)
 
 interface TokenLayerProps {
   map: MapRecord
@@ -82,7 +84,9 @@ export function TokenLayer(props: TokenLayerProps) {
   return (
     <>
       {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
-        <Reach grid={grid} token={acting} speedFeet={speedFeet} />
+        <Suspense>
+          <Reach grid={grid} token={acting} speedFeet={speedFeet} />
+        </Suspense>
       )}
       {tokens.map((token) => {
         const [isSelected, isMoving] = [selection.ids.includes(token.id), moving.includes(token.id)]

@@ -1,12 +1,18 @@
 import { Anchor } from 'lucide-react'
 import { clsx } from 'clsx'
 import { type PointerEvent, type ReactNode, useRef } from 'react'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { formatMiles } from '#model/rules/maps/measure.ts'
 import { useStored } from '#platform/store.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { Standing, usePlaceAt } from '../camera/map-layers.tsx'
 import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
+import { waypointLabel } from './journey-words.ts'
 import type { DragStore, RoutePlanner } from './use-route-planner.ts'
+import { legTiles, voyagePointLabel } from './voyage-route.ts'
 import './travel.css'
 
 interface OnMapProps {
@@ -37,14 +43,19 @@ export function RouteLine({ planner, camera }: OnMapProps) {
 }
 
 interface HandlesProps extends OnMapProps {
-  label: (index: number) => string
-  /** How long a leg is. */
-  legLabel: (index: number) => string
+  map: MapRecord
+  table: CampaignTable
 }
 
 /** What the way is changed by: a handle on each waypoint, and the length of each leg. */
-export function RouteHandles({ planner, camera, label, legLabel }: HandlesProps) {
-  const { isDrawing, scale, points, offset, legs, drag } = planner
+export function RouteHandles({ planner, camera, map, table }: HandlesProps) {
+  const { isDrawing, scale, points, offset, legs, voyage, drag } = planner
+  const tiles = voyage && legTiles(map, voyage.squares)
+  const label = (index: number) => {
+    const point = points[index]
+    if (!point) return ''
+    return voyage ? voyagePointLabel(table, map, point, index) : waypointLabel(table, point)
+  }
   if (scale) {
     const move = (end: 'a' | 'b') => (point: MapPoint) => planner.setScale({ ...scale, [end]: point })
     const ends = { drag, camera, className: 'route-handle--scale' }
@@ -68,7 +79,7 @@ export function RouteHandles({ planner, camera, label, legLabel }: HandlesProps)
           legs[index] !== undefined && (
             // oxlint-disable-next-line react/no-array-index-key -- a leg is known by its place
             <Standing key={index} at={{ x: (x + to.x) / 2, y: (y + to.y) / 2 }} className="route-length" aria-hidden>
-              {legLabel(index)}
+              {tiles ? countOf(tiles[index] ?? 0, 'tile') : formatMiles(legs[index] ?? 0)}
             </Standing>
           )
         )

@@ -1,4 +1,16 @@
+import { plainFigures } from '#model/base/money/read-number.ts'
 import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
+
+/**
+ * The walking speed in a sheet's text, such as "30 ft., fly 60 ft."; undefined without one. German and French books have
+ * 9 m for 30 ft.
+ */
+export function speedInFeet(text: string): number | undefined {
+  const written = plainFigures(text)
+  const [, metres] = /^\D*(\d{1,3}(?:[.,]\d)?)\s*m(?:et[a-z]+)?(?![a-z])/i.exec(written) ?? []
+  if (metres) return Math.round(Number(metres.replace(',', '.')) / 1.5) * 5
+  return Number(/\d{1,4}/.exec(written)?.[0]) || undefined
+}
 
 interface MovementChipsProps {
   movement: TurnMovement

@@ -6,7 +6,6 @@ import type { Seat } from '#storage/device/seat.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
-import { EncounterPanels } from '../encounter/encounter-panels.tsx'
 import { settingsGroupOf, setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
@@ -25,6 +24,7 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
+const EncounterPanels = lazyPart(async () => (await import('../encounter/encounter-panels.tsx')).EncounterPanels)
 const HereOnMap = lazyPart(async () => (await import('../here/here-on-map.tsx')).HereOnMap)
 const LayersPanel = lazyPart(async () => (await import('../frame/layers-panel.tsx')).LayersPanel)
 const MapInspector = lazyPart(async () => (await import('../inspector/map-inspector.tsx')).MapInspector)
@@ -206,7 +206,11 @@ export function SidePanels(all: SidePanelsProps) {
           />
         </Suspense>
       )}
-      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />}
+      {isDm && !isClear && (
+        <Suspense>
+          <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />
+        </Suspense>
+      )}
       <Suspense>{partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (

@@ -1,14 +1,10 @@
 import { Suspense, useState } from 'react'
-import { countOf } from '#model/base/text.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { formatMiles } from '#model/rules/maps/measure.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
-import { waypointLabel } from '../travel/journey-words.ts'
-import { legTiles, voyagePointLabel } from '../travel/voyage-route.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -63,22 +59,10 @@ export function TravelHandles({
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { planner } = travel
   const { map, table } = props
-  const { points, legs, voyage } = planner
-  const tiles = voyage && legTiles(map, voyage.squares)
-  const label = (index: number) => {
-    const point = points[index]
-    if (!point) return ''
-    return voyage ? voyagePointLabel(table, map, point, index) : waypointLabel(table, point)
-  }
   if (!planner.isOpen) return null
   return (
     <Suspense>
-      <RouteHandles
-        planner={planner}
-        camera={camera}
-        label={label}
-        legLabel={(leg) => (tiles ? countOf(tiles[leg] ?? 0, 'tile') : formatMiles(legs[leg] ?? 0))}
-      />
+      <RouteHandles {...{ planner, camera, map, table }} />
     </Suspense>
   )
 }
