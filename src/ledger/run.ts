@@ -58,8 +58,10 @@ async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
     definition?.alike && seen ? { ...input, seenAlike: definition.alike(seen, input as never)?.id ?? null } : input
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
   if (!outcome) {
-    const ahead = definition?.showsAhead && showAhead
-    publishTable(await runDeviceCommand(command, { ahead }).catch(takeBack))
+    const running = definition?.showsAhead
+      ? runDeviceCommand(command, { ahead: showAhead }).catch(takeBack)
+      : runDeviceCommand(command)
+    publishTable(await running)
   }
   const { status } = outcome ?? committed
   const { ringsCoins } = definition ?? {}
