@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { readMoney } from '#model/base/money/read-money.ts'
 import { crashBrowser, openProfile } from './mortal-browser.ts'
 import { readStored, type Stored } from './read-stored.ts'
 import { openShop } from './travel.ts'
@@ -17,10 +16,9 @@ test('whenever the browser dies amid changes, each of them is there whole or not
   let before = await openAndRead(profile)
   expect(before.stored.ledger).toEqual([])
   for (let crash = 0; crash < crashes; crash += 1) {
-    const shownBalance = await changeUntilCrash(before)
+    const recorded = await changeUntilCrash(before)
     const after = await openAndRead(profile)
-    expect(balance(after.stored)).toBeLessThanOrEqual(shownBalance)
-    expect(after.stored.ledger.length).toBeGreaterThan(before.stored.ledger.length)
+    expect(after.stored.ledger.length - before.stored.ledger.length).toBeGreaterThanOrEqual(recorded)
     expectWhole(before.stored, after.stored)
     before = after
   }
@@ -39,23 +37,23 @@ async function openAndRead(profile: string): Promise<Opened> {
 
 /**
  * Buys whatever can be bought, one press after the other, while another window adds characters, until the browser dies;
- * gives the last balance it showed.
+ * gives how many purchases it had told as recorded by then.
  */
 async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
-  let shown = balance(stored)
+  let recorded = 0
   const bought = Promise.withResolvers<void>()
-  await page.exposeFunction('tellBalance', (text: string) => {
-    shown = readMoney(text.split(' · ').at(-1) ?? '', 'gp').copper ?? Number.NaN
-    if (shown < balance(stored)) bought.resolve()
+  await page.exposeFunction('tellRecorded', (count: number) => {
+    recorded = count
+    if (count > 0) bought.resolve()
   })
   await page.evaluate(() => {
-    const payer = document.querySelector('select')
-    const { tellBalance } = window as unknown as { tellBalance: (text: string) => void }
-    new MutationObserver(() => tellBalance(payer?.selectedOptions[0]?.textContent ?? '')).observe(document.body, {
-      subtree: true,
-      characterData: true,
-      childList: true,
-    })
+    const { tellRecorded } = window as unknown as { tellRecorded: (count: number) => void }
+    const told = new Set<Element>()
+    new MutationObserver(() => {
+      for (const notice of document.querySelectorAll('[data-sonner-toast]'))
+        if (notice.textContent.includes('Purchase recorded')) told.add(notice)
+      tellRecorded(told.size)
+    }).observe(document.body, { subtree: true, childList: true })
     const offers = Array.from(document.querySelectorAll('button')).filter(({ textContent }) =>
       textContent.startsWith('Buy '),
     )
@@ -72,7 +70,7 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   // Any moment will do, the more different ones the better.
   await page.waitForTimeout(Math.random() * 300)
   await crashBrowser(page)
-  return shown
+  return recorded
 }
 
 function balance({ purses }: Stored): number {

@@ -104,18 +104,25 @@ function followSeat(): () => void {
  * large campaign was written, the user may have gone over to another one: that one stays on the screen.
  */
 export function publishTable(table: CampaignTable): void {
+  unwritten = undefined
   if (!isOpenCampaign(table)) return
   void present(table)
   broadcastWorkspaceEvent()
 }
 
+/** What shows while the disk still writes it. Until then, whatever is read there is older. */
+let unwritten: CampaignTable | undefined
+
 /** Shows what is on its way to the disk, if this window shows what it was made from. */
 export function showAhead(after: CampaignTable, before: CampaignTable): void {
-  if (whole === before) void present(after)
+  if (whole !== before) return
+  unwritten = after
+  void present(after)
 }
 
 /** Shows what the device has by now, such as what others at the table did. */
 export async function showNewest(): Promise<void> {
+  unwritten = undefined
   await present(await readCampaign())
 }
 
@@ -193,7 +200,7 @@ export function followCampaign(): () => void {
   async function showTable(read: () => Promise<CampaignTable>): Promise<void> {
     try {
       const table = await read()
-      if (isOpen) await present(table)
+      if (isOpen && !unwritten) await present(table)
     } catch (error) {
       if (isOpen) tellFault(error)
     }
@@ -225,7 +232,7 @@ export function followCampaign(): () => void {
   void resumeRoomOnLoad()
   return () => {
     isOpen = false
-    whole = undefined
+    whole = unwritten = undefined
     leaveSeat()
     leaveSheets()
     unsubscribe()
