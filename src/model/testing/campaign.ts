@@ -1,3 +1,4 @@
+import { combatPresentationSchema } from '../records/world/combat-presentation.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { coinsToCopper, copperToCoins, emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -94,12 +95,27 @@ export function quest(fields: Partial<Quest> = {}): Quest {
   }
 }
 
-/** Where a character is: with the party, for everybody to see. */
+/** A fight that players see on a map. */
+export const combatOn = (mapId: string, encounterId: string) =>
+  combatPresentationSchema.parse({
+    id: `at-${encounterId}`,
+    encounterId,
+    encounterRevision: 0,
+    mapId,
+    mode: 'theatre',
+    phase: 'active',
+    scaleConfirmed: false,
+    showPlayers: true,
+    returnMapId: mapId,
+    returnCamera: { x: 0, y: 0, zoom: 1 },
+  })
+
 export function mapRecord(id: string, fields: object = {}): MapRecord {
   const blank = { locationId: null, visible: true, anchors: [], markers: [] }
   return mapRecordSchema.parse({ id, name: id, image: 'data:image/png;base64,AAAA', ...blank, ...fields })
 }
 
+/** Where a character is: with the party, for everybody to see. */
 export function position(fields: Partial<CharacterPosition> = {}): CharacterPosition {
   return { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true, ...fields }
 }

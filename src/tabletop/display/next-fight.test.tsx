@@ -6,10 +6,9 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { campaign, combatOn, mapRecord, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -20,20 +19,13 @@ beforeEach(emptyDevice)
 
 const fightOn = (encounterId: string) =>
   changeCampaign(() => {
-    const combat = combatPresentationSchema.parse({
-      id: `at-${encounterId}`,
-      encounterId,
-      encounterRevision: 0,
-      mapId: 'bridge',
-      mode: 'theatre',
-      phase: 'active',
-      scaleConfirmed: false,
-      showPlayers: true,
-      returnMapId: 'bridge',
-      returnCamera: { x: 0, y: 0, zoom: 1 },
-    })
     const tabletop = tabletopSessionSchema.parse({ tvEnabled: true })
-    const world = { ...emptyWorld(), maps: [mapRecord('bridge', { name: 'Bridge' })], combat, tabletop }
+    const world = {
+      ...emptyWorld(),
+      maps: [mapRecord('bridge', { name: 'Bridge' })],
+      combat: combatOn('bridge', encounterId),
+      tabletop,
+    }
     return campaign({ purses: [purse()], journal: { world } })
   })
 

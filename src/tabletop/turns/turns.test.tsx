@@ -9,10 +9,9 @@ import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { campaign, combatOn, mapRecord, purse } from '#model/testing/campaign.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -55,19 +54,8 @@ async function openBridge(encounterId: string) {
       token('spy', 3, { label: 'orc 2' }),
     ],
   })
-  const combat = combatPresentationSchema.parse({
-    id: 'fight',
-    encounterId,
-    encounterRevision: 0,
-    mapId: 'bridge',
-    mode: 'theatre',
-    phase: 'active',
-    scaleConfirmed: false,
-    showPlayers: true,
-    returnMapId: 'bridge',
-    returnCamera: { x: 0, y: 0, zoom: 1 },
-  })
-  const tabletop = tabletopSessionSchema.parse({ presentation: { id: 'fight', mapId: 'bridge', mode: 'theatre' } })
+  const combat = combatOn('bridge', encounterId)
+  const tabletop = tabletopSessionSchema.parse({ presentation: { id: combat.id, mapId: 'bridge', mode: 'theatre' } })
   await ensureDeviceCampaignReady()
   const world = { ...readWorld(undefined), maps: [map], combat, tabletop }
   await changeCampaign(() => campaign({ purses: [purse()], journal: { world } }))
