@@ -11,7 +11,7 @@ import { archivedFor } from './archives.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { actorOf, playerSeatsOf } from './seats.ts'
-import { withoutImages } from './store/room-images.ts'
+import { withKnownImages } from './store/room-images.ts'
 
 /** What came of the last commands for a campaign: a change that was tried first isn't worked out again. */
 const lastWork = remembered((_table: CampaignTable) => ({
@@ -49,10 +49,11 @@ export function applyForSeat(
  * A change by hand names what its device saw, and the room has two things otherwise: views leave out a character's sheet
  * from before its editing was opened, and devices hold the pictures that the room's maps only name.
  */
-function asStored({ purses }: CampaignTable, command: Command): Command {
+function asStored(table: CampaignTable, command: Command): Command {
   if (command.kind === 'map-save') {
-    const { mapId, before } = command
-    return { ...command, before: withoutImages(before, ['journal', 'world', 'maps', { id: mapId }]).value }
+    const { mapId, before, map } = command
+    const named = (sent: typeof map) => withKnownImages(table, sent, ['journal', 'world', 'maps', { id: mapId }])
+    return { ...command, before: named(before), map: named(map) }
   }
   if (command.kind !== 'patch') return command
   const complete = (purse: unknown, { editBaseline }: Partial<Purse>) =>
@@ -61,9 +62,15 @@ function asStored({ purses }: CampaignTable, command: Command): Command {
     ...command,
     changes: command.changes.map((change) => {
       const { store, id, before, after } = change
-      if (store === 'journal')
-        return { ...change, before: withoutImages(before, ['journal', ...(parseJournalPath(id) ?? [])]).value }
-      const stored = store === 'purses' ? findById(purses, id) : undefined
+      if (store === 'journal') {
+        const path = ['journal', ...(parseJournalPath(id) ?? [])]
+        return {
+          ...change,
+          before: withKnownImages(table, before, path),
+          after: withKnownImages(table, after, path),
+        }
+      }
+      const stored = store === 'purses' ? findById(table.purses, id) : undefined
       return stored?.editBaseline
         ? { ...change, before: complete(before, stored), after: complete(after, stored) }
         : change

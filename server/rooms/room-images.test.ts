@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign } from '#model/testing/campaign.ts'
@@ -47,5 +48,16 @@ describe.each(testDatabases)('map pictures on %s', (database) => {
     })
     const { snapshot = '' } = 'value' in archive ? archive.value : {}
     expect((JSON.parse(snapshot) as CampaignTable).journal.world?.maps[0]?.image === image('A')).toBe(true)
+  })
+
+  test('are no new ones where the DM changes something else of a map: players go on seeing theirs', async () => {
+    const { server } = running
+    const hole = { id: 'hole', kind: 'rectangle' as const, reveal: true, a: { x: 0, y: 0 }, b: { x: 0.5, y: 0.5 } }
+    const fog = { enabled: true, base: 'concealed' as const, shapes: [hole] }
+    const before = { ...map, image: image('A'), tabletop: tabletopSettingsSchema.parse({ fog, revision: 7 }) }
+    const dm = await host(server, campaign({ journal: { world: { ...emptyWorld(), maps: [before] } } }))
+    await send(server, dm, [{ kind: 'map-save', mapId: 'coast', before, map: { ...before, name: 'Shore' } }])
+    const shore = (await read(server, dm)).table.journal?.world?.maps[0]
+    expect(shore).toMatchObject({ name: 'Shore', tabletop: { revision: 7 } })
   })
 })

@@ -22,23 +22,32 @@ const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 /** Map pictures by their fingerprints. */
 type RoomImages = ReadonlyMap<string, string>
 
-/**
- * Devices hold campaigns with the map pictures in them; a room only names them. Gives the same with the pictures taken
- * out. Of a part of a campaign, `path` tells where it stands.
- */
-export function withoutImages<T>(
-  value: T,
-  path?: Parameters<typeof changeMapImages>[2],
-): { value: T; images: RoomImages } {
+/** Devices hold campaigns with the map pictures in them; a room only names them. Gives the same with the pictures taken out. */
+export function withoutImages<T>(value: T): { value: T; images: RoomImages } {
   const images = new Map<string, string>()
   const takeOut = (image: string) => {
     if (!isRoomImageData(image)) return image
-    const fingerprint = createHash('sha256').update(image).digest('hex')
+    const fingerprint = fingerprintOf(image)
     images.set(fingerprint, image)
     return roomImageRef(fingerprint)
   }
-  return { value: changeMapImages(value, takeOut, path), images }
+  return { value: changeMapImages(value, takeOut), images }
 }
+
+/**
+ * What a device sends of a campaign, with those pictures named that the room's maps have already: else each of them would
+ * count as a new one, and players' maps go dark. `path` tells where it stands in the campaign.
+ */
+export function withKnownImages<T>(table: CampaignTable, value: T, path: Parameters<typeof changeMapImages>[2]): T {
+  const known = new Set(roomImageRefs(table))
+  const name = (image: string) => {
+    const ref = isRoomImageData(image) && roomImageRef(fingerprintOf(image))
+    return ref && known.has(ref) ? ref : image
+  }
+  return changeMapImages(value, name, path)
+}
+
+const fingerprintOf = (image: string) => createHash('sha256').update(image).digest('hex')
 
 /** The campaign with its map pictures in their places, or with as many as are no longer than `most` together. */
 export async function withImages<Table extends Partial<CampaignTable>>(
