@@ -14,7 +14,7 @@ import { mapGridSchema } from '../records/world/map-grid.ts'
 import { mapTokenSchema } from '../records/world/map-token.ts'
 import { tabletopSettingsSchema } from '../records/world/tabletop-settings.ts'
 import { seesNothing } from '../rules/maps/sight.ts'
-import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, holding, mapRecord, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { millOperations, workingMill } from '../testing/mill.ts'
 import { seatStandpoints } from '../rules/party/group-members.ts'
@@ -230,13 +230,23 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const groups = [{ ...scouts, locationId: 'port', hidden: true }]
   const market = marketOf(null, 'port')
   const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
+  const token = { kind: 'character', row: 0, visibility: 'party' } as const
+  const [ana, ben] = ['ana', 'ben'].map((id, column) => ({ ...token, id, entityId: id, label: id, column }))
+  const maps = [mapRecord('harbour', { tokens: [ben] }), mapRecord('market', { tokens: [ana, ben] })]
   const table = campaign({
     purses,
-    journal: { market, world: worldOf({ groups, characterPositions }) },
+    journal: { market, world: worldOf({ groups, characterPositions, maps }) },
   })
   const groupOf = (id: string) => playerView(table, player(id)).journal.world?.groups?.[0]
   expect(groupOf('ana')).toMatchObject({ locationId: null, position: { description: 'Elsewhere' } })
   expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
+  const tokensOf = (id: string) => {
+    const { world } = playerView(table, player(id)).journal
+    return world?.maps.map(({ tokens }) => tokens?.map((each) => each.id))
+  }
+  // On a map, they are seen by those who stand there.
+  expect(tokensOf('ana')).toEqual([undefined, ['ana', 'ben']])
+  expect(tokensOf('ben')).toEqual([['ben'], ['ana', 'ben']])
 })
 
 test.each([

@@ -1,10 +1,12 @@
 import { unfrozen } from '../base/frozen.ts'
 import { emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { readFleet } from '../records/fleet/fleet-state.ts'
+import type { CharacterPosition } from '../records/party/character-position.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { emptyWorld, readWorld } from '../records/world/world-state.ts'
 import { actorGroupIds, seatStandpoints } from '../rules/party/group-members.ts'
-import { partyGroups } from '../rules/party/party-groups.ts'
+import { activeGroupId, partyGroups } from '../rules/party/party-groups.ts'
 import { seatOf } from './seat-of.ts'
 import { type Viewer, viewPart } from './viewing.ts'
 
@@ -74,6 +76,22 @@ export const secretGroups = viewPart(
   (viewing) => [setting(viewing), ownGroups(viewing)],
   (table, own): ReadonlySet<string> =>
     new Set(partyGroups(table).flatMap(({ id, hidden }) => (hidden && !own.includes(id) ? id : []))),
+)
+
+/** Who belongs to a group that keeps its ways to itself, be they aboard a ship or busy for now. Those aboard see each other. */
+export const secretPeople = viewPart(
+  (viewing) => [setting(viewing), secretGroups(viewing), ownPurses(viewing)],
+  (table, secret, own): ReadonlySet<string> => {
+    const { aboard } = readFleet(table.journal.fleet)
+    const ownShips = new Set(aboard.flatMap(({ purseId, propertyId }) => (own.has(purseId) ? propertyId : [])))
+    const isSecret = ({ purseId, groupId, downtime }: CharacterPosition) => {
+      const entry = aboard.find((one) => one.purseId === purseId)
+      const leftId = groupId ?? entry?.returnGroupId ?? downtime?.returnGroupId
+      return !own.has(purseId) && !ownShips.has(entry?.propertyId ?? '') && secret.has(activeGroupId(table, leftId))
+    }
+    const { characterPositions } = readWorld(table.journal.world)
+    return new Set(secret.size > 0 ? characterPositions.filter(isSecret).map(({ purseId }) => purseId) : [])
+  },
 )
 
 /** From where the viewer reaches shops, people and all else. */

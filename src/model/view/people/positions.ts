@@ -1,28 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
-import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { viewPart } from '../viewing.ts'
-import { activeGroupId } from '../../rules/party/party-groups.ts'
 import { isAwayFromPlaces } from '../../rules/services/presence.ts'
-import { ownPurses, secretGroups, setting } from '../setting.ts'
+import { ownPurses, secretPeople, setting } from '../setting.ts'
 import { shownPurseIds, visiblePurses } from './purses.ts'
-
-/** Who belongs to a group that keeps its ways to itself, be they aboard a ship or busy for now. Those aboard see each other. */
-const secretPeople = viewPart(
-  (viewing) => [setting(viewing), secretGroups(viewing), ownPurses(viewing)],
-  (table, secret, own): ReadonlySet<string> => {
-    const { aboard } = readFleet(table.journal.fleet)
-    const ownShips = new Set(aboard.flatMap(({ purseId, propertyId }) => (own.has(purseId) ? propertyId : [])))
-    const isSecret = ({ purseId, groupId, downtime }: CharacterPosition) => {
-      const entry = aboard.find((one) => one.purseId === purseId)
-      const leftId = groupId ?? entry?.returnGroupId ?? downtime?.returnGroupId
-      return !own.has(purseId) && !ownShips.has(entry?.propertyId ?? '') && secret.has(activeGroupId(table, leftId))
-    }
-    const { characterPositions } = readWorld(table.journal.world)
-    return new Set(secret.size > 0 ? characterPositions.filter(isSecret).map(({ purseId }) => purseId) : [])
-  },
-)
 
 /** Where the characters are whom the view names. */
 export const shownPositions = viewPart(

@@ -11,7 +11,7 @@ import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
 import { openLand } from '../estates/open-properties.ts'
-import { ownPurses, seat, setting } from '../setting.ts'
+import { ownPurses, seat, secretPeople, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 import { playerMapView } from './player-map-view.ts'
 
@@ -43,9 +43,11 @@ const playerMap = viewPart(
     seat(viewing),
     openLand(viewing),
     waysBack(viewing),
+    ownPurses(viewing),
+    secretPeople(viewing),
     viewing.options,
   ],
-  (figures, table, actor, land, ways, { tabletopProjected = false }) =>
+  (figures, table, actor, land, ways, own, secret, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
       const shown = tabletopProjected ? map : playerMapView(table, map, actor)
       const { tokens: seen, markers, propertyId, connected, ...rest } = shown
@@ -56,8 +58,13 @@ const playerMap = viewPart(
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
+      const standing = seen?.filter(isShown)
+      const isOf = ({ kind, entityId = '' }: MapToken, people: ReadonlySet<string>) =>
+        kind === 'character' && people.has(entityId)
+      // Whoever stands there, too, sees also those whose ways are their own.
+      const isHere = standing?.some((token) => isOf(token, own))
       // An empty list would tell that there is something on the map.
-      const tokens = anyOf(seen?.filter(isShown))
+      const tokens = anyOf(isHere ? standing : standing?.filter((token) => !isOf(token, secret)))
       return {
         ...rest,
         ...(connected && { connected: { ...connected, links: map.connected?.links.filter(isShownLink) ?? [] } }),
