@@ -14,6 +14,7 @@ import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { lastRests } from '#model/rules/characters/rest.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import {
@@ -155,6 +156,7 @@ function playingDetail(playing: PlayingCharacter, id: string): SheetDetail {
       coins: body.coins,
       holdings: table.holdings.filter((holding) => holding.purseId === purseId),
       ...(attunementLimit !== undefined && { attunementLimit }),
+      rests: lastRests(table, purseId),
     },
   }
 }

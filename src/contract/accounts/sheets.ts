@@ -5,6 +5,7 @@ import { type CharacterSheet, characterSheetSchema } from '#model/records/charac
 import type { SheetPermissions } from '#model/records/characters/sheet-permissions.ts'
 import { counter, id } from '#model/records/fields.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { LastRests } from '#model/rules/characters/rest.ts'
 
 /*
  * Characters that belong to their players. Their ids are the account's own; `campaign:<code>:<purse id>` means a
@@ -77,6 +78,7 @@ interface SheetCampaignContext {
   coins: Coins
   holdings: readonly Holding[]
   attunementLimit?: number
+  rests: LastRests
 }
 
 export interface SheetDetail extends Omit<ListedCharacter, 'body'> {

@@ -1,9 +1,13 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { host, join, read, send } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { useAccountSheet } from './account-sheet.ts'
 import { SheetRouter } from './sheet-router.ts'
@@ -106,6 +110,23 @@ test('what another device changed meanwhile is never written over', async () => 
   await act(async () => shown.current.open?.save())
   await finished()
   expect(await stored()).toMatchObject({ ac: 12, notes: 'Owes nobody', speed: '25 ft' })
+})
+
+test('a character that plays in a campaign rests there, whatever waits to be saved here', async () => {
+  const slots = [{ level: 1, max: 3, used: 0 }]
+  const table = campaign({ purses: [purse({ sheet: { ...sheet, slots } })] })
+  const sessions = [{ id: 's', name: 'An evening', startedAt: 1 }]
+  const dm = await host(server, { ...table, journal: { ...table.journal, sessions } })
+  await join(server, dm, 'ana', {}, localStorage.getItem(accountTokenKey) ?? '')
+  const { result: shown } = renderHook(() => useAccountSheet(`campaign:${dm.code}:ana`))
+  await waitFor(() => expect(shown.current.open).toBeDefined())
+  act(() => shown.current.open?.change({ slots: [{ level: 1, max: 3, used: 2 }], conditions: 'Wet' }))
+
+  const before = economyFingerprint((await read(server, dm)).table as typeof table)
+  const time = { hours: 8, rest: 'long', purseIds: ['ana'], allowDowntime: false, note: '' }
+  await send(server, dm, [{ kind: 'session-time', before, ...time }])
+  act(() => void window.dispatchEvent(new Event('focus')))
+  await waitFor(() => expect(shown.current.open?.sheet).toMatchObject({ hp: 60, slots, conditions: 'Wet' }))
 })
 
 test('the account’s list has the new name as soon as that is saved', async () => {

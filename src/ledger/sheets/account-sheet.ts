@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { isChangedElsewhere, newItemId } from '#model/rules/characters/merge-sheet.ts'
@@ -85,7 +85,7 @@ interface AccountSheet {
   reload: () => Promise<void>
 }
 
-/** Such a sheet for a screen to play from. It keeps up with other devices as long as nothing waits to be saved. */
+/** Such a sheet for a screen to play from. It keeps up with other devices. */
 export function useAccountSheet(id: string): AccountSheet {
   const [kept, setKept] = useState(() => followSheet(id))
   const sheet = kept.id === id ? kept : followSheet(id)
@@ -93,21 +93,22 @@ export function useAccountSheet(id: string): AccountSheet {
   const { detail, fault } = useSyncExternalStore(sheet.subscribe, sheet.current)
   const changes = useSyncExternalStore(sheet.keeper.subscribe, sheet.keeper.current)
   const open = detail && openSheet(sheet.keeper, changes, givenBy(detail))
-  const isBusy = open !== undefined && (open.isDirty || open.isSaving)
 
-  const { refresh } = sheet
-  const follow = useCallback(() => {
+  const { refresh, keeper } = sheet
+  useEffect(() => {
     const refreshShown = () => {
       if (!document.hidden) void refresh()
     }
-    const stops = [onCharacterSheetChange(refreshShown), whileSeen(refreshShown)]
+    void refresh()
+    const stops = [onCharacterSheetChange(refreshShown), whileSeen(refreshShown), keeper.followConnection()]
     return () => {
       for (const stop of stops) stop()
     }
-  }, [refresh])
-  useEffect(() => void refresh(), [refresh])
-  useEffect(() => sheet.keeper.followConnection(), [sheet])
-  useEffect(() => (isBusy ? undefined : follow()), [isBusy, follow])
+  }, [refresh, keeper])
+  const rests = detail?.campaign?.rests
+  useEffect(() => {
+    if (rests) keeper.rest(rests)
+  }, [keeper, rests])
   return { detail, open, fault, reload: refresh }
 }
 

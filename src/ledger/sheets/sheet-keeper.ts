@@ -2,7 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
-import type { SessionTimeReceipt } from '#model/records/party/session-time-receipt.ts'
+import { type LastRests, restSince } from '#model/rules/characters/rest.ts'
 import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -49,6 +49,13 @@ const gathering = 250
 /** How often it is tried again: no browser tells when a server is back that gave nothing but errors. */
 const retryTime = 5000
 
+/** What the device keeps of a draft, beside the changed fields. */
+interface KeptDraft extends Partial<CharacterSheet> {
+  taps?: readonly number[]
+  /** How the character had rested by then. */
+  rests?: LastRests
+}
+
 type SaveRequest = SheetRequests['sheets/save']['request']
 type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>>
 
@@ -74,7 +81,7 @@ export function keepSheet(source: SheetSource) {
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
   let name = ''
-  let lastRest: string | undefined
+  let rests: LastRests | undefined
   let isAsked = false
   let lastSent = -Infinity
   let saving = Promise.resolve()
@@ -199,6 +206,12 @@ export function keepSheet(source: SheetSource) {
     show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
   }
 
+  /** What was written before a rest that came since then. */
+  function restAfter(known: LastRests): void {
+    const rest = rests && restSince(known, rests)
+    if (rest && !isEmpty(kept.draft)) change((draft, sheet) => rested(draft, sheet, rest))
+  }
+
   function retry(): void {
     if (unanswered || (isCutOff && isTappedOnly())) void saveSoon({ byItself: true })
   }
@@ -208,11 +221,14 @@ export function keepSheet(source: SheetSource) {
     if (!hasOpenEdits()) retry()
   }
 
-  /** What is written, and also what is being saved: only an answer makes sure of it. */
+  /**
+   * What is written, and also what is being saved: only an answer makes sure of it. Of the hits, which would count twice,
+   * only those that wait with it.
+   */
   function keepWriting(): void {
     const { draft, sent } = kept
     const to = { ...sent?.draft.to, ...draft.to }
-    if (hasEdits({ to })) drafts?.keep({ ...draft.from, ...sent?.draft.from }, to)
+    if (hasEdits({ to })) drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, rests })
     else drafts?.forget()
   }
 
@@ -247,7 +263,12 @@ export function keepSheet(source: SheetSource) {
       const stops = [subscribe(keepWriting), opened.open()]
       void opened.find().then((left) => {
         if (!left || drafts !== opened) return
-        change((draft, sheet) => resumed(draft, sheet, left))
+        const { taps = [], rests: known, ...is } = left.is as KeptDraft
+        change((draft, sheet) => {
+          const next = resumed(draft, sheet, { was: left.was, is })
+          return taps.reduce((hit, by) => tapped(hit, sheet, by), next)
+        })
+        if (known) restAfter(known)
         show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
       })
       return () => {
@@ -256,8 +277,8 @@ export function keepSheet(source: SheetSource) {
     },
     /** The user agreed to lose it with the screen. */
     giveUp: () => drafts?.giveUp(),
-    /** Lets what is written wait until the same person is back. Hits aren't kept. */
-    wait: () => kept.draft.taps.length === 0 && drafts?.wait?.() === true,
+    /** Lets what is written wait until the same person is back. */
+    wait: () => drafts?.wait?.() === true,
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     /** Counts a hit or healing. */
     changeHitPoints: (by: number): void => {
@@ -269,11 +290,11 @@ export function keepSheet(source: SheetSource) {
       })
       if (isTappedOnly()) void saveSoon()
     },
-    /** The character rested, as the DM decided. */
-    rest: ({ id, rest }: SessionTimeReceipt): void => {
-      if (id === lastRest) return
-      lastRest = id
-      if (rest !== 'none' && !isEmpty(kept.draft)) change((draft, sheet) => rested(draft, sheet, rest))
+    /** Takes up how the character has rested, as the DM decided. */
+    rest: (now: LastRests): void => {
+      const known = rests
+      rests = now
+      if (known) restAfter(known)
     },
     /** Where somebody else changed the same, says whose counts. */
     decide: (prefer: 'mine' | 'theirs'): void => {

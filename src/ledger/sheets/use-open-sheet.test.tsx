@@ -175,6 +175,10 @@ test('what is refused keeps back no hit, and a rest saved later undoes none', as
 
 test('a long rest gives back what nobody had saved as used up, and leaves all else that was written', async () => {
   const slot = { level: 1, max: 3, used: 1 }
+  const open = async () => {
+    ;({ result: shown, unmount: leave } = renderHook(() => useOpenSheet('ana')))
+    await act(async () => void shown.current?.openDraft())
+  }
   await act(async () => {
     await changeCampaign(({ journal, ...table }) => ({
       ...table,
@@ -183,17 +187,32 @@ test('a long rest gives back what nobody had saved as used up, and leaves all el
     }))
     await showNewest()
   })
+  await open()
   act(() => shown.current?.change({ slots: [{ ...slot, used: 3 }], species: 'Elf' }))
   act(() => shown.current?.changeHitPoints(-9))
-  expect(shown.current?.sheet).toMatchObject({ hp: 13, tempHp: 0 })
-  const before = economyFingerprint(await readCampaign())
-  const time = { hours: 8, allowDowntime: false, note: '' }
-  await act(() => runCommand({ kind: 'session-time', before, rest: 'long', purseIds: ['ana'], ...time }))
+  // A phone ends the page, now and again while the others rest.
+  const spent = { hp: 13, tempHp: 0, slots: [{ ...slot, used: 3 }], species: 'Elf' }
+  for (const isRested of [false, true]) {
+    await waitFor(() => expect(JSON.stringify(localStorage)).toContain('Elf'))
+    leave()
+    if (isRested) await rest()
+    await open()
+    const rested = { hp: 25, slots: [{ ...slot, used: 0 }], species: 'Elf' }
+    await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: isRested ? rested : spent }))
+  }
+  act(() => shown.current?.change({ slots: [{ ...slot, used: 2 }] }))
+  await rest()
   const rested = { hp: 25, slots: [{ ...slot, used: 0 }], species: 'Elf' }
   await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: rested }))
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(await saved()).toMatchObject({ sheet: rested })
 })
+
+async function rest() {
+  const before = economyFingerprint(await readCampaign())
+  const time = { hours: 8, allowDowntime: false, note: '' }
+  await act(() => runCommand({ kind: 'session-time', before, rest: 'long', purseIds: ['ana'], ...time }))
+}
 
 test('first experience that somebody awards meanwhile is named, and put back it frees the rest', async () => {
   act(() => shown.current?.change({ notes: 'Owes Ben', xp: 300 }))

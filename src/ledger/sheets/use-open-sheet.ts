@@ -6,6 +6,7 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { lastRests } from '#model/rules/characters/rest.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
@@ -48,9 +49,6 @@ function isTouched(purseId: string, before: CampaignTable, after: CampaignTable)
   const isOwn = (holding: Holding) => holding.purseId === purseId
   return added.some(isOwn) || removed.some(isOwn)
 }
-
-const lastRest = ({ journal }: CampaignTable, purseId: string) =>
-  journal.world?.timeHistory?.findLast(({ purseIds }) => purseIds.includes(purseId))
 
 /** Keeps what a screen changes in the sheet of a character of the open campaign. */
 export function keepPartySheet(purseId: string) {
@@ -96,10 +94,10 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   if (keeper !== kept) setKept(keeper)
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
   useEffect(() => keeper.followConnection(), [keeper])
-  const rest = useLedgerValue(useCallback((table: CampaignTable) => lastRest(table, purseId), [purseId]))
+  const rests = useLedgerValue(useCallback((table: CampaignTable) => lastRests(table, purseId), [purseId]))
   useEffect(() => {
-    if (rest) keeper.rest(rest)
-  }, [keeper, rest])
+    if (rests) keeper.rest(rests)
+  }, [keeper, rests])
   const { ready } = useLedgerState()
   const [last, setLast] = useState({ purseId, stored, role: seat.role })
   if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })

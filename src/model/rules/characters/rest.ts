@@ -1,4 +1,19 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+
+/** The last rest of each kind that the DM gave a character, by its id. */
+export type LastRests = Partial<Record<'short' | 'long', string | undefined>>
+
+export function lastRests({ journal }: CampaignTable, purseId: string): LastRests {
+  const last = (kind: keyof LastRests) =>
+    journal.world?.timeHistory?.findLast(({ rest, purseIds }) => rest === kind && purseIds.includes(purseId))?.id
+  return { short: last('short'), long: last('long') }
+}
+
+/** How somebody has rested since: a long rest gives back what a short one does. */
+export function restSince(earlier: LastRests, now: LastRests): keyof LastRests | undefined {
+  return (['long', 'short'] as const).find((kind) => now[kind] !== undefined && now[kind] !== earlier[kind])
+}
 
 export function afterShortRest({ resources }: CharacterSheet): Pick<CharacterSheet, 'resources'> {
   return { resources: recovered(resources, (recovery) => recovery === 'short') }
