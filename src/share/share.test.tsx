@@ -360,8 +360,8 @@ describe('a campaign goes online', () => {
 
   test.each<[string, Record<string, () => unknown>, string]>([
     [
-      'at once from an account without campaigns',
-      { 'auth/get-session': signedIn, 'library?brief=1': library({}) },
+      'at once from an account that only plays elsewhere',
+      { 'auth/get-session': signedIn, 'library?brief=1': library({ members: [{ ...saved[0], role: 'player' }] }) },
       'at once',
     ],
     [

@@ -36,8 +36,9 @@ async function checkAccountLibrary(): Promise<AccountCheck> {
   }
 }
 
+/** Those that the DM may have wanted to go on with. What somebody only plays in has nothing to do with a room of their own. */
 function savedCampaigns({ members }: AccountLibrary): AccountLibrary['members'] {
-  return members.filter(({ archived, role }) => !archived && role)
+  return members.filter(({ archived, role }) => !archived && role === 'dm')
 }
 
 interface StartPanelProps {
