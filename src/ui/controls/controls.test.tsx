@@ -213,6 +213,29 @@ test('whoever only passes by a slider changes nothing, even where it has no step
   expect(onCommit).toHaveBeenCalledTimes(1)
 })
 
+test('a slider that a thumb touches to scroll the page goes back to its number', () => {
+  const onCommit = vi.fn()
+  function Rate() {
+    const [value, setValue] = useState(1.16)
+    const display = String(value)
+    return (
+      <RangeField
+        {...{ label: 'Sells at', min: 0.5, max: 2, step: 0.05, value, display, onCommit }}
+        onChange={setValue}
+      />
+    )
+  }
+  render(<Rate />)
+  const slider = screen.getByRole('slider')
+  fireEvent.pointerDown(slider)
+  fireEvent.change(slider, { target: { value: '1.8' } })
+  screen.getByText('1.8')
+  fireEvent.pointerCancel(slider)
+  screen.getByText('1.16')
+  fireEvent.blur(slider)
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(1.16)
+})
+
 test('a text is asked for until it is valid', async () => {
   render(<ThemedPromptHost />)
   const answer = askPrompt({

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useScrolledPast } from './use-scrolled-past.ts'
 
 interface RangeFieldProps {
   label: string
@@ -27,6 +28,12 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
     setReached(undefined)
     onCommit?.(Number(currentTarget.value))
   }
+  const scrolledPast = useScrolledPast(value, (before) => {
+    isMoved.current = false
+    onChange(before)
+    // Whoever keeps what is moved can let go of it.
+    onCommit?.(before)
+  })
   const commitReached = useEffectEvent(() => {
     if (reached === undefined) return
     setReached(undefined)
@@ -56,6 +63,7 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
           isMoved.current = true
           onChange(Number(currentTarget.value))
         }}
+        {...scrolledPast}
         onPointerUp={commit}
         onBlur={commit}
         onKeyUp={({ currentTarget }) => isMoved.current && setReached(Number(currentTarget.value))}

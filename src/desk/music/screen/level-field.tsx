@@ -1,4 +1,5 @@
 import type { CSSProperties, SyntheticEvent } from 'react'
+import { useScrolledPast } from '#ui/controls/use-scrolled-past.ts'
 
 interface LevelFieldProps {
   label: string
@@ -24,6 +25,7 @@ export function LevelField({ label, level, onMove, onSettle }: LevelFieldProps) 
         max={100}
         value={percent}
         onChange={({ currentTarget }) => onMove(Number(currentTarget.value) / 100)}
+        {...useScrolledPast(level, onMove)}
         onPointerUp={settle}
         onKeyUp={settle}
         onBlur={settle}
