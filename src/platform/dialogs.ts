@@ -97,6 +97,9 @@ export async function confirmDiscard(subjects: readonly string[]): Promise<boole
   })
 }
 
+/** A whole screen that had the focus would slide up to its very beginning, below the bar. */
+export const returnFocus = (opener: HTMLElement) => opener.focus({ preventScroll: opener.tabIndex < 0 })
+
 /** As long as what was asked about may take to close, in milliseconds. */
 const closing = 1000
 let discardedAt = -Infinity
@@ -112,7 +115,7 @@ export function settleDialog(id: number, value: unknown): void {
   notify()
   const { opener } = request
   setTimeout(() => {
-    if (!open && opener?.isConnected && !opener.matches(':disabled')) opener.focus()
+    if (!open && opener?.isConnected && !opener.matches(':disabled')) returnFocus(opener)
   })
   answer(value)
 }

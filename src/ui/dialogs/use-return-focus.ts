@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { focusedElement } from '#platform/dialogs.ts'
+import { focusedElement, returnFocus } from '#platform/dialogs.ts'
 
 /** Gives the focus back after a dialog: to what a selector finds, or to what had it when the dialog opened. */
 export function useReturnFocus(selector?: string) {
@@ -11,7 +11,7 @@ export function useReturnFocus(selector?: string) {
     giveBack: (event: Event) => {
       event.preventDefault()
       const target = selector === undefined ? opener.current : document.querySelector(selector)
-      if (target instanceof HTMLElement && target.isConnected) target.focus()
+      if (target instanceof HTMLElement && target.isConnected) returnFocus(target)
     },
   }
 }
