@@ -1,5 +1,6 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { isEnter } from '#platform/is-enter.ts'
+import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -143,7 +144,7 @@ function NewCampaign() {
   }
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    runWithContextGuard(create)
+    void onePress(async () => runWithContextGuard(create))
   }
   return (
     <form onSubmit={submit} className="flex flex-wrap gap-2">
