@@ -45,7 +45,9 @@ function goneText(now: BarterTrade | undefined, isNew: boolean): string {
   // The line broke before the answer came.
   if (isNew) return 'This offer was sent. Close this one: it stands among the others.'
   if (now?.status === 'pending') return 'This offer was changed meanwhile. Close this one, and answer it as it is now.'
-  return `This offer was ${now?.status ?? 'deleted'} meanwhile. Close it, and make a new one.`
+  // Somebody else speaks for that side by now.
+  if (!now) return 'This offer isn’t yours to answer any more. Close it.'
+  return `This offer was ${now.status} meanwhile. Close it, and make a new one.`
 }
 
 interface Side extends BarterSideProps {

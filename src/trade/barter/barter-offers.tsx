@@ -4,12 +4,12 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { actsInBarter, asksDmInBarter } from '#model/rules/npcs/barter/barter-table.ts'
+import { dealText } from '#model/rules/npcs/barter/trade-side.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { offerSummary } from '#world/talk/lines.ts'
 import { BarterReadout } from './barter-readout.tsx'
 import { participantName } from './participant-card.tsx'
 import './barter.css'
@@ -64,7 +64,7 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
         <div>
           {missed && (
             <p className="small hint">
-              <Names table={table} offer={missed} /> · {missed.status} · {dealText(missed)}
+              <Names table={table} offer={missed} /> · {missed.status} · {dealText(missed.left, missed.right)}
             </p>
           )}
           {messages}
@@ -81,7 +81,7 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
             hint={
               <>
                 <span>{awaitedText(table, offer)}</span>
-                <span className="block">{dealText(offer)}</span>
+                <span className="block">{dealText(offer.left, offer.right)}</span>
               </>
             }
           >
@@ -129,9 +129,6 @@ function Names({ table, offer: { left, right } }: OfferProps) {
     </span>
   )
 }
-
-/** Tells apart what the same two offer each other. */
-const dealText = ({ left, right }: BarterTrade) => `${offerSummary(left)} for ${offerSummary(right)}`
 
 function awaitedText(table: CampaignTable, { awaitingId, revision }: BarterTrade): string {
   // The first offer is no revision of another.
@@ -200,7 +197,7 @@ function DecidedOffer({ table, offer }: OfferProps) {
         summary={
           <>
             <Names table={table} offer={offer} /> · {offer.status}
-            <span className="small hint block">{dealText(offer)}</span>
+            <span className="small hint block">{dealText(offer.left, offer.right)}</span>
           </>
         }
       >

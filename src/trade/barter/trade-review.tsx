@@ -2,10 +2,10 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import { offerSummary } from '#world/talk/lines.ts'
 import { participantName } from './participant-card.tsx'
 
 /** An offer on the trading table that somebody of the world has to answer, in every list of requests. */

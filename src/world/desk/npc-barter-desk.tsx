@@ -234,10 +234,11 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
               <ConversationLog npc={npc} character={character} lines={barterAttemptLines(attempt, character)} />
               {(status === 'countered' || status === 'queued') && (
                 <div className="barter-acts">
-                  {/* They may be far away by now. */}
-                  {npcOf(table, attempt.npcId) && (
-                    <p className="small hint">Answer this in the conversation with {npc} (People & NPCs).</p>
-                  )}
+                  <p className="small hint">
+                    {npcOf(table, attempt.npcId)
+                      ? `Answer this in the conversation with ${npc} (People & NPCs).`
+                      : `${npc} isn’t here now.`}
+                  </p>
                   <WorldActionButton
                     variant="outline"
                     input={{

@@ -1,10 +1,9 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
-import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { type Advantage, chanceLabel } from '#model/rules/npcs/barter/barter-odds.ts'
-import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
+import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import type { Words } from './words.tsx'
 
 /** What the log of a conversation is made of. Anything else that can be talked about joins with its own lines. */
@@ -40,15 +39,6 @@ export function formatChance(chance: number): string {
 /** "+ 5", or "− 2" with a true minus. */
 export function signedBonus(bonus: number): string {
   return `${bonus < 0 ? '\u2212' : '+'} ${Math.abs(bonus)}`
-}
-
-/** All that one side of an offer gives. */
-export function offerSummary({ items, copper }: TradeSide): string {
-  const goods = items.map(({ quantity, before }) => {
-    const name = readLot(before)?.name ?? 'an item'
-    return quantity > 1 ? `${quantity} × ${name}` : name
-  })
-  return [...goods, ...(copper > 0 ? [formatCopper(copper)] : [])].join(', ') || 'nothing'
 }
 
 interface Odds {

@@ -324,6 +324,9 @@ test('an offer to somebody who is elsewhere by now has their name still, and can
   expect([readWorld(journal.world).npcs, purses.find(({ id }) => id === 'mira')?.name]).toEqual([[], 'Mira'])
   const taken = decide(away, { decision: 'cancel' }, { kind: 'npc-barter-decide', actor: ana })
   expect(latest(taken).status).toBe('cancelled')
+  // Nobody is there to talk to any more.
+  const [told] = toldAnswers(playerView(decide(away, { action: 'decline' }), ana), ['ana'])
+  expect(told).toMatchObject({ lines: ['5 gp for Lamp'], href: '/features/trading' })
 })
 
 test('an offer whose goods went elsewhere says so where it was made, and the DM doesn’t take it for withdrawn', () => {
@@ -545,8 +548,8 @@ describe('two players trade', () => {
     const [trade] = readWorld(given.journal.world).trades
     expect(trade).toMatchObject({ status: 'cancelled', revision: 2 })
     expect(given.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
-      ['ben', ['Ben no longer has 2 × Rope.']],
-      ['ana', ['Ben no longer has 2 × Rope.']],
+      ['ben', ['Ben no longer has 2 × Rope. Offered: 5 gp for 2 × Rope']],
+      ['ana', ['Ben no longer has 2 × Rope. Offered: 5 gp for 2 × Rope']],
     ])
     expect(() => applyCommand(given, ana, decision())).toThrow('Ben no longer has 2 × Rope.')
   })
@@ -569,9 +572,10 @@ describe('two players trade', () => {
     const all = { revision: null, tradeId: 'all', left: side('ben', 0, lot(table, 'rope', 5)), right: side('ana', 500) }
     const used = use(applyCommand(table, ben, counter({ ...all, id: 'all' })), 'v')
     const why = 'Changed since it was offered: Rope.'
+    const told = `${why} Offered: 5 × Rope for 5 gp`
     expect(used.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
-      ['ben', [why]],
-      ['ana', [why]],
+      ['ben', [told]],
+      ['ana', [told]],
     ])
     expect(() => applyCommand(used, ana, decision({ tradeId: 'all', revision: 0 }))).toThrow(why)
     // Nor can it be offered as it was.

@@ -11,7 +11,7 @@ import type { Journal } from '../../records/journal/journal.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { gatherLikeLots, isLike } from '../../rules/items/like-lots.ts'
 import { toldHoldingJson } from '../../rules/items/told-holding.ts'
-import { nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { dealText, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 
 const waiting = new Set(['pending', 'queued', 'confirm', 'countered'])
 
@@ -37,7 +37,7 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
       const fault = lost
         ? `${nameOf(before, lost)} is no longer in the campaign.`
         : haveGoodsMoved && offerFault(after, ...sides)
-      return fault ? [{ offer, place, sides: sides.filter(({ purseId }) => !gone.has(purseId)), fault }] : []
+      return fault ? [{ offer, place, sides, fault }] : []
     })
   const overTrades = ends(trades, ({ left, right }) => [left, right])
   const overAttempts = ends(npcBarter?.attempts ?? [], ({ give, ask }) => [give, ask])
@@ -61,8 +61,14 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer), ...why }))
   }
   const context = new CommandContext({ ...run, before: after }, draft)
-  for (const { sides, fault } of [...overTrades, ...overAttempts])
-    tellSides(context, sides, { text: 'A barter offer ended', lines: [fault] })
+  for (const { sides, fault } of [...overTrades, ...overAttempts]) {
+    const present = sides.filter(({ purseId }) => !gone.has(purseId))
+    // Whoever has just got the goods in another deal takes it for that one otherwise.
+    tellSides(context, present, {
+      text: 'A barter offer ended',
+      lines: [`${fault} Offered: ${dealText(...sides)}`],
+    })
+  }
   return finishDraft(draft) as CampaignTable
 }
 

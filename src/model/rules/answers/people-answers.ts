@@ -2,11 +2,13 @@ import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isCounterOver } from '../npcs/barter/counter-over.ts'
+import { dealText } from '../npcs/barter/trade-side.ts'
 import { isSold } from '../npcs/thread-messages.ts'
 import { unanswered } from '../review/message.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
+const tradingHref = '/features/trading'
 const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
 
 function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
@@ -47,7 +49,7 @@ const offerAnswers: Partial<Record<string, string>> = {
 /** Offers to the world's people that went to the DM: what the rules decided was said at once. */
 export const barterAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.world?.npcBarter?.attempts ?? []).flatMap((attempt): Told[] => {
-    const { id, purseId, npcId, status, revision, counterCopper, showReason, dmReason } = attempt
+    const { id, purseId, npcId, status, revision, counterCopper, showReason, dmReason, give, ask } = attempt
     const answer = offerAnswers[status]
     // What follows a counter-offer is the player's own answer.
     const isPlayers = counterCopper !== undefined && status !== 'countered'
@@ -61,7 +63,9 @@ export const barterAnswers: Teller = ({ table, isOwn }) =>
         purseId,
         npcId,
         text: showReason && dmReason ? `${said}: ${dmReason}` : said,
-        href: talkHref(npcId),
+        lines: [dealText(give, ask)],
+        // The party may have travelled on; at the trading table it still stands.
+        href: findById(table.journal.world?.npcs ?? [], npcId) ? talkHref(npcId) : tradingHref,
       },
     ]
   })
@@ -69,17 +73,18 @@ export const barterAnswers: Teller = ({ table, isOwn }) =>
 /** Offers at the trading table: the other side decided, or asks for something else. */
 export const tradeAnswers: Teller = ({ table, isOwn, speaksFor }) =>
   (table.journal.world?.trades ?? []).flatMap(({ id, revision, left, right, awaitingId, status }): Told[] => {
-    const sides = [left.purseId, right.purseId] as const
-    const [purseId, otherId] = speaksFor(left.purseId) ? sides : [right.purseId, left.purseId]
+    const [own, other] = speaksFor(left.purseId) ? [left, right] : [right, left]
+    const [purseId, otherId] = [own.purseId, other.purseId]
     if (!speaksFor(purseId) || speaksFor(otherId)) return []
     const isOffer = status === 'pending' && awaitingId === purseId
     const isDecided = awaitingId === otherId && (status === 'accepted' || status === 'declined')
     if (!isOffer && !isDecided) return []
-    const own = isOwn(purseId) ? { purseId } : {}
+    const about = isOwn(purseId) ? { purseId } : {}
+    const lines = [isOffer ? dealText(other, own) : dealText(own, other)]
     const whom = isOwn(purseId) ? 'you' : nameOf(table, purseId)
     const text = `${nameOf(table, otherId)} ${isOffer ? `made ${whom} an offer` : `${status} your offer`}`
     const stays = isOffer && { stays: true as const }
-    return [{ id: `${id}:${revision}`, status, ...own, text, href: '/features/trading', ...stays }]
+    return [{ id: `${id}:${revision}`, status, ...about, text, lines, href: tradingHref, ...stays }]
   })
 
 /**

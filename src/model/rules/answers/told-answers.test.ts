@@ -63,7 +63,16 @@ test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
   ],
   ['the player ended', { status: 'declined', counterCopper: 50 }, []],
 ])('an offer that %s', (_, fields, texts) => {
-  const attempt = { id: 'a', npcId: 'garla', purseId: 'ana', revision: 1, minute: 0, ...fields } as NpcBarterAttempt
+  const sides = { give: side('ana'), ask: side('garla') }
+  const attempt = {
+    id: 'a',
+    npcId: 'garla',
+    purseId: 'ana',
+    revision: 1,
+    minute: 0,
+    ...sides,
+    ...fields,
+  } as NpcBarterAttempt
   const npcBarter = { rules: { cooldownMinutes: 60 }, attempts: [attempt] } as unknown as WorldState['npcBarter']
   expect(textsFor({ npcBarter })).toEqual(texts)
 })

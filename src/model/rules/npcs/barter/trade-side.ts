@@ -24,6 +24,18 @@ export const readLot = (before: string): Holding | undefined => {
 /** Each change of anybody's goods asks again what was offered of theirs. */
 const offeredLot = remembered(({ before }: TradeSide['items'][number]) => readLot(before))
 
+/** All that one side of an offer gives. */
+export function offerSummary({ items, copper }: TradeSide): string {
+  const goods = items.map((item) => {
+    const name = offeredLot(item)?.name ?? 'an item'
+    return item.quantity > 1 ? `${item.quantity} × ${name}` : name
+  })
+  return [...goods, ...(copper > 0 ? [formatCopper(copper)] : [])].join(', ') || 'nothing'
+}
+
+/** Tells apart what the same two offer each other. */
+export const dealText = (give: TradeSide, ask: TradeSide) => `${offerSummary(give)} for ${offerSummary(ask)}`
+
 /** As the other side may know them. */
 export const nameOf = (table: CampaignTable, { purseId }: Pick<TradeSide, 'purseId'>) => {
   const owner = findById(table.purses, purseId)
