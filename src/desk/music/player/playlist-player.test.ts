@@ -270,6 +270,9 @@ test('the music goes on after a file that the browser can’t play, as long as t
   }
   const fault = 'This file could not play on this device. Try another audio format.'
   void player.play('all')
+  // A thumb taps twice, and the button resumes what is loading.
+  void player.play('all', player.getSnapshot().trackId)
+  underWay[0]?.end()
   await fail()
   await settle()
   expect([heard(), player.getSnapshot().error]).toEqual([['b'], `“Town Theme” was left out. ${fault}`])

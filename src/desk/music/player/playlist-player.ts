@@ -114,7 +114,9 @@ export class PlaylistPlayer {
       return
     }
     if (!continuing) this.#beginRound()
-    this.#isChosen = !continuing && wantedTrack !== undefined
+    // Pressed once more while it loads, it is what it was.
+    if (now.playlistId !== playlistId || now.trackId !== track.id)
+      this.#isChosen = !continuing && wantedTrack !== undefined
     this.#round.hear(track.id)
     this.#release()
     this.#state.write({ status: 'loading', playlistId, trackId: track.id, error: told })
