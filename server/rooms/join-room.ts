@@ -6,7 +6,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
-import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { isCharacterVisible, isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
@@ -38,9 +38,14 @@ export async function lookUpRoom(
   )
   const played = asker ? await playedBy(service, asker.id) : []
   return {
-    // The first one is chosen already: on another device, and in the campaign's next room, that is whom the account plays.
+    // The first one is chosen already: on another device, and in the campaign's next room, that is whom the account plays;
+    // for newcomers, nobody who left the party, as the dead do.
     characters: characters
-      .toSorted((a, b) => played.lastIndexOf(b.id) - played.lastIndexOf(a.id))
+      .toSorted(
+        (a, b) =>
+          played.lastIndexOf(b.id) - played.lastIndexOf(a.id) ||
+          Number(isInParty(room.table, b)) - Number(isInParty(room.table, a)),
+      )
       .map(({ id, name }) => ({ id, name })),
     ...(room.campaignName && { campaignName: room.campaignName }),
     ...(asker && seated(room).some(({ role, userId }) => role === 'dm' && userId === asker.id) && { isDm: true }),

@@ -390,6 +390,13 @@ test('players who see the fight on a map hear of each turn that passes, and the 
   expect(await savedTurn()).toEqual(['Ulf', 2])
 })
 
+test('whose sheet was filled in during the fight gets all its hit points there', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
+  await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))
+  await press('Take this number')
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe('13')
+})
+
 test('the party joins the fight as its sheets tell, each once', async () => {
   const { scores, ...blank } = blankCharacterSheet()
   const sheet = { ...blank, scores: { ...scores, dex: 14 }, hp: 7, maxHp: 12, ac: 16, initiative: 1 }

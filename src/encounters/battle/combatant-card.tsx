@@ -64,7 +64,12 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       {sheetHp !== undefined && (
         <p className="small">
           The sheet says {sheetHp} HP.{' '}
-          <button type="button" className="link" onClick={() => editPlayed(() => ({ hp: Math.min(sheetHp, maxHp) }))}>
+          <button
+            type="button"
+            className="link"
+            // Who joined with an empty sheet has fewer in all, too.
+            onClick={() => editPlayed((now) => ({ hp: sheetHp, maxHp: Math.max(sheetHp, now.maxHp) }))}
+          >
             Take this number
           </button>
         </p>

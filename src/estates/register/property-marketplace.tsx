@@ -183,7 +183,7 @@ function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; on
         </p>
         <p className="property-register-links">
           {isDm && (
-            <AppLink href="/market" className="link">
+            <AppLink href="/market#market-locations" className="link">
               Manage shared locations <span className="arrow">→</span>
             </AppLink>
           )}

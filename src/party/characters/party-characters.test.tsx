@@ -4,6 +4,10 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
+import type { CharacterPosition } from '#model/records/party/character-position.ts'
+import { emptyMarket } from '#model/records/places/market-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -28,10 +32,11 @@ function Characters() {
   )
 }
 
-test('closing the slip leads back to whose it was, or to the list while they are folded away', async () => {
-  const world = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false })] }
+/** Shows them with the placement of Ben, who isn't with the party. */
+async function open(journal: Partial<Journal> = {}, others: readonly CharacterPosition[] = []) {
+  const world = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false }), ...others] }
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => campaign({ purses: [purse(), ben], journal: { world } }))
+  await changeCampaign(() => campaign({ purses: [purse(), ben], journal: { ...journal, world } }))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: ['/?placement=ben'] })
   render(
@@ -39,6 +44,10 @@ test('closing the slip leads back to whose it was, or to the list while they are
       router={createRouter({ routeTree: createRootRoute({ component: Characters }), history }) as never}
     />,
   )
+}
+
+test('closing the slip leads back to whose it was, or to the list while they are folded away', async () => {
+  await open()
   const close = async () => userEvent.click(await screen.findByRole('button', { name: 'Close placement' }))
   await close()
   const list = screen.getByRole('region', { name: 'Characters' }).parentElement
@@ -51,4 +60,17 @@ test('closing the slip leads back to whose it was, or to the list while they are
   await userEvent.click(await screen.findByRole('menuitem', { name: 'Manage placement & downtime' }))
   await close()
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Actions for Ana' })))
+})
+
+test('a party that is at sea together isn’t away, and nobody ashore is led to the port it left', async () => {
+  const port = { id: 'port', name: 'Port', kind: 'region', parentId: null, description: '' } as const
+  const market = { ...emptyMarket(), locations: [port], currentLocationId: 'port' }
+  const aboard = [{ purseId: 'ana', propertyId: 'gull', returnInParty: true }]
+  const atSea = position({ purseId: 'ana', inParty: false, locationId: null })
+  await open({ market, fleet: { ...emptyFleet(), aboard } }, [atSea])
+  await screen.findByRole('button', { name: 'Save character placement' })
+  expect(screen.queryByRole('button', { name: 'Move to where the party is' })).toBeNull()
+  await userEvent.click(screen.getByRole('button', { name: /^Away/ }))
+  screen.getByRole('button', { name: 'Placement of Ben' })
+  expect(screen.queryByRole('button', { name: 'Placement of Ana' })).toBeNull()
 })

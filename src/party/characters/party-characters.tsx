@@ -6,8 +6,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { awayCharacters } from '#model/rules/party/group-summaries.ts'
-import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { isPartySplit, standpointOf } from '#model/rules/party/party-groups.ts'
 import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
@@ -155,14 +156,16 @@ interface AwayProps {
 }
 
 function Away({ table, onPlacement }: AwayProps) {
-  const away = awayCharacters(table)
+  // At sea, the whole party may be aboard without a group.
+  const [home] = partyStandpoints(table)
+  const away = awayCharacters(table).filter(({ id }) => standpointOf(table, id) !== home)
   const people = readWorld(table.journal.world).npcs.length
   if (away.length === 0 && people === 0) return null
   const hints = away.map((purse) => `${purse.name}${characterPlacement(table, purse).downtime ? ', on downtime' : ''}`)
   if (people > 0) hints.push(`${countOf(people, 'person', 'people')} in People & NPCs`)
   return (
     <FoldSection look="line" title="Away" hint={hints.join(' · ')}>
-      {away.length > 0 && <AwayList table={table} onPlacement={onPlacement} />}
+      {away.length > 0 && <AwayList table={table} people={away} onPlacement={onPlacement} />}
       <AppLink href="/features/npcs" className="link justify-self-start">
         People & NPCs <span className="arrow">→</span>
       </AppLink>

@@ -1,4 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
@@ -9,14 +10,15 @@ import './groups.css'
 
 interface AwayListProps {
   table: CampaignTable
+  people: readonly Purse[]
   onPlacement: (purseId: string) => void
 }
 
 /** Who isn't with the party, why, and the way to bring them back. */
-export function AwayList({ table, onPlacement }: AwayListProps) {
+export function AwayList({ table, people, onPlacement }: AwayListProps) {
   return (
     <ul>
-      <AwayCharacters table={table}>
+      <AwayCharacters table={table} people={people}>
         {(purse, reason) => {
           const { id, name } = purse
           const path = placePath(table, characterPlacement(table, purse).locationId)

@@ -20,6 +20,7 @@ export function PartyGroupsPanel({ onPlacement }: { onPlacement: (purseId: strin
   const [merging, setMerging] = useState<readonly string[]>()
   if (role !== 'dm' || !table || !isPartySplit(table)) return null
   const groups = groupSummaries(table, { role })
+  const away = awayCharacters(table)
   const now = formatCampaignMinute(campaignMinute(parseFinance(table.journal.finance)))
   return (
     <section id="party-groups" className="mb-8 scroll-mt-24" aria-labelledby="party-groups-title">
@@ -45,10 +46,10 @@ export function PartyGroupsPanel({ onPlacement }: { onPlacement: (purseId: strin
           <GroupCard key={group.id} table={table} group={group} groups={groups} onMerge={setMerging} />
         ))}
       </div>
-      {awayCharacters(table).length > 0 && (
+      {away.length > 0 && (
         <>
           <h3 className="caps mt-4">Away from the party (unchanged)</h3>
-          <AwayList table={table} onPlacement={onPlacement} />
+          <AwayList table={table} people={away} onPlacement={onPlacement} />
           <p className="small hint mt-2">
             Leaving the party works exactly as before, from each character's placement. Moving someone between groups is
             Edit groups…, a different action.

@@ -12,7 +12,7 @@ import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
 import { isAlone } from '#model/rules/party/character-placement.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
-import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
+import { awayCharacters, downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -207,7 +207,7 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
             />
           )
         })}
-        <AwayCharacters table={table}>
+        <AwayCharacters table={table} people={awayCharacters(table)}>
           {(purse, reason) =>
             reason && (
               <span className="small">

@@ -4,6 +4,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
@@ -47,7 +49,8 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   const tick = (field: 'inParty' | 'visible' | 'sheetVisible') => (isTicked: boolean) =>
     edit.change({ [field]: isTicked === placement[field] ? undefined : isTicked })
 
-  const { currentLocationId } = market
+  // The whole party may be aboard a ship: nobody follows it out to sea.
+  const partyLocationId = groupPlace(table, partyStandpoints(table)[0]).locationId
   // Whoever sent one away mostly sends others, too: that comes first then, and stays there.
   const [isSending] = useState(() => begunNow(table) !== undefined)
   const isNext = isSending && !isOnDowntime
@@ -55,14 +58,14 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   return (
     <>
       {isSending && downtime}
-      {!isOnDowntime && !placement.inParty && currentLocationId !== null && (
+      {!isOnDowntime && !placement.inParty && partyLocationId !== null && (
         <WorldActionForm
           label="Move to where the party is"
           variant="secondary"
-          submitDisabled={placement.locationId === currentLocationId}
+          submitDisabled={placement.locationId === partyLocationId}
           submit={() => {
             const { visible, sheetVisible } = placement
-            const there = { inParty: false, locationId: currentLocationId, visible, sheetVisible }
+            const there = { inParty: false, locationId: partyLocationId, visible, sheetVisible }
             return { kind: 'character-position', purseId: purse.id, before: placement, ...there }
           }}
           // What else was touched waits for its own button.

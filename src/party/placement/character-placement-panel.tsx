@@ -110,15 +110,21 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
 }
 
 function placementText(table: CampaignTable, purse: Purse): string {
-  const { inParty, locationId, visible } = characterPlacement(table, purse)
-  const state = inParty ? 'In party' : locationId ? 'At a location' : 'Outside party / NPC list'
+  const { inParty, locationId, visible, shipId } = characterPlacement(table, purse)
+  const state = inParty
+    ? 'In party'
+    : shipId
+      ? 'Aboard a ship'
+      : locationId
+        ? 'At a location'
+        : 'Outside party / NPC list'
   const place = locationLabel(readMarket(table.journal.market), characterLocationId(table, purse))
   return `${state} · ${place} · ${visible ? 'Visible record' : 'Hidden from players'}`
 }
 
 function stateText(table: CampaignTable, purse: Purse): string {
-  const { downtime, inParty, visible } = characterPlacement(table, purse)
-  return `${downtime ? 'Downtime' : inParty ? 'In party' : 'Away / NPC list'}${visible ? '' : ' · Hidden'}`
+  const { downtime, inParty, visible, shipId } = characterPlacement(table, purse)
+  return `${downtime ? 'Downtime' : inParty ? 'In party' : shipId ? 'Aboard a ship' : 'Away / NPC list'}${visible ? '' : ' · Hidden'}`
 }
 
 interface PlacedCharacterProps {
