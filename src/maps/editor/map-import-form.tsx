@@ -12,11 +12,12 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { mapKinds, type MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { isAllFog } from '#model/rules/maps/fog.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
 import { sameMap } from '#model/rules/maps/same-map.ts'
-import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
+import { characterEyes } from '#model/rules/maps/sight.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -75,12 +76,15 @@ const fieldNames: Partial<Record<string, string>> = {
 const namesOf = (fields: readonly string[]) =>
   joinNames([...new Set(fields.map((field) => fieldNames[field] ?? 'artwork'))])
 
-const blackForPlayers =
-  'Players will see only black: fog or vision hides part of this map, and there is no picture yet of what they may see.'
-
-function isBlackForPlayers(map: MapRecord): boolean {
-  const settings = mapTabletopSettings(map)
-  return needsProtectedPlayerView(settings) && settings.frames.length === 0
+/** What a DM who shares a map may wonder about: nobody but them sees anything of it yet. */
+function darkForPlayers(table: CampaignTable, map: MapRecord): string | false {
+  const { fog, vision } = mapTabletopSettings(map)
+  if (isAllFog(fog)) return 'Players will see only black until you reveal a part of the fog.'
+  return (
+    vision !== 'off' &&
+    characterEyes(table, map).length === 0 &&
+    'Players will see only black until their characters stand on this map.'
+  )
 }
 
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
@@ -226,7 +230,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             </FormField>
             <CheckboxRow
               label="Share this map image with players"
-              hint={isBlackForPlayers(draft) && blackForPlayers}
+              hint={darkForPlayers(table, draft)}
               checked={draft.visible}
               onChange={(visible) => change({ visible })}
             />

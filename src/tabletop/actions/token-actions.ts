@@ -1,9 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { countOf } from '#model/base/text.ts'
 import { must } from '#model/base/refusal.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { isFogRevealed } from '#model/rules/maps/fog.ts'
-import { tokenImagePoint, tokenSizeLabels } from '#model/rules/maps/tokens.ts'
+import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import { failureText, reportCommand, reportFailure, runBatch, runCommands, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -28,6 +26,7 @@ import { travellersName } from '#model/rules/party/group-members.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
+import { fogOver } from '../tools/placement.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
@@ -39,15 +38,6 @@ interface TokenActionsInput {
 }
 
 const mostEdited = 100
-
-/** Whoever arrives under fog is out of sight for their own player, too. */
-function fogOver(target: MapRecord, placements: readonly TokenPlacement[]): string {
-  const { fog } = mapTabletopSettings(target)
-  const isCovered = placements.some(({ grid, place }) =>
-    place.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(grid, token), fog)),
-  )
-  return isCovered ? '; the fog there hides them from players' : ''
-}
 
 /** What the DM does with tokens, from the menu, the wheel or the dock. */
 export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {

@@ -15,10 +15,11 @@ import {
   type PlacementPlan,
   sameShapePlacement,
 } from '#model/rules/maps/formation.ts'
+import { isFogRevealed } from '#model/rules/maps/fog.ts'
 import type { GridSquare } from '#model/rules/maps/measure.ts'
 import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
-import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
+import { snappedTokenPosition, tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { reportCommand, reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
 import { bringPartyAlong } from '../groups/bring-party.ts'
 import type { ToolDesk } from './scene-tool.ts'
@@ -97,16 +98,17 @@ export function placeGroup(desk: ToolDesk): void {
   }
   const { id: mapId, grid } = map
   if (!grid) return
+  const commands = placeCommands(mapId, grid, steps)
   act(
     () => {
       must(plan.unplaced === 0, 'There is no room here for every token. Choose another spot.')
       must(steps.length > 0, 'Choose tokens to place.')
-      return placeCommands(mapId, grid, steps)
+      return commands
     },
     (outcome) => {
       putAway()
-      tellOutcome(outcome, `Placed ${steps.length} on ${map.name}`, {
-        undo: () => void reportFailure(() => runCommands(takeBackTokens(placeCommands(mapId, grid, steps)))),
+      tellOutcome(outcome, `Placed ${steps.length} on ${map.name}${fogOver(map, commands)}`, {
+        undo: () => void reportFailure(() => runCommands(takeBackTokens(commands))),
         next: now.heroIds && bringPartyAlong(mapId),
       })
       if (now.makeDefault) rememberFormation(table, now.formation)
@@ -114,6 +116,15 @@ export function placeGroup(desk: ToolDesk): void {
     // The message says it.
     '',
   )
+}
+
+/** Whoever arrives under fog is out of sight for their own player, too. */
+export function fogOver(target: MapRecord, placements: readonly TokenPlacement[]): string {
+  const { fog } = mapTabletopSettings(target)
+  const isCovered = placements.some(({ grid, place }) =>
+    place.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(grid, token), fog)),
+  )
+  return isCovered ? '; the fog there hides them from players' : ''
 }
 
 interface PlaceStep {
