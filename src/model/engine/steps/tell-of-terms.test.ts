@@ -3,6 +3,8 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { campaign, dm, holding, player, stockLine } from '../../testing/campaign.ts'
 import { estate, inMill } from '../../testing/estate.ts'
+import { gullOf, harbour } from '../../testing/ship.ts'
+import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
@@ -73,6 +75,30 @@ test('whoever the DM buys or sells something for hears what it cost or brought, 
   const told = toldOf(twice, { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }, 'ana')
   expect(told).toEqual(['The DM acted for Ana', bought, bought, sold])
   expect(applyCommand(table, player('ana'), buy).journal.news).toBeUndefined()
+})
+
+const ship = harbour({ vessel: { dockedCopper: 40 } })
+const gullNow = { propertyId: 'gull', before: shipFingerprint(ship, 'gull') }
+
+test.each([
+  [
+    'hit',
+    { kind: 'ship-damage', ...gullNow, componentId: 'sails', damage: 30, reason: 'A storm' },
+    ['Sails: 70 of 100 HP, until now 100'],
+  ],
+  [
+    'moved',
+    { kind: 'ship-teleport', ...gullNow, destinationId: 'mill', facilityId: null, reason: '' },
+    ['Now at Mill'],
+  ],
+  [
+    'made dearer',
+    { kind: 'ship-configure', before: gullOf(ship), vessel: { ...gullOf(ship), dockedCopper: 90 } },
+    ['A day in port costs 9 sp, until now 4 sp'],
+  ],
+  ['only given a note', { kind: 'ship-configure', before: gullOf(ship), vessel: { ...gullOf(ship), dmNotes: '' } }, []],
+])('whoever may use a ship hears that it was %s', (_, command, lines) => {
+  expect(toldOf(ship, command, 'ben')).toEqual(lines.length > 0 ? ['The DM changed Gull', ...lines] : [])
 })
 
 test('whoever keeps goods behind a door that closes to them hears what is there, once', () => {

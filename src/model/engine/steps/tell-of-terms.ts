@@ -5,11 +5,15 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf, piecesText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
-import { writeNews } from '../../commands/write-news.ts'
+import { writeNews, writePropertyNews } from '../../commands/write-news.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { locationLabel } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
 import { hiddenShopRedaction } from '../../view/history/hidden-shops.ts'
@@ -29,11 +33,18 @@ export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTabl
   // What was changed by hand elsewhere was told there.
   if (actor.role !== 'dm' || command.kind === 'patch' || dayOf(after) !== dayOf(before)) return after
   const told = [...changedTerms(before, after), ...closedDoors(before, after), ...doneForThem(after, run)]
-  if (told.length === 0) return after
+  const ships = changedShips(before, after)
+  if (told.length === 0 && ships.length === 0) return after
   const draft = createDraft(after) as TableDraft
   const context = new CommandContext({ ...run, before: after }, draft)
   for (const [purseId, text, line, propertyId] of told)
     writeNews(context, purseId, { text, lines: [line], ...(propertyId ? { propertyId } : { money: true }) })
+  for (const { ship, lines } of ships)
+    writePropertyNews(
+      context,
+      { propertyId: ship.id, ownerIds: [ship.purseId] },
+      { text: `The DM changed ${ship.name}`, lines },
+    )
   return finishDraft(draft) as CampaignTable
 }
 
@@ -106,6 +117,38 @@ function loanText({ rateBps, payment, periodDays }: FinanceLoan): string | undef
   ]
   const terms = parts.filter(Boolean).join(' and ')
   return terms ? `${terms} every ${countOf(periodDays, 'day')}` : undefined
+}
+
+/** A ship that was hit, moved or costs more by now. What became of a voyage tells of itself. */
+function changedShips(before: CampaignTable, after: CampaignTable): { ship: Holding; lines: string[] }[] {
+  const [was, now] = [readFleet(before.journal.fleet).vessels, readFleet(after.journal.fleet).vessels]
+  const moved = listChange(before.holdings, after.holdings).added.filter(({ kind }) => kind === 'property')
+  const ids = new Set([...listChange(was, now).added.map(({ propertyId }) => propertyId), ...moved.map(({ id }) => id)])
+  return [...ids].flatMap((shipId) => {
+    const [old, vessel] = [was, now].map((vessels) => vessels.find(({ propertyId }) => propertyId === shipId))
+    const [stored, ship] = [before, after].map(({ holdings }) => findById(holdings, shipId))
+    if (!old || !vessel || !stored || !ship) return []
+    const isMoved = old.mode !== 'sailing' && vessel.mode !== 'sailing' && stored.locationId !== ship.locationId
+    const costs = ([name, rate]: readonly [string, 'sailingCopper' | 'dockedCopper' | 'storedCopper']) =>
+      old[rate] === vessel[rate]
+        ? []
+        : `A day ${name} costs ${formatCopper(vessel[rate])}, until now ${formatCopper(old[rate])}`
+    const lines = [
+      ...(isMoved ? [`Now at ${locationLabel(readMarket(after.journal.market), ship.locationId)}`] : []),
+      ...vessel.stats.components.flatMap(({ id, name, hp, maxHp }) => {
+        const part = findById(old.stats.components, id)
+        return part && part.hp !== hp ? `${name}: ${hp} of ${maxHp} HP, until now ${part.hp}` : []
+      }),
+      ...(
+        [
+          ['at sea', 'sailingCopper'],
+          ['in port', 'dockedCopper'],
+          ['laid up', 'storedCopper'],
+        ] as const
+      ).flatMap(costs),
+    ]
+    return lines.length > 0 ? { ship, lines } : []
+  })
 }
 
 /** Only the DM can get goods out of a property for somebody whom it doesn't let in any more. */
