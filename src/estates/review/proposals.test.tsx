@@ -91,6 +91,7 @@ test('what a player plans, with their own people only, begins once the DM approv
   await userEvent.type(screen.getByLabelText('Staff name'), 'Mira')
   await userEvent.click(screen.getByRole('button', { name: 'Propose hire' }))
   await screen.findByText('Hire property staff recorded.')
+  expect(screen.getByLabelText('Staff name')).toHaveProperty('value', '')
   page.unmount()
 
   const queue = show(Queue)

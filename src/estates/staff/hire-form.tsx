@@ -45,7 +45,8 @@ export function HireForm({ propertyId }: { propertyId: string }) {
     <PropertyCommandForm
       title="Hire property staff"
       label={isDm ? 'Approve contract' : 'Propose hire'}
-      edit={edit}
+      // Whoever was hired would stand there to be hired again.
+      edit={{ ...edit, settle: edit.discard }}
       command={() => ({
         kind: 'estate-staff',
         before: null,

@@ -68,7 +68,14 @@ export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTo
         />
       )}
       <MenuItem label="Sell to shop" onSelect={() => onOpen('sell', holding)} />
-      {!readOnly && <MenuItem label="Remove" tone="danger" onSelect={() => void remove(holding)} />}
+      {!readOnly && (
+        <MenuItem
+          label="Remove"
+          tone="danger"
+          disabledReason={isStored ? 'Withdraw it from its property first' : undefined}
+          onSelect={() => void remove(holding)}
+        />
+      )}
     </>
   )
 }

@@ -141,6 +141,7 @@ function sumsOf(table: CampaignTable, quote: DowntimeQuote): { label: string; co
     { label: 'Stored goods sold', copper: moved(-1) },
     { label: 'Journey costs', copper: travel.reduce((sum, { copper }) => sum + copper, 0) },
     { label: 'Unpaid obligations', copper: quote.lines.reduce((sum, { unpaid }) => sum + unpaid, 0), isShort: true },
+    { label: 'Unpaid ship expenses', copper: quote.propertyOperations?.unpaidCopper ?? 0, isShort: true },
   ].filter(({ copper }) => copper > 0)
 }
 

@@ -1,6 +1,7 @@
 import { maxCopper } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
+import { dmOnly } from '../dm-only.ts'
+import { copper, id } from '../fields.ts'
 import { propertyJobSchema } from './property-job.ts'
 
 const { status, stage, progress, paidCopper, message } = propertyJobSchema.shape
@@ -32,6 +33,8 @@ export const propertyOperationsQuoteSchema = z.object({
   ),
   /** The days that characters spend on projects. */
   characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
+  /** What ships owe in the end, which no agreement tells. */
+  unpaidCopper: dmOnly(copper.optional()),
   /** Tells all that the days change: older clients approve none without it. */
   hash: z.string().max(100).default(''),
 })

@@ -12,7 +12,7 @@ export function dayTerms({ journey, journeys, lines, market, tradeSeason, proper
   return {
     journeys: [journey, journeys],
     agreements: lines.flatMap(({ id, periods }) => (periods > 0 ? [[id, periods]] : [])),
-    estates: propertyOperations && { ...propertyOperations, hash: undefined },
+    estates: propertyOperations && { ...propertyOperations, unpaidCopper: undefined, hash: undefined },
     shops: market?.map(({ shopId, closed, lastRestockDay }) => [shopId, closed, lastRestockDay]),
     season: tradeSeason && [tradeSeason.season, tradeSeason.realm],
   }

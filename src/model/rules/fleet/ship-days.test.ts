@@ -160,6 +160,7 @@ describe('a voyage', () => {
     expect(told(pass(poor, 3), poor)).toEqual([...told(first, poor), owing])
     const quote = pendingDowntime(plan(poor, 3))?.quote.propertyOperations
     expect(quote?.notices.map(({ isHeld }) => isHeld)).toEqual([true, true])
+    expect(quote?.unpaidCopper).toBe(72)
   })
 
   const captain = manager({ id: 'cap', propertyId: 'gull', role: 'Captain', budgetCopper: 70, budgetPeriodDays: 3 })

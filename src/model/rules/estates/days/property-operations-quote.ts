@@ -25,6 +25,7 @@ export function propertyOperationsQuote({ journal }: CampaignTable, outcome: Est
     ...(fleet && { fleet: newRecords(readFleet(journal.fleet), fleet) }),
     exchanges: newIn(readTradeEconomy(journal.tradeEconomy).exchanges, tradeEconomy?.exchanges),
   }
+  const unpaidCopper = (fleet?.vessels ?? []).reduce((sum, { arrearsCopper }) => sum + arrearsCopper, 0)
   return {
     jobs: jobs.map(({ id, status, stage, progress, paidCopper, message }) => ({
       id,
@@ -37,6 +38,7 @@ export function propertyOperationsQuote({ journal }: CampaignTable, outcome: Est
     movements: summed(movements),
     notices: notices.map(({ isProgress: _, ...notice }) => notice),
     characterWorkDays: [...workDays],
+    ...(unpaidCopper > 0 && { unpaidCopper }),
     hash: canonicalHash(changes),
   }
 }
