@@ -83,11 +83,18 @@ describe('the book', () => {
     expect([page(), chapters().length]).toEqual([expect.stringContaining('It was cold.'), 2])
   })
 
-  const hearNews = async () => {
-    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, entries: [entry('news')] } }))
+  const hearNews = async (written: JournalEntry[] = []) => {
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, entries: [...written, entry('news')] } }))
     await act(showNewest)
     await screen.findByRole('button', { name: /news/ })
   }
+
+  test('leaves a page open while somebody else writes the next one', async () => {
+    await open()
+    expect(page()).toContain('About the plot')
+    await hearNews(entries)
+    expect(page()).toContain('About the plot')
+  })
 
   test('turns from an empty page to the first news, unless somebody is at it', async () => {
     await open('', 'player', [])

@@ -67,6 +67,8 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
     isMissing || isNew
       ? undefined
       : (findById(found, selected ?? '') ?? findById(entries, addressed ?? '') ?? found.at(-1))
+  // Whoever is reading keeps the page while others write new ones.
+  if (open && selected === undefined) setSelected(open.id)
   const openAnchor = open && onThisPage(journalEntryHref(open.id))
 
   const read = (id: string) => {
@@ -118,9 +120,9 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
         <NewPage
           isOpen={isNew && !isMissing}
           onBegun={() => addressed === undefined && setWriting(true)}
-          onSaved={() => {
+          onSaved={(id) => {
             setWriting(false)
-            setSelected(undefined)
+            setSelected(id)
             setFilter(everything)
             // The button that had the focus goes with the page.
             writeButton.current?.focus({ preventScroll: true })

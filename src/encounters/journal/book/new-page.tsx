@@ -24,7 +24,7 @@ type Page = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
 
 interface NewPageProps {
   isOpen: boolean
-  onSaved: () => void
+  onSaved: (entryId: string) => void
   /** Somebody is at the page, or was earlier. */
   onBegun: () => void
 }
@@ -63,7 +63,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         tellOutcome(told, told.text)
         edit.discard()
         renew()
-        onSaved()
+        onSaved(commandId)
       },
     )
   }
