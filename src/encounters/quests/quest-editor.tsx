@@ -29,7 +29,7 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PinSelect, PlaceSelect, withFirst } from './quest-choices.tsx'
 import { QuestObjectives } from './quest-objectives.tsx'
-import { QuestRenownEditor, QuestRenownOffer } from './quest-renown.tsx'
+import { changedElsewhere, QuestRenownEditor, QuestRenownOffer, useQuestRenown } from './quest-renown.tsx'
 import { QuestRevealSheet } from './quest-reveal-sheet.tsx'
 import { QuestChronicleEntrySheet, QuestCloseSheet, QuestReceiptSheet } from './quest-action-sheets.tsx'
 import { PartHead, QuestChronicle } from './quest-views.tsx'
@@ -39,8 +39,6 @@ import { useQuestDraft } from './use-quest-draft.ts'
 const QuestPlayerPreview = lazyPart(async () => (await import('./quest-player-preview.tsx')).QuestPlayerPreview)
 
 const statusLabels = { play: 'In play', drafts: 'Draft', done: 'Done', failed: 'Failed', archived: 'Archived' } as const
-
-const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
 
 interface QuestEditorProps {
   table: CampaignTable
@@ -60,6 +58,7 @@ type Sheet = 'preview' | 'reveal' | 'close' | 'receipt' | 'entry' | 'delete'
 export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack, giverNpcId }: QuestEditorProps) {
   const edit = useQuestDraft(table, quest, giverNpcId)
   const { draft, isDirty, isClashing, change, tidy, settle } = edit
+  const renown = useQuestRenown(table, quest)
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([draft, quest?.revision]))
   const [sheet, setSheet] = useState<Sheet>()
@@ -114,7 +113,13 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
               <Button variant="secondary" onClick={() => setSheet('reveal')}>
                 {shared ? 'Who knows…' : 'Reveal…'}
               </Button>
-              <Button variant="secondary" onClick={() => setSheet('close')}>
+              <Button
+                variant="secondary"
+                onClick={async () => {
+                  // Completing it applies what is saved, once and for all.
+                  if (quest.status !== 'active' || !renown.edit.isDirty || (await renown.save())) setSheet('close')
+                }}
+              >
                 {quest.status === 'active' ? 'Close quest…' : 'Reopen…'}
               </Button>
             </div>
@@ -158,7 +163,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
           )}
         </div>
         {quest && <QuestRenownOffer table={table} quest={quest} />}
-        {quest && <QuestRenownEditor table={table} quest={quest} />}
+        {quest && <QuestRenownEditor table={table} quest={quest} renown={renown} />}
         <div className="quest-secret">
           <p className="small hint">
             <Lock className="ico" aria-hidden /> DM notes · never sent to players

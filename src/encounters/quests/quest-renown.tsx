@@ -10,6 +10,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward } from '#model/records/quests/quest.ts'
 import { renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { toast } from '#platform/toasts.ts'
 import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -44,6 +45,8 @@ const factionsOf = ({ journal }: CampaignTable) => (journal.factions ?? []).filt
 const whoOf = (target: QuestRenownReward['target']) =>
   target.kind === 'party' ? 'party' : JSON.stringify(target.purseIds)
 
+export const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
+
 const changes = { min: -maxRenownChange, max: maxRenownChange }
 
 /** A whole number other than 0 that renown can change by. */
@@ -51,24 +54,21 @@ function readChange(text: string): number | undefined {
   return readNumber(text, changes).number || undefined
 }
 
-/** For which faction a quest is done, and what completing it changes. */
-export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
-  const { id: questId, revision, renownRewards = [], renownSkipped = [], renownAppliedAt } = quest
-  const factions = factionsOf(table)
-  const isLocked = renownAppliedAt !== undefined || quest.status === 'completed'
+/** What the DM sets for a quest in renown, until it is saved. */
+export function useQuestRenown(table: CampaignTable, quest: Quest | undefined) {
+  const { renownRewards = [], renownAppliedAt, giverFactionId = '', revision = 0 } = quest ?? {}
+  const isLocked = renownAppliedAt !== undefined || quest?.status === 'completed'
   const stored: Renown = {
-    giverId: findById(factions, quest.giverFactionId ?? '')?.id ?? '',
+    giverId: findById(factionsOf(table), giverFactionId)?.id ?? '',
     rows: renownRewards.map(({ factionId, delta, target }) => ({ factionId, change: `${delta}`, who: whoOf(target) })),
   }
-  const edit = useDraft({ form: `quest-renown/${questId}`, subject: 'quest renown', stored })
-  const { change } = edit
+  const edit = useDraft({ form: quest && `quest-renown/${quest.id}`, subject: 'quest renown', stored })
   const { giverId, rows } = edit.draft
-  const [error, setError] = useState('')
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([giverId, rows, revision]))
-  if (factions.length === 0 && renownRewards.length === 0 && !quest.giverFactionId) return null
 
-  const save = async () => {
+  const save = async (): Promise<boolean> => {
+    if (!quest) return true
     const unchosen = rows.some(({ factionId }) => !factionId)
     const rewards = rows.flatMap(({ factionId, change, who }): QuestRenownReward[] => {
       const delta = readChange(change)
@@ -76,19 +76,39 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
         who === 'party' ? { kind: 'party' } : { kind: 'characters', purseIds: JSON.parse(who) as string[] }
       return delta === undefined ? [] : [{ factionId, delta, target }]
     })
-    const fault = unchosen
-      ? 'Choose a faction for each renown reward.'
-      : rewards.length < rows.length
-        ? `Each renown change is a whole number other than 0, up to ${maxRenownChange}.`
-        : ''
-    setError(isLocked ? '' : fault)
-    if (fault && !isLocked) return
+    const fault = edit.isClashing
+      ? changedElsewhere
+      : isLocked
+        ? ''
+        : unchosen
+          ? 'Choose a faction for each renown reward.'
+          : rewards.length < rows.length
+            ? `Each renown change is a whole number other than 0, up to ${maxRenownChange}.`
+            : ''
+    if (fault) {
+      toast.error(fault)
+      return false
+    }
     const wanted = { giverFactionId: giverId || null, rewards: isLocked ? renownRewards : rewards }
-    const command = { id: commandId, kind: 'quest-renown', questId, revision, ...wanted } as const
-    if (!(await run(command, 'Renown rewards saved.'))) return
+    const command = { id: commandId, kind: 'quest-renown', questId: quest.id, revision, ...wanted } as const
+    if (!(await run(command, 'Renown rewards saved.'))) return false
     edit.settle()
     renew()
+    return true
   }
+  return { edit, isLocked, busy, save }
+}
+
+type QuestRenownEditorProps = QuestRenownProps & { renown: ReturnType<typeof useQuestRenown> }
+
+/** For which faction a quest is done, and what completing it changes. */
+export function QuestRenownEditor({ table, quest, renown }: QuestRenownEditorProps) {
+  const { renownRewards = [], renownSkipped = [], renownAppliedAt } = quest
+  const { edit, isLocked, busy, save } = renown
+  const { change } = edit
+  const { giverId, rows } = edit.draft
+  const factions = factionsOf(table)
+  if (factions.length === 0 && renownRewards.length === 0 && !quest.giverFactionId) return null
 
   return (
     <section className="quest-renown" aria-label="Renown rewards">
@@ -119,8 +139,7 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
       ) : (
         <RewardRows table={table} rows={rows} onChange={(next) => change({ rows: next })} giverId={giverId} />
       )}
-      <DraftNotice of={edit} clash="Quest changed on another device. Nothing was saved." />
-      <ErrorLine>{error}</ErrorLine>
+      <DraftNotice of={edit} clash={changedElsewhere} />
       <Button
         variant="secondary"
         className="justify-self-start"

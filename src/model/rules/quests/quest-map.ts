@@ -164,6 +164,7 @@ function questRecordRef(table: CampaignTable, quest: Quest): string | undefined 
 /** Where the maps show a quest, if they can. */
 export function questMapLink(table: CampaignTable, quest: Quest, viewer: Viewer): string | undefined {
   const { maps } = readWorld(table.journal.world)
+  if (maps.length === 0) return undefined
   if (maps.some((map) => questOnMap(table, map, quest, viewer))) return `/maps?quest=${encodeURIComponent(quest.id)}`
   const record = questRecordRef(table, quest)
   return record && `/maps?record=${encodeURIComponent(record)}`

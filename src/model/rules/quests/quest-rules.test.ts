@@ -99,6 +99,7 @@ test('a map shows each quest once at a spot, and to players nothing that is hidd
   expect(questMapMarkers(table, map, dm).map(({ areas }) => areas.length)).toEqual([1, 0])
   expect(questMapLink(table, shown, ana)).toBe('/maps?quest=ledger')
   expect(questMapLink(table, quest({ locationIds: ['far'] }), ana)).toBe('/maps?record=location%3Afar')
+  expect(questMapLink(campaign({}), quest({ locationIds: ['far'] }), ana)).toBeUndefined()
   expect(questsAtLocation(table, ana).map(({ id }) => id)).toEqual(['ledger'])
 })
 

@@ -1,0 +1,27 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, faction, purse, quest } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { QuestsScreen } from './quests-screen.tsx'
+
+test('a reward in renown that was only typed is saved before its quest is completed, which pays it', async () => {
+  await emptyDevice()
+  const journal = { quests: { quests: [quest()] }, factions: [faction()] }
+  await changeCampaign(() => campaign({ purses: [purse()], journal }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: () => <QuestsScreen dm /> })
+  const history = createMemoryHistory({ initialEntries: [`/?quest=${quest().id}`] })
+  render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
+  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+  await press('Add a renown reward')
+  await press('Close quest…')
+  await screen.findByText(/^Completing applies this quest's renown reward now/)
+  await press('Mark completed')
+  const standing = async () => (await readCampaign()).journal.factions?.[0]?.standing
+  await waitFor(async () => expect(await standing()).toMatchObject({ ana: [10, 10] }))
+})
