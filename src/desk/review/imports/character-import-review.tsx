@@ -97,9 +97,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
         Campaign target: {name}. Campaign money and inventory remain unchanged; submitted account assets are excluded
         from approval.
       </p>
-      {typeof target === 'string' && (
-        <ErrorLine>Current target unavailable: {target} Refresh before approving.</ErrorLine>
-      )}
+      {typeof target === 'string' && <ErrorLine>{target}</ErrorLine>}
       {isOutdated && (
         <ErrorLine>
           This character changed since submission. Deny this request and ask for a fresh import; the server will not

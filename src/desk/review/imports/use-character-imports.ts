@@ -2,9 +2,12 @@ import { createContext, useCallback, useEffect, useState } from 'react'
 import type { CharacterImport, SheetDetail } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
 import { notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 
 const failed = 'Unable to review import.'
+const targetGone =
+  'The character that this was for isn’t in the campaign any more. Deny this request: the player can then ask for another one.'
 
 export type WaitingImport = Extract<CharacterImport, { status: 'pending' }>
 
@@ -30,7 +33,9 @@ async function readImports(
     try {
       return [purseId, await SheetRouter('sheets/detail', { id: `campaign:${code}:${purseId}` }, signal)]
     } catch (error) {
-      return [purseId, failureText(error, failed)]
+      const isGone = error instanceof AccountError && error.status === 404
+      const fault = `Current target unavailable: ${failureText(error, failed)} Refresh before approving.`
+      return [purseId, isGone ? targetGone : fault]
     }
   }
   const purseIds = new Set(waiting.map((request) => request.purse_id))
