@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { randomId } from '#contract/cryptography.ts'
 
 /**
@@ -12,6 +13,7 @@ export function useCommandId(inputs = ''): { commandId: string; renew: () => voi
     current = { inputs, commandId: randomId() }
     setKept(current)
   }
-  const renew = useCallback(() => setKept((last) => ({ ...last, commandId: randomId() })), [])
+  // At once: a press before the next drawing would send the old id, and be told as done though it counts no more.
+  const renew = useCallback(() => flushSync(() => setKept((last) => ({ ...last, commandId: randomId() }))), [])
   return { commandId: current.commandId, renew }
 }
