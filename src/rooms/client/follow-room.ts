@@ -1,4 +1,5 @@
-import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { waitingBeside } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { getRoomState } from '../room-state-store.ts'
 import { standingConflict } from './held-revision.ts'
@@ -7,6 +8,7 @@ import { refreshRoomState } from './refresh-room.ts'
 import { sendForAnyTurn, sendWaiting } from './send-pending.ts'
 import { shareEncounters } from './room-encounters.ts'
 import { shareSessions } from './share-sessions.ts'
+import { withNewBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /**
@@ -19,6 +21,7 @@ export function startRoomPolling(): void {
   startPollLoop(() =>
     withRoomWriteLock(async () => {
       await refreshRoomState(true)
+      await takeOverLeft()
       void shareSessions()
       void shareEncounters()
       const seat = readRoomSeat()
@@ -31,4 +34,21 @@ export function startRoomPolling(): void {
       return standingConflict(seat) !== undefined
     }),
   )
+}
+
+/** Ids of what other tabs of a player's seat had waiting when the room answered last. */
+let seenWaiting: readonly string[] = []
+
+/** Whatever still waits at the next answer is of a tab that was closed before the line was back: this one sends it. */
+async function takeOverLeft(): Promise<void> {
+  const seat = readRoomSeat()
+  const { live, mine, viewOnly } = getRoomState()
+  if (!seat || viewOnly || !(live || mine)) return
+  const waiting = waitingBeside(seat)
+  const left = waiting.filter(({ id }) => seenWaiting.includes(id))
+  seenWaiting = waiting.map(({ id }) => id)
+  if (left.length === 0) return
+  // The device's copy has to be written anew with these actions on top.
+  saveRoomSeat({ ...withNewBatch(seat, [...left, ...seat.pending]), revision: -1 })
+  await refreshRoomState()
 }

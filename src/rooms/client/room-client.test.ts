@@ -453,6 +453,29 @@ test('what a player did on a broken line outlives the page, and counts once', as
   await isSettled(await goOn(), 1996)
 })
 
+test('what a tab did before it was closed without a line is sent by the one beside it', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const beside = await openWindow(server.app, undefined, ana.device)
+  await beside.run(({ followToSeat, setGuestSession, resumeRoomOnLoad }) => {
+    followToSeat(state(ana).seatId)
+    setGuestSession(true)
+    return resumeRoomOnLoad()
+  })
+  beside.line = 'cut'
+  await buy(beside, 'torch', 'ana')
+  beside.run(({ stopRoomPolling }) => stopRoomPolling())
+  const moneyIn = async (window: TestWindow) => money(await tableOf(window), 'ana')
+  await expect.poll(() => moneyIn(ana)).toBe(1999)
+  await refresh(dm)
+  expect([await moneyIn(dm), state(ana).pending]).toEqual([1999, 0])
+  // It was only out of sight, and sends it, too.
+  beside.line = 'up'
+  await beside.run(({ submitPending }) => submitPending())
+  await refresh(dm)
+  expect([await moneyIn(dm), state(beside).pending]).toEqual([1999, 0])
+})
+
 test('a player who comes back with something that no longer fits sees the campaign, and hears what it was', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
@@ -901,7 +924,7 @@ test('a device whose account was recovered on another one says so, and one that 
   ])
 
   // The DM's device stays in the room, and goes on once its owner has signed in.
-  await expect(refresh(dm)).rejects.toThrow('Sign in again to go on in the room.')
+  await expect(refresh(dm)).rejects.toThrow('Sign in again in My account to go on in the room.')
   expect(state(dm).joined).toBe(true)
   const { token } = await server.ask('auth/sign-in/email', {
     body: { email: dmEmail, password: 'a whole new password' },

@@ -76,6 +76,12 @@ export function shareSeat(seat: RoomSeat): RoomSeat {
   return isShared ? { ...seat, holder } : holdSeat(seat)
 }
 
+/** What other tabs of this seat have waiting. */
+export function waitingBeside(seat: RoomSeat): readonly Command[] {
+  const { waiting = [] } = seat.holder ? readKept(seat) : {}
+  return waiting.filter(({ id }) => seat.pending.every((command) => command.id !== id))
+}
+
 /** Remembers what would be lost with the tab: what it has waiting now, instead of what it had `before`. */
 export function keepWaiting(seat: RoomSeat, before: readonly Command[] = []): void {
   const kept = readKept(seat)
