@@ -34,6 +34,11 @@ test('the phone’s Back button does what a thumb expects', async () => {
 
   // A browser’s own Back closes what lies over the screen first, and asks before it loses what was typed.
   const goBack = () => page.evaluate(() => window.history.back())
+  // On the first page, too, which it would leave.
+  await page.getByRole('button', { name: 'More for the party' }).click()
+  await page.getByRole('menu').waitFor()
+  await goBack()
+  await page.getByRole('menu').waitFor({ state: 'hidden' })
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.

@@ -6,7 +6,8 @@ interface EntryState {
   isStep?: boolean
 }
 
-const dialogs = 'dialog[open], [role="dialog"], [role="alertdialog"]'
+/** What opens over the screen, or what opens it and keeps the focus. */
+const overlays = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"], [role="combobox"]'
 
 /**
  * The browser's Back button first closes what lies over the screen. The page is a step back by the time it hears of the
@@ -18,10 +19,10 @@ export function closeOnBack(routerState: () => object): void {
   let isReturning = false
   let isOnStep = false
 
-  // From the first entry, Back would leave the page unheard: with a dialog comes one more, which the router needn't know.
+  // From the first entry, Back would leave the page unheard: with an overlay comes one more, which the router needn't know.
   document.addEventListener('focusin', ({ target }) => {
     const state = window.history.state as EntryState | null
-    if (current() !== 0 || state?.isStep || !(target instanceof Element) || !target.closest(dialogs)) return
+    if (current() !== 0 || state?.isStep || !(target instanceof Element) || !target.closest(overlays)) return
     History.prototype.pushState.call(window.history, { ...state, isStep: true }, '')
     isOnStep = true
   })
