@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react'
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
@@ -19,9 +20,9 @@ export interface PastedGoods {
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
   price:
-    /price|cost|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価/i,
+    /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta/i,
   quantity:
-    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数/i,
+    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム/i,
 }
 
@@ -100,7 +101,7 @@ function plainText(event: ClipboardEvent): string {
   // Word processors put a tab behind the mark, which parts no cells.
   const isMarked = lines.every((line) => !line.includes('\t') || line.search(listMark) === 0)
   const list = isMarked ? bare.replaceAll(listMark, (mark) => (mark.includes('\t') ? '' : mark)) : bare
-  return list.replace(titleAbove, '')
+  return withEnglishCoins(list.replace(titleAbove, ''))
 }
 
 /**

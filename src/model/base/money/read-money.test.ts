@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { maxCopper } from './coins.ts'
 import { formatCopper, formatGoldDecimal } from './money-text.ts'
-import { readCoinCount, readMoney } from './read-money.ts'
+import { readCoinCount, readMoney, withEnglishCoins } from './read-money.ts'
 
 describe('money as people write it', () => {
   test.each([
@@ -81,3 +81,11 @@ describe('money as people write it', () => {
     ['', undefined],
   ])('"%s" in a field for gold is %s coins', (text, count) => expect(readCoinCount(text, 'gp')).toBe(count))
 })
+
+test.each([
+  ['Tocha 1 pc, óleo 5 pp, corda 1 po, coroa 2 pl', 'Tocha 1 cp, óleo 5 sp, corda 1 gp, coroa 2 pp'],
+  ['PC: 10\nPP: 25\nPE 0\nPO 30', 'cp: 10\nsp: 25\nep 0\ngp 30'],
+  ['1 pa, 2 po, 3 pp', '1 sp, 2 gp, 3 pp'],
+  ['Cerveza 4 pc, cena 3 pp', 'Cerveza 4 cp, cena 3 sp'],
+  ['2 pc of chalk, 3 gp; crown 5 pp', '2 pc of chalk, 3 gp; crown 5 pp'],
+])('the coins of “%s” are ours in “%s”', (text, ours) => expect(withEnglishCoins(text)).toBe(ours))

@@ -33,6 +33,28 @@ export function readCoinCount(text: string, coin: Coin): number | undefined {
   return counted === coin && others.length === 0 ? readNumber(count).number : undefined
 }
 
+/** A coin of French, Spanish and Portuguese books, with its count on either side: "30 po", "PO: 30". */
+const romanceCoin =
+  /(?<=\d[^\S\n]*)(?:ppt|p[aceolp])(?!\p{L})|(?<!\p{L})(?:ppt|p[aceolp])(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)/giu
+
+/**
+ * The same text with our coins. It takes the whole of a list or a purse: "pp" is silver there, and platinum only beside a
+ * silver "pa". Alone, "pp" is ours, and "pc" a piece.
+ */
+export function withEnglishCoins(text: string): string {
+  const found = new Set(text.match(romanceCoin)?.map((coin) => coin.toLowerCase()))
+  const isTavern = found.has('pc') && found.has('pp') && !/\d\s*[cgs]p/i.test(text)
+  if (!found.has('po') && !isTavern) return text
+  const names: Partial<Record<string, Coin>> = {
+    pc: 'cp',
+    pa: 'sp',
+    pe: 'ep',
+    po: 'gp',
+    pp: found.has('pa') ? 'pp' : 'sp',
+  }
+  return text.replaceAll(romanceCoin, (coin) => names[coin.toLowerCase()] ?? 'pp')
+}
+
 type Part = readonly [count: string, coin: Coin]
 
 function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {

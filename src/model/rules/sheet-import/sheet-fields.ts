@@ -1,5 +1,5 @@
 import { addCoins, coinNames, copperToCoins, emptyCoins } from '../../base/money/coins.ts'
-import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
+import { readCoinCount, readMoney, withEnglishCoins } from '../../base/money/read-money.ts'
 import { numberText } from '../../base/money/read-number.ts'
 import { cutText } from '../../base/text.ts'
 import {
@@ -50,7 +50,7 @@ export function cleanFieldValue(value: unknown): string {
     .replace(/[^\S\n]+/g, ' ')
     .trim()
   // Forms write these for a box that isn't ticked.
-  return /^(?:off|false|undefined)$/i.test(text) ? '' : text
+  return /^(?:off|false|undefined)$/i.test(text) ? '' : withEnglishCoins(text)
 }
 
 /** Collects values under their keys; the first one that says anything counts. */

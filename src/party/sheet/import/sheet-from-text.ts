@@ -1,5 +1,6 @@
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { isFact } from '#model/rules/sheet-import/coins-in-text.ts'
 import {
   cleanFieldValue,
@@ -42,7 +43,7 @@ const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)][,;|/]?[
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
-  const written = source
+  const written = withEnglishCoins(source)
     .replace(/\r\n?/g, '\n')
     // A list goes on on the next page.
     .replace(/\n?\f\n?/g, '\n')
