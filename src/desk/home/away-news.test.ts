@@ -127,6 +127,10 @@ test('what others give the players to read, and a faction that they come to know
     'You have heard of a faction: The Guild',
   ])
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
+  // Taken back, and shared again at its moment.
+  const sharedAgain = { ...letter, at: 5 }
+  const again = campaign({ ...now, handouts: [sharedAgain] })
+  expect(texts(again, buildAwayMark(now, mine))).toEqual(['New handout: The abbot’s letter'])
 })
 
 test('a character that the player takes over brings no old news', () => {

@@ -84,9 +84,15 @@ function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNe
 
 /** What the DM gave everybody to read. */
 function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
-  return readHandouts(handouts).map(({ id, title }) => {
+  return readHandouts(handouts).map(({ id, title, at }) => {
     const href = `/library#${handoutAnchorId(id)}`
-    return { kind: 'handout', id, status: 'shared', text: `New handout: ${title}`, href }
+    return {
+      kind: 'handout',
+      id: at === undefined ? id : `${id}:${at}`,
+      status: 'shared',
+      text: `New handout: ${title}`,
+      href,
+    }
   })
 }
 

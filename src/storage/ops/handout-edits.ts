@@ -8,10 +8,10 @@ import { assertActionContext, captureActionContext } from '../state/action-conte
 export async function shareHandout(articleId: string): Promise<CampaignEdit<void>> {
   const begun = captureActionContext()
   const { id, title, text } = (await getArticle(articleId)) ?? refuse('That entry is gone.')
-  const handout: Handout = { id, title, text }
-  return ({ before, draft }) => {
+  return ({ before, draft, now }) => {
     // Another campaign may have been opened while the article was read.
     assertActionContext(begun)
+    const handout: Handout = { id, title, text, at: now }
     if (!before.handouts.some((shared) => shared.id === id)) draft.handouts.push(handout)
   }
 }

@@ -34,7 +34,7 @@ test('an article is handed out, and taken back', async () => {
   const [{ id } = { id: '' }] = await listBookArticles('book')
   // Two taps before the first one was answered share it once.
   for (const share of [await shareHandout(id), await shareHandout(id)])
-    expect((await editCampaign(share)).table.handouts).toEqual([{ id, title: 'The letter', text: 'Burn this.' }])
+    expect((await editCampaign(share)).table.handouts).toMatchObject([{ id, title: 'The letter', text: 'Burn this.' }])
   await removeBook('book')
   await expect(shareHandout(id)).rejects.toThrow('That entry is gone.')
   expect(await editCampaign(withdrawHandout(id))).toMatchObject({ table: { handouts: [] } })

@@ -7,11 +7,15 @@ export interface Handout {
   id: string
   title: string
   text: string
+  /** When it was shared: one that was taken back and is shared again is news again. */
+  at?: number
 }
 
 export function normalizeHandouts(stored: unknown): Handout[] {
-  return listIn(stored, 'handouts').flatMap(({ id, title, text }) =>
-    typeof id === 'string' && typeof title === 'string' && typeof text === 'string' ? [{ id, title, text }] : [],
+  return listIn(stored, 'handouts').flatMap(({ id, title, text, at }) =>
+    typeof id === 'string' && typeof title === 'string' && typeof text === 'string'
+      ? [{ id, title, text, ...(typeof at === 'number' && { at }) }]
+      : [],
   )
 }
 
