@@ -818,6 +818,15 @@ test('the copy that the DM takes home has what players did until the very end', 
   expect([state(ana).joined, (await tableOf(ana)).purses]).toEqual([false, []])
 })
 
+test('closing a room ends the session that goes on, in the DM’s own copy too', async () => {
+  const sessions = [{ id: 'tea', name: 'Tea', startedAt: 1, startLedgerIds: [] }]
+  const dm = await openRoom('live', campaign({ ...party(), journal: { sessions } }))
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  const { journal } = await tableOf(dm)
+  expect([journal.sessions[0]?.endedAt, journal.reports?.[0]?.id]).toEqual([expect.any(Number), expect.any(String)])
+  expect(state(dm).joined).toBe(false)
+})
+
 test('an answer that is still being taken over brings nobody back who leaves', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -11,6 +11,7 @@ import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
+import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { isShut } from '#storage/device/whose.ts'
@@ -120,6 +121,12 @@ function expectOwn(campaignId: string): CampaignEntry {
 const leftToAccount =
   'The campaign that this room was made of is no longer open to you on this device. The room is in My account → Campaigns.'
 
+/** As the room does with its own: whatever the DM prepares until the next evening is no part of this one. */
+async function endSessionHere(): Promise<void> {
+  const isOver = ({ journal }: CampaignTable) => journal.sessions.every(({ endedAt }) => endedAt !== undefined)
+  await runDeviceCommand({ kind: 'session', name: 'Play session', end: true }, { skip: isOver })
+}
+
 /** How often the DM's device catches up with players who go on while the room is being closed. */
 const mostReadings = 5
 
@@ -132,7 +139,7 @@ async function closeRoom(): Promise<void> {
     const { code, token, revision } = seat
     try {
       await guardedRoomClose({ code, token, revision })
-      return await resetToLocal(false)
+      return await endSessionHere().finally(() => resetToLocal(false))
     } catch (error) {
       // What players did since then would be missing from this device's copy.
       const isBehind = error instanceof Error && error.message === 'The table changed.'
