@@ -35,7 +35,7 @@ export function readCoinCount(text: string, coin: Coin): number | undefined {
 
 /** A coin of French, Spanish and Portuguese books, with its count on either side: "30 po", "PO: 30". */
 const romanceCoin =
-  /(?<=\d[^\S\n]*)(?:ppt|p[aceolp])(?!\p{L})|(?<!\p{L})(?:ppt|p[aceolp])(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)/giu
+  /(?<=\d[^\S\n]{0,9})(?:ppt|p[aceolp])(?!\p{L})|(?<!\p{L})(?:ppt|p[aceolp])(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)/giu
 
 /**
  * The same text with our coins. It takes the whole of a list or a purse: "pp" is silver there, and platinum only beside a

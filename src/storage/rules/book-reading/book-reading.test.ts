@@ -44,6 +44,7 @@ test.each([
     'Roggenbrot 0,02 gp\nWinter coat 1.200,50 gp\nCart 1.200 gp\nSled; 2,5 gp; 3',
     'Roggenbrot 2, Winter coat 120050, Cart 120000, Sled 250',
   ],
+  ['Aceite 1 pp\nSaco 1 pc\nPalanca 2 po', 'Aceite 10, Saco 1, Palanca 200'],
   ['Carved idol 5–10 gp', ''],
   ['Ale, mug. . . . . .4 cp\nStabling........5sp', 'Ale, mug 4, Stabling 50'],
   ['Very rare — 900 gp\nworth 25 gp', ''],

@@ -1,3 +1,4 @@
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { rarityForPrice } from '../rarity-for-price.ts'
@@ -24,7 +25,7 @@ export function extractBookItems(
   there: readonly { name: string }[] = [],
 ): ItemCandidate[] {
   const found = articles.flatMap((article) =>
-    findPriceMentions(joinPriceLines(article.text)).map((mention) => ({
+    findPriceMentions(joinPriceLines(withEnglishCoins(article.text))).map((mention) => ({
       ...mention,
       name: cleanItemName(mention.name),
       source: sourceOf(article),
