@@ -16,6 +16,7 @@ test.each([
   ['12.0', 12, 12],
   ['１２', 12, 12],
   ['١٬٢٥٠', 1250, 1250],
+  ['১,২৫৯', 1259, 1259],
   ['۷٫۵', 'Enter a whole number.', 7.5],
   ['1/4', 'Enter a number.', 0.25],
   ['5²', 'Enter a number.', 'Enter a number.'],

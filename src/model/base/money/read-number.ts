@@ -6,16 +6,23 @@ const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 /** "2.5", and "2,5" for half of Europe. */
 const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
 
+/** How far a digit of any script, such as those of Arabic and Bengali keyboards, is from its nought. */
+function plainDigit(digit: string): string {
+  const code = digit.codePointAt(0) ?? 0
+  let count = 0
+  while (/\p{Nd}/u.test(String.fromCodePoint(code - count - 1))) count += 1
+  return String(count % 10)
+}
+
 /**
- * Wide letters and digits, those of Arabic and Persian keyboards, blanks that don't break and long minuses become plain
- * ones, and what can't be seen goes, such as the marks around a number copied from Arabic. A raised digit stays: "5²" is
- * no 52.
+ * Wide letters, digits of other scripts, blanks that don't break and long minuses become plain ones, and what can't be seen
+ * goes, such as the marks around a number copied from Arabic. A raised digit stays: "5²" is no 52.
  */
 export const plainFigures = (text: string) =>
   text
     .replaceAll(/\p{Cf}/gu, '')
     .replaceAll(/[\s\uFF01-\uFF5E]/g, (wide) => wide.normalize('NFKC'))
-    .replaceAll(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replaceAll(/(?!\d)\p{Nd}/gu, plainDigit)
     .replaceAll('\u066C', ',')
     // Before three digits, a point could be read as one for thousands.
     .replaceAll(/\u066B(?!\d{3}(?!\d))/g, '.')
