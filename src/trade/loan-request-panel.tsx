@@ -8,7 +8,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
-import { countOf } from '#model/base/text.ts'
+import { periodText } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -57,7 +57,7 @@ function BankTerms({ bank: { name, link }, bankerName }: { bank: ServiceProvider
       From <strong>{name}</strong> · opened from {bankerName || 'the bank'}. The note names the bank, and the DM’s
       approval starts from its terms
       {loan &&
-        ` (${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${countOf(loan.periodDays, 'day')}${
+        ` (${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${periodText(loan.periodDays)}${
           loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
         })`}
       . The DM can still change them.

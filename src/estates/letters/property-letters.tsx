@@ -2,7 +2,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -159,7 +159,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               set={(periodDays) => edit.change({ periodDays })}
             />
             <p className="small hint work-wide">
-              First runs on day {day + 1}, then every {countOf(periodDays, 'day')}.
+              First runs on day {day + 1}, then every {periodText(periodDays)}.
             </p>
           </PropertyCommandForm>
         )}

@@ -1,6 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf, joinNames } from '#model/base/text.ts'
+import { countOf, joinNames, periodText } from '#model/base/text.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -162,7 +162,7 @@ function useRunningParts(
       short: 'Rent',
       state: rental ? (isPaused ? 'paused' : formatCopper(rental.incomeCopper)) : 'nobody',
       told: rental
-        ? `${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}${isPaused ? ' · Paused' : ''}`
+        ? `${formatCopper(rental.incomeCopper)} every ${periodText(rental.periodDays)}${isPaused ? ' · Paused' : ''}`
         : 'nobody',
       content: <RentalAgreementForm key={holding.id} {...props} />,
     },

@@ -1,5 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -58,8 +58,7 @@ export function propertyNews(
   const busy = [...going('active'), ...going('in-transit')]
   if (busy.length > 0) return { place, text: busy.join(', ') }
   const rental = rentals.find((one) => isHere(one) && one.occupied && one.incomeCopper > 0)
-  if (rental)
-    return { place, text: `let, ${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}` }
+  if (rental) return { place, text: `let, ${formatCopper(rental.incomeCopper)} every ${periodText(rental.periodDays)}` }
   if (isSeatAtProperty(table, holding, seat)) return { place, text: 'party is here' }
   if (vessel) return { place, text: vessel.mode === 'docked' ? 'in port' : 'laid up' }
   if (seat.role === 'dm' && !sites.some(isHere) && rules.length === 0) return { place, text: 'unmanaged' }

@@ -1,7 +1,7 @@
 import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { type FinanceState, parseFinance } from '#model/records/finance/finance-state.ts'
@@ -95,7 +95,7 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
         <span className="small hint">
           {rules.length === 0
             ? 'No revenue and no upkeep'
-            : `${formatCopper(income - upkeep)} every ${countOf(periodDays, 'day')}${active ? '' : ' · Paused'}`}
+            : `${formatCopper(income - upkeep)} every ${periodText(periodDays)}${active ? '' : ' · Paused'}`}
         </span>
       </p>
       <PropertyPlanEditor

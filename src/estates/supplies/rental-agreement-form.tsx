@@ -1,6 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { periodText, countOf } from '#model/base/text.ts'
+import { periodText } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyRental } from '#model/records/estates/property-rental.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
@@ -98,7 +98,7 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
                 <strong>Paused</strong>: {pause}.
               </>
             ) : (
-              `${tenant || 'The tenant'} pays ${formatCopper(incomeCopper)} every ${countOf(periodDays, 'day')}.`
+              `${tenant || 'The tenant'} pays ${formatCopper(incomeCopper)} every ${periodText(periodDays)}.`
             )}
           </p>
         )}

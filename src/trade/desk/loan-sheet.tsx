@@ -2,7 +2,7 @@ import { removedPurse } from '#model/records/characters/purse.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { loanEnd, splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
@@ -85,7 +85,7 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
 }
 
 function termsText({ rateBps, compound, periodDays, payment, carryDays }: FinanceLoan): string {
-  return `${rateBps / 100}% ${compound ? 'compound' : 'simple'} every ${countOf(periodDays, 'day')} · Installment ${formatCopper(payment)} · ${countOf(carryDays, 'day')} carried`
+  return `${rateBps / 100}% ${compound ? 'compound' : 'simple'} every ${periodText(periodDays)} · Installment ${formatCopper(payment)} · ${countOf(carryDays, 'day')} carried`
 }
 
 type RepaymentProps = Pick<LoanSheetProps, 'loan' | 'isIdle' | 'amount' | 'onType'> & {

@@ -176,7 +176,7 @@ function termsText(loan: FinanceLoan, day: number): string {
   const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
   if (principal + interest === 0) return loanEnd(loan)
   return [
-    `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${countOf(periodDays, 'day')}`,
+    `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${periodText(periodDays)}`,
     payment > 0 && `Scheduled payment ${formatCopper(payment)}`,
     carryDays > 0 && `${countOf(carryDays, 'day')} carried`,
     `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`,

@@ -2,7 +2,7 @@ import { Lock } from 'lucide-react'
 import { Suspense } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { isLinkProviderKind } from '#model/records/places/service-kinds.ts'
@@ -205,7 +205,7 @@ function ProviderLinkSummary({ provider, table }: { provider: ServiceProvider; t
     const { loan } = link
     const terms =
       loan &&
-      `Starting terms: ${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${countOf(loan.periodDays, 'day')}${
+      `Starting terms: ${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${periodText(loan.periodDays)}${
         loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
       }. `
     return (

@@ -1,12 +1,15 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
+import { goneFrom } from '../../base/gone-from.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import { cutText } from '../../base/text.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { isLike } from '../../rules/items/like-lots.ts'
 
 /** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
 export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
@@ -63,6 +66,30 @@ export function nameSchedulesByTheirProperties(after: CampaignTable, { before }:
   if (renamed.size === 0 || !rules.some(nameOf)) return after
   const draft = createDraft(after) as TableDraft
   for (const rule of draft.journal.finance?.rules ?? []) rule.name = nameOf(rule) ?? rule.name
+  return finishDraft(draft) as CampaignTable
+}
+
+/**
+ * A schedule lives on things, not on their lot: once that is gone, it goes on with others like it, or waits for whoever has
+ * them now to give them back.
+ */
+export function keepSchedulesWithTheirGoods(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const rules = after.journal.finance?.rules
+  if (!rules?.length || after.holdings === before.holdings) return after
+  const gone = goneFrom(before.holdings, after.holdings)
+  const { added } = listChange(before.holdings, after.holdings)
+  const heirs = new Map(
+    rules.flatMap(({ id, holdingId, purseId }) => {
+      const was = gone.has(holdingId) && findById(before.holdings, holdingId)
+      if (!was) return []
+      const isSame = (lot: Holding) => isLike({ ...was, purseId: lot.purseId, equipped: lot.equipped }, lot)
+      const heir = after.holdings.find((lot) => lot.purseId === purseId && isSame(lot)) ?? added.find(isSame)
+      return heir ? [[id, heir.id] as const] : []
+    }),
+  )
+  if (heirs.size === 0) return after
+  const draft = createDraft(after) as TableDraft
+  for (const rule of draft.journal.finance?.rules ?? []) rule.holdingId = heirs.get(rule.id) ?? rule.holdingId
   return finishDraft(draft) as CampaignTable
 }
 

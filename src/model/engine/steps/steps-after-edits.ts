@@ -4,6 +4,7 @@ import { endLostAttunements } from './end-lost-attunements.ts'
 import { endOffers } from './end-offers.ts'
 import {
   addressShopsByTheirPlaces,
+  keepSchedulesWithTheirGoods,
   nameNpcsByTheirPurses,
   nameSchedulesByTheirProperties,
   nameTokensByTheirPurses,
@@ -34,6 +35,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
   nameSchedulesByTheirProperties,
+  keepSchedulesWithTheirGoods,
   addressShopsByTheirPlaces,
   forgetOwnWords,
   endOffers,

@@ -2,7 +2,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
-import { countOf, piecesText } from '../../base/text.ts'
+import { piecesText, periodText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { writeNews, writePropertyNews } from '../../commands/write-news.ts'
@@ -105,9 +105,7 @@ function changeLines(
 }
 
 function scheduleText({ active, kind, copper, periodDays }: FinanceRule): string | undefined {
-  return active
-    ? `${kind === 'income' ? '+' : '−'}${formatCopper(copper)} every ${countOf(periodDays, 'day')}`
-    : undefined
+  return active ? `${kind === 'income' ? '+' : '−'}${formatCopper(copper)} every ${periodText(periodDays)}` : undefined
 }
 
 function loanText({ rateBps, payment, periodDays }: FinanceLoan): string | undefined {
@@ -116,7 +114,7 @@ function loanText({ rateBps, payment, periodDays }: FinanceLoan): string | undef
     payment > 0 && `an instalment of ${formatCopper(payment)}`,
   ]
   const terms = parts.filter(Boolean).join(' and ')
-  return terms ? `${terms} every ${countOf(periodDays, 'day')}` : undefined
+  return terms ? `${terms} every ${periodText(periodDays)}` : undefined
 }
 
 /** A ship that was hit, moved or costs more by now. What became of a voyage tells of itself. */

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
@@ -9,7 +11,7 @@ import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { PoolClaim } from '../../records/treasure/loot-claims.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, faction, holding, purse } from '../../testing/campaign.ts'
+import { campaign, dm, faction, holding, purse, shop } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import {
   buildReviewQueue,
@@ -363,4 +365,19 @@ test('an income that lives on something sold waits for the DM, and for nobody el
     buildReviewQueue(table).flatMap(({ kind, what }) => (kind === 'schedule' ? what : []))
   expect(told(start)).toEqual([])
   expect(told({ ...start, holdings: [] })).toEqual(['Income paused: Hire of the mule, 5 sp: what it lives on is gone'])
+  // One of two mules goes, and then the last one is lent and comes back.
+  const steps: readonly [CommandInput, string[]][] = [
+    [{ id: 's', kind: 'sell', shopId: 'shop', holdingId: 'mule', quantity: 1 }, []],
+    [
+      { id: 'lent', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'grey', quantity: 1 },
+      ['Income paused: Hire of the mule, 5 sp: what it lives on belongs to somebody else'],
+    ],
+    [{ id: 'back', kind: 'give', fromId: 'ben', toId: 'ana', copper: 0, holdingId: 'lent-item', quantity: 1 }, []],
+  ]
+  const holdings = ['mule', 'grey'].map((id) => holding({ id, name: 'Mule' }))
+  let table: CampaignTable = { ...start, holdings, shops: [shop()], purses: [purse(), purse({ id: 'ben' })] }
+  for (const [step, paused] of steps) {
+    table = applyCommand(table, dm, step)
+    expect(told(table)).toEqual(paused)
+  }
 })
