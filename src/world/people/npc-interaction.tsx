@@ -8,6 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -19,6 +20,7 @@ import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -43,13 +45,15 @@ export function useNpcTalk(npc: Npc, table: CampaignTable) {
       (seat.role === 'dm' || seat.purseIds.includes(id) || threads.some(({ purseId }) => purseId === id)),
   )
   const [chosenId, choose] = useState('')
-  // Whoever waits for an answer is heard first.
-  const asking = threads.find((thread) => controlsNpc(npc, seat) && unanswered(thread).length > 0)
-  const speaker = findById(speakers, chosenId) ?? findById(speakers, asking?.purseId ?? '') ?? speakers[0]
+  // Whoever waits for an answer is heard first; else the last conversation goes on.
+  const asking = threads.filter((thread) => controlsNpc(npc, seat) && unanswered(thread).length > 0)
+  const lastSaid = ({ messages }: Conversation) => messages.at(-1)?.at ?? 0
+  const thread = asking[0] ?? threads.toSorted((a, b) => lastSaid(b) - lastSaid(a))[0]
+  const speaker = findById(speakers, chosenId) ?? findById(speakers, thread?.purseId ?? '') ?? speakers[0]
   const groups = speaker ? purseStandpoints(table, speaker.id, seat.purseIds) : seatStandpoints(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
   const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npc.id).length > 0
-  return { threads, speakers, speaker, choose, isHere, talks: isHere && (npcTradesAlone(npc) || hasServices) }
+  return { threads, asking, speakers, speaker, choose, isHere, talks: isHere && (npcTradesAlone(npc) || hasServices) }
 }
 
 /** What somebody met on a map has, and the messages with each character. */
@@ -94,7 +98,7 @@ interface NpcMessagesProps {
 /** The messages with the character who speaks. */
 export function NpcMessages({ npc, talk }: NpcMessagesProps) {
   const seat = useSeat()
-  const { threads, speakers, speaker, choose, isHere } = talk
+  const { threads, asking, speakers, speaker, choose, isHere } = talk
   return (
     <>
       {speakers.length > 1 && (
@@ -105,6 +109,16 @@ export function NpcMessages({ npc, talk }: NpcMessagesProps) {
           onChange={choose}
         />
       )}
+      {asking.map(({ purseId }) => {
+        const other = purseId !== speaker?.id && findById(speakers, purseId)
+        return (
+          other && (
+            <Button key={purseId} variant="ghost" className="justify-self-start" onClick={() => choose(purseId)}>
+              {other.name} waits for an answer <span className="arrow">→</span>
+            </Button>
+          )
+        )
+      })}
       {speaker ? (
         <NpcThread
           npc={npc}
@@ -112,6 +126,8 @@ export function NpcMessages({ npc, talk }: NpcMessagesProps) {
           thread={threads.find(({ purseId }) => purseId === speaker.id)}
           isHere={isHere}
           mayAnswer={controlsNpc(npc, seat)}
+          // What is being written goes to nobody else, whoever speaks meanwhile.
+          onWrite={() => choose(speaker.id)}
         />
       ) : (
         <p className="hint">

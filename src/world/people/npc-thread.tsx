@@ -21,10 +21,11 @@ interface NpcThreadProps {
   isHere: boolean
   /** Whether the user speaks for the NPC. */
   mayAnswer: boolean
+  onWrite?: (() => void) | undefined
 }
 
 /** What an NPC and a character have said to each other, and what the user can add. */
-export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThreadProps) {
+export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }: NpcThreadProps) {
   const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
   const isDm = useSeat().role === 'dm'
   const isAsked = thread !== undefined && unanswered(thread).length > 0
@@ -53,6 +54,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
           isAsked={mayAnswer && isAsked}
           isOverheard={!mayAnswer && Boolean(npc.controllerPurseId)}
           speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
+          onWrite={onWrite}
         />
       ) : (
         <p className="hint">
@@ -79,9 +81,11 @@ interface MessageFormProps {
   isOverheard: boolean
   /** Whom the user may speak for; for both, it is mostly the NPC. */
   speaksFor: 'character' | 'npc' | 'both'
+  onWrite?: (() => void) | undefined
 }
 
-function MessageForm({ npcId, npcName, purseId, isAsked, isOverheard, speaksFor }: MessageFormProps) {
+function MessageForm(props: MessageFormProps) {
+  const { npcId, npcName, purseId, isAsked, isOverheard, speaksFor, onWrite } = props
   const edit = useTextDraft({ form: `npc-message/${npcId}/${purseId}`, subject: 'message' })
   const { text } = edit
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
@@ -109,7 +113,10 @@ function MessageForm({ npcId, npcName, purseId, isAsked, isOverheard, speaksFor 
         rows={2}
         maxLength={2000}
         value={text}
-        onChange={edit.write}
+        onChange={(written) => {
+          edit.write(written)
+          onWrite?.()
+        }}
       />
       {speaksFor === 'both' && (
         <CheckboxRow label={`Speak as ${npcName}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />

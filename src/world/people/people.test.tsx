@@ -79,6 +79,31 @@ test('whoever speaks for somebody far away answers a letter to them', async () =
   expect(thread?.messages.at(-1)).toMatchObject({ author: 'npc', text: 'Soon.' })
 })
 
+test('the DM goes on talking to whom they answered, whoever else asks meanwhile', async () => {
+  await open()
+  const hear = async (purseId: string, id: string) => {
+    await changeCampaign(({ journal, ...table }) => {
+      const { world } = journal
+      const letter = { id: `${id}-letter`, author: 'character' as const, at: 2, text: id }
+      const thread = { id: `elm:${purseId}`, npcId: 'elm', purseId, messages: [letter] }
+      const conversations = [thread, ...(world?.conversations ?? []).filter((other) => other.id !== thread.id)]
+      return { ...table, journal: { ...journal, ...(world && { world: { ...world, conversations } }) } }
+    })
+    await act(showNewest)
+  }
+  await hear('ben', 'Who rowed the boat?')
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  for (const text of ['The reeve.', 'Tell nobody.']) {
+    await userEvent.type(await screen.findByLabelText('Message'), text.slice(0, 4))
+    await hear('ana', `Before ${text}`)
+    await userEvent.type(screen.getByLabelText('Message'), text.slice(4))
+    await userEvent.click(screen.getByRole('button', { name: 'Send NPC response' }))
+    await screen.findByText(text, { exact: false, selector: 'li' })
+  }
+  await userEvent.click(screen.getByRole('button', { name: /^Ana waits for an answer/ }))
+  await screen.findByText('Before Tell nobody.', { exact: false })
+})
+
 test('what the DM writes about somebody leaves alone what changes elsewhere, unless they say so', async () => {
   await open()
   await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
