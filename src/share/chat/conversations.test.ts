@@ -24,6 +24,12 @@ test('a conversation whose other side has left stays, with what is written there
     listConversations({ purses, notes: [note] }, dm, written).filter(({ isOver }) => isOver)
   expect(left([])).toMatchObject([{ id: 'wolf', name: 'Wolf' }])
   expect(left(['gone', 'ben'])).toMatchObject([{ id: 'wolf' }, { id: 'gone', name: 'Former character' }])
+  // Before the room has answered, what is open may have its other side still.
+  expect(listConversations({ purses: [], notes: [] }, ana, ['ben'])).toContainEqual({
+    id: 'ben',
+    name: 'Somebody',
+    isOver: false,
+  })
 })
 
 test.each([

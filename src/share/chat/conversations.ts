@@ -25,7 +25,10 @@ export function hasPlayer(purseId: string, seats: readonly Pick<SeatEntry, 'purs
   return seats.length === 0 || seats.some((seat) => seat.purseId === purseId)
 }
 
-/** The conversations of a seat. `written` are those where it has something that isn't sent yet. */
+/**
+ * The conversations of a seat. `written` are those that it has open, or where it has something that isn't sent yet: in none
+ * of them, words that are meant for one alone may come before others.
+ */
 export function listConversations(
   { purses, notes }: Pick<CampaignTable, 'purses' | 'notes'>,
   seat: Reader,
@@ -42,8 +45,11 @@ export function listConversations(
   const known = new Set(open.map(({ id }) => id))
   const threads = notes.filter((note) => canSeeNote(note, seat)).map((note) => noteThreadId(note, seat))
   const over = [...new Set([...threads, ...written])].filter((id) => !known.has(id))
-  const nameOf = (id: string) => purses.find((purse) => purse.id === id)?.name ?? 'Former character'
-  return [...open, ...over.map((id) => ({ id, name: nameOf(id), isOver: true }))]
+  // Until the room has answered, nobody is known to be missing.
+  const isOver = purses.length > 0
+  const nameOf = (id: string) =>
+    purses.find((purse) => purse.id === id)?.name ?? (isOver ? 'Former character' : 'Somebody')
+  return [...open, ...over.map((id) => ({ id, name: nameOf(id), isOver }))]
 }
 
 /**

@@ -36,10 +36,10 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   useEffect(() => void keepValue(openKey, chosen, 'sessionStorage'), [openKey, chosen])
   const field = useRef<HTMLTextAreaElement>(null)
   const written = Object.keys(drafts).filter((id) => drafts[id])
-  const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
+  const held = [chosen, ...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
-    () => listConversations({ purses, notes }, seat, unsent.split('\n').filter(Boolean)),
-    [purses, notes, seat, unsent],
+    () => listConversations({ purses, notes }, seat, held.split('\n').filter(Boolean)),
+    [purses, notes, seat, held],
   )
   const conversation = conversations.find(({ id }) => id === chosen) ?? conversations[0]
   if (!conversation) return null
