@@ -28,9 +28,9 @@ export function runWithContextGuard(action: () => void): void {
 /** Asks once for all that a pane would lose, or the window where it shows one screen. */
 export const confirmPaneClose = (side: PaneSide | undefined): Promise<boolean> => mayGo(openDrafts(side))
 
-/** For what takes the campaign away from every window of the device, and their drafts with it. */
+/** For what takes the campaign away from every window of the device, until the same person is back. */
 export async function confirmInAllWindows(): Promise<boolean> {
-  return (await confirmContextChange()) && confirmInOtherWindows()
+  return (await confirmContextChange()) && confirmInOtherWindows(undefined, true)
 }
 
 /** For a device that somebody else gets: what is kept in the name of whoever wrote it waits for them. */
