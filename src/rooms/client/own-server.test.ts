@@ -75,7 +75,9 @@ test('a server that lost its secret has everybody join again, and its DMs sign i
   await server.close()
   server = await start('b')
   onTestFinished(() => server.close())
-  await expect(dm.run(({ pollRoom }) => pollRoom())).rejects.toThrow('Sign in again to go on in the room.')
+  await expect(dm.run(({ pollRoom }) => pollRoom())).rejects.toThrow(
+    'Sign in again in My account to go on in the room.',
+  )
 })
 
 test('a server that got older data back leaves the DM what was played since', async () => {

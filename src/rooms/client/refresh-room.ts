@@ -149,7 +149,7 @@ const ownCopy = 'This device goes on with a copy of its own: what you change her
 const ownAgain = 'This window goes on with the campaign that you run yourself.'
 const signedOut = 'Your account was signed out everywhere, as after a new password.'
 const recovered = `${signedOut} To go back, sign in again and press “Resume” in My account.`
-const signInAgain = `${signedOut} Sign in again to go on in the room.`
+const signInAgain = `${signedOut} Sign in again in My account to go on in the room.`
 
 /** Recovering an account ends its seats, and its sessions on every device; so does a server that lost its secret. */
 async function hasRecoveredAccount({ role, userId, code }: RoomSeat): Promise<boolean> {

@@ -86,7 +86,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         </p>
       )}
       {warning && <p className="sync-warning">{warning}</p>}
-      {compact && joined && isOnline && error && <p>{error}</p>}
+      {compact && joined && isOnline && <ErrorLine role="status">{error}</ErrorLine>}
       {joined && compact && isStuck && (
         <div className="actions">
           {canEndTurn && <Button onClick={() => run(endTurn)}>Submit changes & end turn</Button>}
