@@ -249,7 +249,10 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const [copy] = await copiesOf(token)
     expect(copy).toMatchObject({ name: 'Tuesdays', campaign_key: `room:${dm.code}`, shared_recovery: true })
     const payload = await payloadOf(token, copy?.id ?? '')
-    expect((await parseCampaignBackup(payload)).campaignRecovery).toMatchObject({ rolls: [{ characterId: 'ana' }] })
+    expect(await parseCampaignBackup(payload)).toMatchObject({
+      campaignName: 'Tuesdays',
+      campaignRecovery: { rolls: [{ characterId: 'ana' }] },
+    })
     expect(payload.mapAssets).toBeUndefined()
 
     const restore = (requestKey: string) => server.ask('restore-backup', { token, body: { id: copy?.id, requestKey } })

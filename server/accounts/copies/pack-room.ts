@@ -38,12 +38,25 @@ interface PackedRoom {
   media: readonly NamedFile[]
 }
 
-/** The room and the seat of whoever runs it. */
-async function openRoom(db: Kysely<Schema>, code: string, seatId: string): Promise<{ room: StoredRoom; seat: Seat }> {
+interface OpenRoom {
+  room: StoredRoom
+  /** Of whoever runs it. */
+  seat: Seat
+  /** What they call it; empty where nobody named it. */
+  campaignName: string
+}
+
+async function openRoom(db: Kysely<Schema>, code: string, seatId: string): Promise<OpenRoom> {
   const room = await new OpenRooms(db).read(code, 0)
   const seat = room.seats.find(({ id }) => id === seatId)
   if (!seat) throw new Error('A seat is gone.')
-  return { room, seat }
+  const listed = await db
+    .selectFrom('membership')
+    .select('name')
+    .where('userId', '=', seat.userId)
+    .where('code', '=', code)
+    .executeTakeFirst()
+  return { room, seat, campaignName: listed?.name || room.campaignName }
 }
 
 /** The whole campaign with the files of its maps. */
@@ -68,24 +81,18 @@ export async function copyRoom(
   db: Kysely<Schema>,
   { code, seatId, ...copy }: NewCopy & { code: string; seatId: string },
 ): Promise<{ id: string; media: readonly NamedFile[]; playMark: string }> {
-  const { room, seat } = await openRoom(db, code, seatId)
-  const recovery = await readRecovery(db, { room, seat })
-  const { packed, media } = await packRoom(db, { room, seat }, { recovery })
+  const opened = await openRoom(db, code, seatId)
+  const recovery = await readRecovery(db, opened)
+  const { packed, media } = await packRoom(db, opened, { recovery })
   await copyMedia(db, { from: code, to: mediaOwner(copy.userId) }, media)
-  const listed = await db
-    .selectFrom('membership')
-    .select('name')
-    .where('userId', '=', copy.userId)
-    .where('code', '=', code)
-    .executeTakeFirst()
-  const name = listed?.name || room.campaignName || sharedCampaignLabel(code)
+  const name = opened.campaignName || sharedCampaignLabel(code)
   const id = await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed)
   return { id, media, playMark: copiedPlayMark(recovery) }
 }
 
 async function packRoom(
   db: Kysely<Schema>,
-  { room, seat }: { room: StoredRoom; seat: Seat },
+  { room, seat, campaignName }: OpenRoom,
   { recovery, encounters = [] }: { recovery?: RoomRecovery; encounters?: readonly RoomEncounter[] },
 ): Promise<PackedRoom> {
   const { table, encounters: localEncounters } = campaignOnDevice(viewOf(room, seat), encounters)
@@ -124,7 +131,8 @@ async function packRoom(
   }
   async function* whole() {
     const head = { kind: 'velto', version: 2, exportedAt: Date.now(), appVersion, books: [], articles: [], lexicon: [] }
-    const rest = { ...head, ...lists, localEncounters, settings: realm, campaignRecovery: recovery }
+    const named = { ...head, ...(campaignName && { campaignName }) }
+    const rest = { ...named, ...lists, localEncounters, settings: realm, campaignRecovery: recovery }
     yield `{"payload":${opened(rest)}"journal":${opened(sections)}"reports":[`
     yield* joined('', sessions(), ']}')
     if (!recovery && media.size > 0) yield* joined(',"mapAssets":[', files(), ']')
