@@ -14,7 +14,8 @@ export interface SeatProof {
 /**
  * A room that is made anew, or by the next DM, has its campaign from a DM's device, which never gets what players write for
  * themselves alone. So whoever takes a seat brings along what they wrote as the same character in other rooms, also in one
- * that still runs: an account by itself, and a guest with the secrets of the seats there.
+ * that still runs: an account by itself, and a guest with the secrets of the seats there. Where that room goes on beside
+ * this one, they are two groups' campaigns, and what is written there from then on stays there.
  */
 export async function withOwnNotes(
   transaction: Transaction<Schema>,
@@ -29,6 +30,7 @@ export async function withOwnNotes(
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
     .selectAll('seat')
+    .select('room.closed')
     .where((is) => is.or([is('seat.userId', '=', userId), is('seat.id', 'in', proof.shown)]))
     .where('seat.purseId', '=', purseId)
     .where('seat.code', '!=', room.code)
@@ -37,7 +39,8 @@ export async function withOwnNotes(
   const { journal } = room.table
   const entries = new Map(journal.entries?.map((entry) => [entry.id, entry]))
   const { size } = entries
-  for (const { id, code } of seats.filter(proof.isOwn)) {
+  const begun = Math.min(...room.seats.map(({ since }) => since))
+  for (const { id, code, closed } of seats.filter(proof.isOwn)) {
     const rows = await transaction
       .selectFrom('campaignRecord')
       .select('body')
@@ -48,7 +51,8 @@ export async function withOwnNotes(
     const notes = rows.map(({ body }) => JSON.parse(body) as JournalEntry)
     // A seat that is still taken has its name in none of them yet.
     const own = notes.filter(
-      ({ visibility, authorId, seatId: owner = authorId }) => visibility === 'player' && owner === id,
+      ({ visibility, authorId, seatId: owner = authorId, at }) =>
+        visibility === 'player' && owner === id && (closed || at < begun),
     )
     for (const note of own) if (!entries.has(note.id)) entries.set(note.id, { ...note, seatId })
   }

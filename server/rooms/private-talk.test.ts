@@ -121,6 +121,7 @@ test.each(['a guest', 'an account'])(
     const ana = await join(server, dm, 'ana', {}, token)
     await note(ana, 'The DM cheats.')
     const next = await host(server, await readWhole(server, dm))
+    await note(ana, 'Only here.')
     const guess = await join(server, next, 'ana', { earlier: `${ana.seatId}.guess` })
     expect(await privately(guess)).toEqual([])
     await release(false)(next, guess)
