@@ -43,7 +43,7 @@ function followSheet(id: string) {
     id,
     read: () => read.detail?.body,
     refresh,
-    savedText: 'Character saved to your account.',
+    savedText: id.startsWith('campaign:') ? 'Character saved to its campaign.' : 'Character saved to your account.',
     isOfCampaign: false,
     isLocked(change) {
       const { campaign, body: sheet } = read.detail ?? {}

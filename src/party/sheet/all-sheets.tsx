@@ -8,7 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isInParty, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { matcher } from '#model/base/search.ts'
-import { libraryCampaignName } from '#rooms/campaign-names.ts'
+import { campaignsToldApart } from '#rooms/campaign-names.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { sheetHref } from '#shell/links/anchors.ts'
@@ -131,7 +131,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
                       value: '',
                       label: device?.name ?? 'This campaign',
                     },
-                    ...hosted.map((campaign) => ({ value: campaign.code, label: libraryCampaignName(campaign) })),
+                    ...campaignsToldApart(hosted),
                   ]}
                   value={code}
                   onChange={setChosen}

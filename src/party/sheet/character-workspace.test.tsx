@@ -137,14 +137,22 @@ test('where somebody has no seat, the account’s character who plays comes befo
   })
   const campaigns = [{ code: 'ABCD', name: 'Friday', role: 'player', purses: [] }]
   const characters = [character('Copy', ''), character('Mira', 'ABCD')]
+  const { coins } = purse({})
+  const played = { code: 'ABCD', role: 'player', permissions: {}, coins, holdings: [], rests: {} }
+  const detail = {
+    ...characters[1],
+    body: blankCharacterSheet(),
+    editable: true,
+    assignmentError: '',
+    campaign: played,
+  }
   vi.stubGlobal('fetch', async (url: string) =>
-    url.endsWith('/sheets')
-      ? Response.json({ userId: 'kim', campaigns, characters })
-      : Response.json({ error: 'Not now.' }, { status: 503 }),
+    Response.json(url.endsWith('/sheets') ? { userId: 'kim', campaigns, characters } : detail),
   )
   onTestFinished(() => void vi.unstubAllGlobals())
   await visit('/characters', () => screen.findByRole('option', { name: 'Copy' }))
   expect(screen.getByLabelText<HTMLSelectElement>('Choose character').value).toBe('Mira')
+  await screen.findByText('Friday · LEVEL 1 · 2014')
 })
 
 test('the account’s character that the address names takes its place once the account is known', async () => {

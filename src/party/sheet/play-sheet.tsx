@@ -7,6 +7,8 @@ import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { copyText } from '#platform/copy-text.ts'
+import { campaignsToldApart } from '#rooms/campaign-names.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -32,6 +34,8 @@ import './sheet.css'
 
 interface SheetViewProps {
   open: OpenSheet
+  /** The campaign that the character plays in, if it isn't the open one. */
+  elsewhere?: string | undefined
   /** What is wrong with where the character plays; it can't roll then. */
   alert?: string
   /** Mends that. */
@@ -47,7 +51,7 @@ const importedText =
   'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved, and what is carried stays.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
-function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
+function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
   // A new character is named before anything else.
   const [isUnnamed] = useState(isEditable && open.mayChange('name') && sheet.name === unnamedCharacter)
@@ -120,6 +124,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
     <SheetRolls>
       <RollingContext value={rolling}>
         <SheetHead
+          elsewhere={elsewhere}
           crumbs={crumbs}
           name={sheet.name}
           portrait={sheet.portrait}
@@ -307,7 +312,8 @@ function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
         )}
       </div>
     )
-  const { assignmentError } = detail
+  const { assignmentError, campaign } = detail
+  const playedIn = campaign && findById(campaignsToldApart(campaigns), campaign.code)
   return (
     <>
       {fault && (
@@ -318,6 +324,7 @@ function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
       <SheetView
         {...rest}
         open={open}
+        elsewhere={playedIn?.name}
         alert={assignmentError && `${assignmentError} Unassign the character to continue standalone play.`}
         alertAction={<UnassignButton detail={detail} device={device} />}
         assignment={

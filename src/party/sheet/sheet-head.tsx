@@ -18,6 +18,8 @@ const lockText =
 type Shown = 'name' | 'portrait' | 'level' | 'xp' | 'milestoneLevel' | 'edition' | 'species' | 'classes' | 'background'
 
 interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
+  /** Where the character plays, if that isn't the open campaign: another one may have a namesake. */
+  elsewhere: string | undefined
   /** Leads back to where the screen belongs. */
   crumbs: ReactNode
   isEditable: boolean
@@ -35,7 +37,7 @@ interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
 
 /** Who it is. */
 export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
-  const { crumbs, name, portrait, level, edition, species, classes, background } = props
+  const { elsewhere, crumbs, name, portrait, level, edition, species, classes, background } = props
   const { isEditable, isLocked, isBlank, canEditLevel, mode, status, onMode, onLevel, onTools } = props
   const about = [species, classes, background].filter(Boolean).join(' · ')
   // The icon is enough for whoever only plays, unless there is nothing to play from.
@@ -51,7 +53,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
           </span>
           <div>
             <p className="caps hint">
-              LEVEL {level} · {edition}
+              {elsewhere && `${elsewhere} · `}LEVEL {level} · {edition}
             </p>
             <h2 className="title">{name}</h2>
             <p className={clsx('small hint', about && 'bearer-about')}>
