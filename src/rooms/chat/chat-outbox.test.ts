@@ -98,6 +98,15 @@ test('two windows keep each other’s messages, until they have arrived', async 
   expect(storedIds(scope).toSorted()).toEqual(['b', 'c'])
   other.dropFromOutboxes(() => true)
   expect(storedIds(scope)).toEqual(['c'])
+
+  // A third one is in another room.
+  const elsewhere = { ...scope, code: 'AAAA' }
+  const third = await openWindow()
+  third.restoreAccountOutboxes('ann')
+  expect(third.listChatRecoveries('ann', elsewhere)).toEqual([{ scope, messages: 1, drafts: 0 }])
+  one.dropFromOutboxes(() => true)
+  third.followKeptOutbox(keyOf(scope), elsewhere)
+  expect(third.listChatRecoveries('ann', elsewhere)).toEqual([])
 })
 
 test('from one session to the next, all that a seat wrote comes along, on the device too', async () => {

@@ -234,6 +234,15 @@ export function restoreAccountOutboxes(accountId: string): number {
   return unreadable.size - before
 }
 
+/** Another window changed a copy: what it has sent in a room that this one isn't in needs no recovery here. */
+export function followKeptOutbox(key: string | null, current: ChatScope): void {
+  for (const { scope, outbox } of Array.from(states.values())) {
+    if (outbox.length === 0 || copyKey(scope) !== key || isSameSeat(scope, current)) continue
+    const kept = new Set(readCopy(copyKey(scope)).map(({ command }) => command.id))
+    change(scope, { outbox: outbox.filter(({ command }) => kept.has(command.id)) })
+  }
+}
+
 /*
  * From one session to the next
  */

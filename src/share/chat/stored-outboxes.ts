@@ -1,7 +1,13 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { type ChatScope, loadStoredOutbox, migrateChatScopes, restoreAccountOutboxes } from '#rooms/chat/chat-outbox.ts'
+import {
+  type ChatScope,
+  followKeptOutbox,
+  loadStoredOutbox,
+  migrateChatScopes,
+  restoreAccountOutboxes,
+} from '#rooms/chat/chat-outbox.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { confirmShown, resumeSending } from './send-message.ts'
@@ -21,6 +27,11 @@ export function useStoredOutboxes(scope: ChatScope): void {
     if (restoreAccountOutboxes(accountId) > 0)
       toast.error('Some saved message copies could not be read. Their device files are preserved.')
   }, [accountId])
+  useEffect(() => {
+    const follow = ({ key }: StorageEvent) => followKeptOutbox(key, scope)
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [scope])
   useEffect(() => {
     if (!joined) return
     migrateChatScopes(scope)
