@@ -6,6 +6,7 @@ import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { givenCampaignName, renameCampaign } from '#storage/device/campaign-registry.ts'
+import { followMessages } from '#storage/device/message-notices.ts'
 import { isLockedSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -52,6 +53,8 @@ export async function replaceCampaign(backup: unknown): Promise<void> {
   takeOverName(backup)
   // Older files lack some of what a campaign has by now.
   await ensureDeviceCampaignReady()
+  // An earlier copy brings back messages that are no news.
+  followMessages(undefined)
   publishTable(await readCampaign())
 }
 
