@@ -5,6 +5,7 @@ import { z } from '#model/base/schema.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
 import { sentPingSchema } from '../maps/map-ping.ts'
+import { otherVersion } from '../app-version.ts'
 import { open5eQuerySchema } from '../open-rules/open5e-search.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
@@ -15,8 +16,6 @@ export const sectionHashLimit = 4000
 const code = z.string().max(12)
 const sessionId = z.string().max(150).optional()
 const hashes = z.array(z.string().max(64)).max(sectionHashLimit)
-
-export const otherVersion = 'This page is of another version than its server. Reload the page, then try again.'
 
 /** Pages and their server are of one version, but for a page that was open all night. */
 const protocol = (...known: number[]) => z.literal(known, otherVersion)

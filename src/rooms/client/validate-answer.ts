@@ -1,5 +1,5 @@
 import { type RoomResponse, type UnchangedResponse, unchangedProtocol } from '#contract/rooms/room-answers.ts'
-import { otherVersion } from '#contract/rooms/room-inputs.ts'
+import { otherVersion } from '#contract/app-version.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'

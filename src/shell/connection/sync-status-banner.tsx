@@ -5,8 +5,10 @@ import { clsx } from 'clsx'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { otherVersion } from '#contract/app-version.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { onePress } from '#platform/one-press.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useBetweenTaps } from '#platform/use-between-taps.ts'
@@ -89,6 +91,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       {compact && joined && isOnline && <ErrorLine role="status">{error}</ErrorLine>}
       {joined && compact && isStuck && (
         <div className="actions">
+          <ReloadButton />
           {canEndTurn && <Button onClick={() => run(endTurn)}>Submit changes & end turn</Button>}
           {canRetry && (
             <Button variant="secondary" onClick={() => run((tools) => tools.submitPending())}>
@@ -109,6 +112,11 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       )}
     </aside>
   )
+}
+
+/** The browser's own is missing where the application was opened from a phone's home screen. */
+function ReloadButton() {
+  return useRoomState().error === otherVersion && <Button onClick={reloadWithResume}>Reload the page</Button>
 }
 
 /** On a phone, all that shows until somebody wants to know more. */
@@ -276,6 +284,7 @@ function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed:
   }
   return (
     <div className="actions">
+      <ReloadButton />
       {canRetry && <Button onClick={() => run((room) => room.submitPending())}>Retry</Button>}
       <Button variant="secondary" onClick={() => run((room) => room.exportPendingActions())}>
         Export pending actions
