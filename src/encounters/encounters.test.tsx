@@ -542,9 +542,9 @@ test('a refused value stays to be mended, and the loot is worth what it was', as
   }
 })
 
-test('each missing step of a transfer leads to its field, and experience chosen once outlasts another tab', async () => {
+test('each missing step of a transfer leads to its field, and experience chosen once outlasts other tabs and fights', async () => {
   await open(
-    [{ loot: [loot], combatants: [{ ...newCustomEnemy('goblin'), xp: 100 }] }],
+    [{ name: 'Duel' }, { name: 'Ambush', loot: [loot], combatants: [{ ...newCustomEnemy('goblin'), xp: 100 }] }],
     campaign({ purses: [purse()] }),
   )
   await press('Conclude & review loot')
@@ -561,7 +561,10 @@ test('each missing step of a transfer leads to its field, and experience chosen 
   await userEvent.selectOptions(recipient, 'ana')
   await press('No XP')
   await goTo('Battle tracker')
-  await goTo('Loot & rewards')
+  await press(/^Duel/)
+  await screen.findByRole('heading', { name: 'Duel' })
+  await press(/^Ambush/)
+  await screen.findByRole('heading', { name: 'Ambush' })
   // The value from before the typing holds, which nobody may have wanted to save or to give.
   const value = screen.getByLabelText('Value each (gp)')
   await userEvent.clear(value)

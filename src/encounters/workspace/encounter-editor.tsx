@@ -11,6 +11,8 @@ import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { draftKeeper } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -96,7 +98,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
     showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
-  const [xp, setXp] = useState<Partial<XpChoice>>({})
+  const [xp, setXp] = useXpChoice(id, status === 'awarded')
   const [newId, setNewId] = useState<string>()
   const [soughtId, setSoughtId] = useState(props.soughtId)
   const [search, setSearch] = useState(blankSearch)
@@ -228,7 +230,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             encounter={encounter}
             isLocked={isLocked}
             xp={xp}
-            setXp={(next) => setXp((now) => ({ ...now, ...next }))}
+            setXp={setXp}
             onRename={() => showTab('build')}
             onSaved={onSaved}
           />
@@ -237,6 +239,25 @@ function LoadedEncounter(props: LoadedEncounterProps) {
       </div>
     </>
   )
+}
+
+/** What the DM chose of the experience. No save takes it along, so it waits on the device until it is given. */
+function useXpChoice(id: string, isGiven: boolean) {
+  const [keeper] = useState(() => draftKeeper(campaignDraftPlace(), `experience/${id}`))
+  const [choice, setChoice] = useState<Partial<XpChoice>>({})
+  useEffect(() => {
+    void keeper.find().then((found) => setChoice((now) => ({ ...found?.is, ...now })))
+    const close = keeper.open()
+    return () => {
+      keeper.wait?.()
+      close()
+    }
+  }, [keeper])
+  useEffect(() => {
+    if (!isGiven && Object.keys(choice).length > 0) keeper.keep({}, choice)
+    else keeper.forget()
+  }, [keeper, isGiven, choice])
+  return [choice, (next: Partial<XpChoice>) => setChoice((now) => ({ ...now, ...next }))] as const
 }
 
 /** Where the list stands above the encounter, and not beside it. */
