@@ -1,5 +1,4 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
-import { goneFrom } from '../../base/gone-from.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import { cutText } from '../../base/text.ts'
@@ -70,26 +69,25 @@ export function nameSchedulesByTheirProperties(after: CampaignTable, { before }:
 }
 
 /**
- * A schedule lives on things, not on their lot: once that is gone, it goes on with others like it, or waits for whoever has
- * them now to give them back.
+ * A schedule lives on things, not on their lot: where its owner no longer has that, it goes on with others like it, or waits
+ * for whoever has them now to give them back.
  */
 export function keepSchedulesWithTheirGoods(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const rules = after.journal.finance?.rules
   if (!rules?.length || after.holdings === before.holdings) return after
-  const gone = goneFrom(before.holdings, after.holdings)
-  const { added } = listChange(before.holdings, after.holdings)
-  const heirs = new Map(
-    rules.flatMap(({ id, holdingId, purseId }) => {
-      const was = gone.has(holdingId) && findById(before.holdings, holdingId)
-      if (!was) return []
-      const isSame = (lot: Holding) => isLike({ ...was, purseId: lot.purseId, equipped: lot.equipped }, lot)
-      const heir = after.holdings.find((lot) => lot.purseId === purseId && isSame(lot)) ?? added.find(isSame)
-      return heir ? [[id, heir.id] as const] : []
-    }),
-  )
-  if (heirs.size === 0) return after
+  const heirOf = ({ holdingId, purseId }: FinanceRule) => {
+    const lot = findById(after.holdings, holdingId)
+    const known = lot ?? findById(before.holdings, holdingId)
+    if (!known || lot?.purseId === purseId) return undefined
+    const isSame = (each: Holding) => isLike({ ...known, purseId: each.purseId, equipped: each.equipped }, each)
+    const own = after.holdings.find((each) => each.purseId === purseId && isSame(each))
+    return own ?? (lot ? undefined : listChange(before.holdings, after.holdings).added.find(isSame))
+  }
+  const heirs = rules.map((rule) => heirOf(rule)?.id)
+  if (!heirs.some(Boolean)) return after
   const draft = createDraft(after) as TableDraft
-  for (const rule of draft.journal.finance?.rules ?? []) rule.holdingId = heirs.get(rule.id) ?? rule.holdingId
+  for (const [place, rule] of draft.journal.finance?.rules.entries() ?? [])
+    rule.holdingId = heirs[place] ?? rule.holdingId
   return finishDraft(draft) as CampaignTable
 }
 

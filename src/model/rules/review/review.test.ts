@@ -365,16 +365,16 @@ test('an income that lives on something sold waits for the DM, and for nobody el
     buildReviewQueue(table).flatMap(({ kind, what }) => (kind === 'schedule' ? what : []))
   expect(told(start)).toEqual([])
   expect(told({ ...start, holdings: [] })).toEqual(['Income paused: Hire of the mule, 5 sp: what it lives on is gone'])
-  // One of two mules goes, and then the last one is lent and comes back.
+  // One of three mules goes, then the others are lent, and one comes back.
+  const lend = (id: string, holdingId: string, fromId = 'ana', toId = 'ben') =>
+    ({ id, kind: 'give', fromId, toId, copper: 0, holdingId, quantity: 1 }) satisfies CommandInput
   const steps: readonly [CommandInput, string[]][] = [
     [{ id: 's', kind: 'sell', shopId: 'shop', holdingId: 'mule', quantity: 1 }, []],
-    [
-      { id: 'lent', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'grey', quantity: 1 },
-      ['Income paused: Hire of the mule, 5 sp: what it lives on belongs to somebody else'],
-    ],
-    [{ id: 'back', kind: 'give', fromId: 'ben', toId: 'ana', copper: 0, holdingId: 'lent-item', quantity: 1 }, []],
+    [lend('a', 'grey'), []],
+    [lend('b', 'dun'), ['Income paused: Hire of the mule, 5 sp: what it lives on belongs to somebody else']],
+    [lend('c', 'a-item', 'ben', 'ana'), []],
   ]
-  const holdings = ['mule', 'grey'].map((id) => holding({ id, name: 'Mule' }))
+  const holdings = ['mule', 'grey', 'dun'].map((id) => holding({ id, name: 'Mule' }))
   let table: CampaignTable = { ...start, holdings, shops: [shop()], purses: [purse(), purse({ id: 'ben' })] }
   for (const [step, paused] of steps) {
     table = applyCommand(table, dm, step)
