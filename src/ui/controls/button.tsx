@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, MouseEvent } from 'react'
+import { Children, type ComponentPropsWithRef, type MouseEvent, type ReactNode } from 'react'
 import { clsx } from 'clsx'
 import { Trash2 } from 'lucide-react'
 import { toast } from '#platform/toasts.ts'
@@ -28,6 +28,12 @@ export function buttonClass(variant: ButtonVariant = 'primary', className?: stri
   return clsx('btn', looks[variant], className)
 }
 
+/** With a name in it, a button may say more than a phone is wide: only then it takes two lines. */
+const isLong = (children: ReactNode) =>
+  Children.toArray(children)
+    .filter((child) => typeof child === 'string')
+    .join('').length > 32
+
 /** Sends no form unless its type says so. */
 export function Button({ variant, tone, type = 'button', className, offBecause, children, ...rest }: ButtonProps) {
   const off = offBecause !== undefined && {
@@ -40,7 +46,13 @@ export function Button({ variant, tone, type = 'button', className, offBecause, 
     },
   }
   return (
-    <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest} {...off}>
+    <button
+      type={type}
+      data-tone={tone}
+      className={buttonClass(variant, clsx(isLong(children) && 'btn--long', className))}
+      {...rest}
+      {...off}
+    >
       {variant === 'remove' ? (
         <>
           <Trash2 className="ico" aria-hidden />
