@@ -130,17 +130,19 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
 
 test.each([
   ['personal', 'Saved to your profile'],
-  ['ABCD', 'Saved to the campaign'],
+  ['ABCD', 'Saved to Saltmarsh'],
 ])('an encounter kept in %s says where it is saved', async (code, expected) => {
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))
   const row = { id: 'ford', code, name: 'The ford', status: 'draft', updated_at: 0 }
   const detail = { ...row, revision: 0, body: { ...newEncounter(), name: row.name }, purses: [], rolls: [] }
   vi.stubGlobal('fetch', async (address: string) =>
-    Response.json(address.endsWith('/encounters') ? { campaigns: [{ code, name: code }], encounters: [row] } : detail),
+    Response.json(
+      address.endsWith('/encounters') ? { campaigns: [{ code, name: 'Saltmarsh' }], encounters: [row] } : detail,
+    ),
   )
   await open([])
-  await screen.findByRole('option', { name: new RegExp(code) })
+  await screen.findByRole('option', { name: /^Saltmarsh/ })
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Save in' }), code)
   await press(/^The ford/)
   await screen.findByText(expected)

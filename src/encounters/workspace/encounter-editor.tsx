@@ -35,6 +35,8 @@ import { type EncounterFile, encounterFileName } from './encounter-file.ts'
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>
   id: string
+  /** The campaign that it belongs to, if that isn't the open one: there its loot goes. */
+  elsewhere?: string | undefined
   /** Whoever opened it wants to see its loot. */
   showsLoot?: boolean
   /** The address asks for it: whoever goes by keyboard goes on there. */
@@ -80,7 +82,7 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
 
 interface LoadedEncounterProps extends Pick<
   EncounterEditorProps,
-  'onSaved' | 'onDuplicate' | 'onPutBack' | 'onRemove' | 'showsLoot' | 'isAddressed' | 'soughtId'
+  'elsewhere' | 'onSaved' | 'onDuplicate' | 'onPutBack' | 'onRemove' | 'showsLoot' | 'isAddressed' | 'soughtId'
 > {
   part: RefObject<HTMLElement | null>
   open: OpenEncounter
@@ -124,7 +126,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
       <header className="encounter-head">
         <p className="caps hint">{status === 'review' ? 'Ready for loot review' : status}</p>
         <h2 className="title">{encounter.name}</h2>
-        <Standing open={open} isLocked={isLocked} />
+        <Standing open={open} elsewhere={props.elsewhere} isLocked={isLocked} />
       </header>
       {!isLocked && (
         <Keep
@@ -267,7 +269,11 @@ function bringToTop(part: HTMLElement | null): void {
 }
 
 /** How much of it is saved, and what that keeps from happening. */
-function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
+function Standing({
+  open,
+  elsewhere,
+  isLocked,
+}: Pick<LoadedEncounterProps, 'open' | 'elsewhere'> & { isLocked: boolean }) {
   const { id, isDirty, isGone, saved, notice } = open
   const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
@@ -276,7 +282,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       ? 'Saved on this device'
       : saved?.code === 'personal'
         ? 'Saved to your profile'
-        : 'Saved to the campaign'
+        : `Saved to ${elsewhere ?? 'the campaign'}`
   if (isGone) return null
   return (
     <div className="encounter-standing small">

@@ -10,11 +10,13 @@ import { campaignOfEncounter } from '#ledger/encounters/encounter-keeper.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { campaignsToldApart } from '#rooms/campaign-names.ts'
 import { useAction } from '#shell/use-action.ts'
 import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -76,6 +78,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const editor = useRef<OpenEncounter>(null)
   const navigate = useNavigate()
+  const isElsewhere = code !== roomCode && !(code in placeHints)
+  const elsewhere = isElsewhere ? findById(campaignsToldApart(list?.campaigns ?? []), code) : undefined
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
 
   const show = async (encounter: string | undefined) => {
@@ -213,6 +217,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           key={shownId}
           ref={editor}
           id={shownId}
+          elsewhere={elsewhere?.name}
           showsLoot={address.review === '1'}
           isAddressed={isAddressed}
           soughtId={soughtId}
