@@ -8,9 +8,10 @@ import { archivePlay } from '#model/commands/finance/archive-play.ts'
 import { runCommand as runInModel } from '#model/engine/apply-command.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
-import { getRoomState } from '#rooms/room-state-store.ts'
+import { getRoomState, publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { draftKey } from '#storage/device/kept-drafts.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -105,6 +106,21 @@ test('what comes between sessions is tried again by itself', async () => {
   await screen.findByText('The session has ended. It is sent by itself when the DM resumes play.')
   const before = asked
   await waitFor(() => expect(asked).toBeGreaterThan(before))
+})
+
+test('what a tab that was closed without a line had to send goes out once the line is back', async () => {
+  const told: string[] = []
+  await openChat((body) => {
+    told.push(body)
+    return Response.json({ message: 'Choose a recipient.' }, { status: 400 })
+  })
+  act(() => publishRoomState({ joined: true, lastSync: 1, code: 'K7MQ2P', seatId: 'dm' }))
+  onTestFinished(publishNoRoom)
+  act(() => void window.dispatchEvent(new Event('offline')))
+  const command = { kind: 'message', id: 'left', to: 'party', purseId: '', text: 'I have the rope.' }
+  keepValue(draftKey('K7MQ2P/dm', 'outbox'), JSON.stringify([{ command, thread: 'party', at: 1, status: 'waiting' }]))
+  act(() => void window.dispatchEvent(new Event('online')))
+  await waitFor(() => expect(told.join()).toContain('I have the rope.'))
 })
 
 test('a half-written message is there again after the page has ended', async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import {
   type ChatScope,
   followKeptOutbox,
@@ -18,10 +19,14 @@ export function useChatScope(): ChatScope {
   return useMemo(() => ({ accountId, code, seatId, sessionId }), [accountId, code, seatId, sessionId])
 }
 
-/** Brings back what was written here before the page was loaded, and has the device keep what follows. */
+/**
+ * Brings back what was written here before the page was loaded, and has the device keep what follows. Each time the line is
+ * back, it looks again: a tab may have been closed meanwhile that had something to send.
+ */
 export function useStoredOutboxes(scope: ChatScope): void {
-  const { joined, lastSync } = useRoomState()
-  const isConfirmed = lastSync > 0
+  const { joined, lastSync, error } = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isReached = lastSync > 0 && error === '' && isOnline
   const { accountId } = scope
   useEffect(() => {
     if (restoreAccountOutboxes(accountId) > 0)
@@ -44,7 +49,7 @@ export function useStoredOutboxes(scope: ChatScope): void {
     }
     confirmShown()
     resumeSending()
-  }, [scope, accountId, joined, isConfirmed])
+  }, [scope, accountId, joined, isReached])
 }
 
 /** Sends what waited when the page was left, whatever screen is open now. */
