@@ -90,9 +90,20 @@ function cellsOf(text: string): string[][] | undefined {
   return isTable ? table : undefined
 }
 
+/** Above messages that are copied out of a chat: "Dana — Today at 7:04 PM", or in three lines; "Bruna, [12.03.2026 19:04]". */
+const chatHead =
+  /^.{1,40}(?:\s{1,9}—\s{1,9}|, \[)(?:[\d./-]+,? |\p{L}+ \p{L}{1,3} )?\d{1,2}:\d\d(?:\s?[ap]m)?\]?\r?\n/gimu
+
+const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData('text/plain').search(chatHead) >= 0
+
 /** What is pasted, without what only makes it look like a list or a table. */
 function plainText(event: ClipboardEvent): string {
-  const text = event.clipboardData.getData('text/plain').trimEnd().replaceAll(/\r\n?/g, '\n').replaceAll('**', '')
+  const text = event.clipboardData
+    .getData('text/plain')
+    .trimEnd()
+    .replaceAll(/\r\n?/g, '\n')
+    .replaceAll('**', '')
+    .replaceAll(chatHead, '')
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
   const bare = text.includes('|') ? text.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : text
   const lines = bare.split('\n').filter((line) => line.trim())
@@ -110,7 +121,8 @@ function plainText(event: ClipboardEvent): string {
  */
 export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
   const text = plainText(event)
-  if (!/\t|\n./.test(text.trimStart())) return undefined
+  // One message of a chat is one line by now, which the field alone would get with its head.
+  if (!/\t|\n./.test(text.trimStart()) && !hasChatHead(event)) return undefined
   event.preventDefault()
   const rows = cellsOf(text)
   if (!rows) {
