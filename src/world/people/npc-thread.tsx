@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -8,6 +9,7 @@ import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -24,15 +26,26 @@ interface NpcThreadProps {
   onWrite?: (() => void) | undefined
 }
 
+/** As many as a phone shows above the field for the next one. */
+const latest = 8
+
 /** What an NPC and a character have said to each other, and what the user can add. */
 export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }: NpcThreadProps) {
   const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
   const isDm = useSeat().role === 'dm'
+  const [isWhole, setWhole] = useState(false)
+  const messages = thread?.messages ?? []
   const isAsked = thread !== undefined && unanswered(thread).length > 0
+  const earlier = Math.max(messages.length - latest, 0)
   return (
     <>
+      {earlier > 0 && (
+        <Button variant="ghost" className="justify-self-start" onClick={() => setWhole(!isWhole)}>
+          {isWhole ? 'Show only the latest' : `Show ${countOf(earlier, 'earlier message')}`}
+        </Button>
+      )}
       <ul className="people-thread">
-        {thread?.messages.map(({ id, author, text }) => (
+        {messages.slice(isWhole ? 0 : earlier).map(({ id, author, text }) => (
           <li key={id}>
             <strong>{author === 'npc' ? npc.name : character.name}:</strong> {text}
             {isRumour({ id }) && (

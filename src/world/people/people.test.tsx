@@ -23,7 +23,7 @@ const messages = [
 ]
 
 /** Ana once bought a rumour from Elm, whom Ben or the DM speaks for, and wrote to him far away. */
-async function open(purseId?: string) {
+async function open(purseId?: string, earlier: typeof messages = []) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
     serviceTown({
@@ -32,7 +32,7 @@ async function open(purseId?: string) {
         person('elm', { locationId: 'mill', controllerPurseId: purseId ? 'ben' : null }),
         person('maro', { barterAllowed: false }),
       ],
-      world: { conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }] },
+      world: { conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages: [...earlier, ...messages] }] },
     }),
   )
   if (purseId) setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
@@ -56,6 +56,18 @@ test('what was heard and written stays readable far away, but only a visit lets 
   screen.getByText('Come home.', { exact: false })
   screen.getByText('No answer yet.')
   expect(screen.queryByLabelText('Message')).toBeNull()
+})
+
+test('a long talk begins with its latest words, and can be read from the start', async () => {
+  const text = (place: number) => `Part ${place + 1} of the tale.`
+  await open(
+    'ana',
+    Array.from({ length: 30 }, (_, place) => ({ ...said, id: `part-${place}`, text: text(place) })),
+  )
+  screen.getByText('Come home.', { exact: false })
+  expect(screen.queryByText(text(0), { exact: false })).toBeNull()
+  await userEvent.click(screen.getByRole('button', { name: 'Show 24 earlier messages' }))
+  screen.getByText(text(0), { exact: false })
 })
 
 test('a talk that ends because somebody leaves says so', async () => {
