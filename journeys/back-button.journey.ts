@@ -53,6 +53,17 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   }
 
+  // What covers a map on a phone goes before the map.
+  await page.getByRole('link', { name: 'Maps' }).click()
+  const way = page.getByRole('region', { name: 'Map and application navigation' })
+  await page.getByRole('button', { name: /map navigation menu/ }).click()
+  await way.waitFor()
+  await goBack()
+  await way.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'Map settings' }).waitFor()
+  await goBack()
+  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+
   await page.getByRole('tab', { name: 'Funds' }).click()
   await page.getByRole('button', { name: 'Payment' }).click()
   const note = page.getByLabel('Payment note')

@@ -1,7 +1,8 @@
 /** Something that a screen draws over itself, such as a menu on a map. */
 interface BackLayer {
   element?: () => Element | null | undefined
-  close: () => void
+  /** Gives false where nothing of it is open just now. */
+  close: () => unknown
 }
 
 /** Gives true when it has taken the press for itself. */
@@ -28,12 +29,10 @@ export function registerBackHandler(handler: BackHandler): () => void {
   return added(handlers, handler)
 }
 
-/** Closes the newest layer; inside an element, only when it stands there. */
+/** Closes the newest layer that is open; inside an element, only what stands there. */
 export function closeTopLayer(within?: Element): boolean {
-  const layer = layers.at(-1)
-  if (!layer || (within && !within.contains(layer.element?.() ?? null))) return false
-  layer.close()
-  return true
+  const isThere = ({ element }: BackLayer) => !within || within.contains(element?.() ?? null)
+  return layers.toReversed().some((layer) => isThere(layer) && layer.close() !== false)
 }
 
 export function isBackLayerElement(element: Element): boolean {

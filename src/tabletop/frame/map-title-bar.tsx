@@ -3,7 +3,7 @@ import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useEffectEvent, useId, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { registerBackHandler } from '#shell/back/back-layers.ts'
+import { registerBackHandler, registerBackLayer } from '#shell/back/back-layers.ts'
 import { UnreadBadgeSlot } from '#shell/chat/unread-badge-slot.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { mapExitPath } from '#shell/links/map-exit-path.ts'
@@ -139,12 +139,16 @@ function useToggleFocus(hidden: boolean) {
 /** The phone's Back button goes one step at a time: what is open, the map around this one, and out of the maps. */
 function useMapBackButton({ bar, closePanel, parent, onBack }: MapTitleBarProps): void {
   const router = useRouter()
+  const closeOpen = useEffectEvent(() => bar.closeMenus() || closePanel())
   const press = useEffectEvent(() => {
-    if (bar.closeMenus() || closePanel()) return true
+    if (closeOpen()) return true
     if (parent && onBack) onBack()
     // The router asks about drafts.
     else navigateTo(router, mapExitPath())
     return true
   })
   useEffect(() => registerBackHandler(() => press()), [])
+  // In a browser, too, where it covers the map. Beside the map it stays open, and Back leads out at once.
+  const isPhone = useMapToolLayout() === 'phone'
+  useEffect(() => (isPhone ? registerBackLayer({ close: () => closeOpen() }) : undefined), [isPhone])
 }

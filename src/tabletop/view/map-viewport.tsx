@@ -164,7 +164,11 @@ export function MapViewport(props: MapViewportProps) {
           setHidden={panels.hideInterface}
           parent={parentMap}
           onBack={() => runWithContextGuard(props.goParent)}
-          closePanel={actions.closePanel}
+          closePanel={() => {
+            if (actions.closePanel()) return true
+            panels.showOptions(false)
+            return panels.hasOptions
+          }}
           compactSearch={setup !== undefined}
           subtitle={mapSubtitle(props, isDm ? fight.isOn : movement.combat)}
           status={!strip && <MapCombatStatus map={map} fight={fight} isSilent={panels.open === 'encounter'} />}
