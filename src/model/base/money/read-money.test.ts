@@ -85,6 +85,7 @@ describe('money as people write it', () => {
 test.each([
   ['Tocha 1 pc, óleo 5 pp, corda 1 po, coroa 2 pl', 'Tocha 1 cp, óleo 5 sp, corda 1 gp, coroa 2 pp'],
   ['PC: 10\nPP: 25\nPE 0\nPO 30', 'cp: 10\nsp: 25\nep 0\ngp 30'],
+  ['55 GM, 12 SM, KM: 4; 30 km', '55 gp, 12 sp, cp: 4; 30 km'],
   ['1 pa, 2 po, 3 pp', '1 sp, 2 gp, 3 pp'],
   ['Cerveza 4 pc, cena 3 pp', 'Cerveza 4 cp, cena 3 sp'],
   ['2 pc of chalk, 3 gp; crown 5 pp', '2 pc of chalk, 3 gp; crown 5 pp'],

@@ -33,15 +33,23 @@ export function readCoinCount(text: string, coin: Coin): number | undefined {
   return counted === coin && others.length === 0 ? readNumber(count).number : undefined
 }
 
-/** A coin of French, Spanish and Portuguese books, with its count on either side: "30 po", "PO: 30". */
-const romanceCoin =
-  /(?<=\d[^\S\n]{0,9})(?:ppt|p[aceolp])(?!\p{L})|(?<!\p{L})(?:ppt|p[aceolp])(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)/giu
+/** Coins of other languages with their count on either side: "30 po", "PO: 30". */
+const besideCount = (coin: string, flags: string) =>
+  new RegExp(
+    String.raw`(?<=\d[^\S\n]{0,9})(?:${coin})(?!\p{L})|(?<!\p{L})(?:${coin})(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)`,
+    flags,
+  )
+const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
+/** In small letters, "km" is a distance. */
+const germanCoin = besideCount('[GSKEP]M', 'gu')
 
 /**
- * The same text with our coins. It takes the whole of a list or a purse: "pp" is silver there, and platinum only beside a
- * silver "pa". Alone, "pp" is ours, and "pc" a piece.
+ * The same text with our coins, where its gold tells that it has others. It takes the whole of a list or a purse: "pp" is
+ * silver in Spanish and Portuguese books, and platinum only beside a French "pa". Alone, "pp" is ours, and "pc" a piece.
  */
 export function withEnglishCoins(text: string): string {
+  if (text.match(germanCoin)?.includes('GM'))
+    return text.replaceAll(germanCoin, (coin) => (coin === 'KM' ? 'cp' : `${coin.charAt(0).toLowerCase()}p`))
   const found = new Set(text.match(romanceCoin)?.map((coin) => coin.toLowerCase()))
   const isTavern = found.has('pc') && found.has('pp') && !/\d\s*[cgs]p/i.test(text)
   if (!found.has('po') && !isTavern) return text
