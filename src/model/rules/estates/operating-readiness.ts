@@ -98,8 +98,9 @@ export function schedulePause(
 ): string | undefined {
   if (!holdingId) return undefined
   const source = find(holdingId)
-  if (!source || source.quantity === 0) return 'what it lives on is gone'
-  if (source.purseId !== purseId) return 'what it lives on belongs to somebody else'
+  // A player's copy can't tell the one from the other: it has no goods of others.
+  if (!source || source.quantity === 0 || source.purseId !== purseId)
+    return 'what it lives on is gone or with somebody else'
   if (estateOperation !== 'rent') return undefined
   const site = operations.sites.find((candidate) => candidate.propertyId === holdingId)
   const rental = operations.rentals.find((candidate) => candidate.propertyId === holdingId)

@@ -76,7 +76,7 @@ test('income pays the debts and expenses of the same days, in this order', () =>
 
 test('a schedule stands still once the goods that it lives on are gone, or another’s', () => {
   const tied = rule({ holdingId: 'mule' })
-  const lines = [{ periods: 0, paid: 0, held: 'what it lives on is gone' }]
+  const lines = [{ periods: 0, paid: 0, held: 'what it lives on is gone or with somebody else' }]
   expect(after(200, 7, { rules: [tied] })).toMatchObject({ lines, rules: [{ active: true, carryDays: 0 }] })
 })
 

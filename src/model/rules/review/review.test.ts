@@ -364,14 +364,16 @@ test('an income that lives on something sold waits for the DM, and for nobody el
   const told = (table: CampaignTable) =>
     buildReviewQueue(table).flatMap(({ kind, what }) => (kind === 'schedule' ? what : []))
   expect(told(start)).toEqual([])
-  expect(told({ ...start, holdings: [] })).toEqual(['Income paused: Hire of the mule, 5 sp: what it lives on is gone'])
+  expect(told({ ...start, holdings: [] })).toEqual([
+    'Income paused: Hire of the mule, 5 sp: what it lives on is gone or with somebody else',
+  ])
   // One of three mules goes, then the others are lent, and one comes back.
   const lend = (id: string, holdingId: string, fromId = 'ana', toId = 'ben') =>
     ({ id, kind: 'give', fromId, toId, copper: 0, holdingId, quantity: 1 }) satisfies CommandInput
   const steps: readonly [CommandInput, string[]][] = [
     [{ id: 's', kind: 'sell', shopId: 'shop', holdingId: 'mule', quantity: 1 }, []],
     [lend('a', 'grey'), []],
-    [lend('b', 'dun'), ['Income paused: Hire of the mule, 5 sp: what it lives on belongs to somebody else']],
+    [lend('b', 'dun'), ['Income paused: Hire of the mule, 5 sp: what it lives on is gone or with somebody else']],
     [lend('c', 'a-item', 'ben', 'ana'), []],
   ]
   const holdings = ['mule', 'grey', 'dun'].map((id) => holding({ id, name: 'Mule' }))
