@@ -5,6 +5,7 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { mountCount } from '#model/rules/travel/quote-journey.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { journeyPlanName } from './journey-words.ts'
@@ -26,12 +27,17 @@ interface Proposal {
   base?: Journey | undefined
 }
 
-/** How a journey goes by the travel settings of today, if it was planned by others: nobody could save it as it is. */
-export function newTerms(table: CampaignTable, { pace, forcedMarchHours }: Journey): Partial<Journey> {
+/**
+ * How a journey goes by the travel settings and with the animals of today, if it was planned with others: nobody could save
+ * it as it is.
+ */
+export function newTerms(table: CampaignTable, { pace, forcedMarchHours, costs }: Journey): Partial<Journey> {
   const { preset, milesPerDay } = pace
   const { paces, forcedMarch } = travelSettings(readWorld(table.journal.world).travel)
   const mostHours = forcedMarch.allowed ? forcedMarch.maxExtraHours : 0
+  const mountHoldingIds = costs.mountHoldingIds.filter((id) => mountCount(table, [id]) > 0)
   return {
+    ...(mountHoldingIds.length < costs.mountHoldingIds.length && { costs: { ...costs, mountHoldingIds } }),
     ...(preset !== 'custom' && paces[preset] !== milesPerDay && { pace: { preset, milesPerDay: paces[preset] } }),
     ...(forcedMarchHours > mostHours && { forcedMarchHours: mostHours }),
   }

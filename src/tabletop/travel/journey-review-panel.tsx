@@ -160,7 +160,8 @@ function Review({ table, journey, close }: ReviewProps) {
               <Travellers table={table} journey={journey} preview={preview} />
               <Part title="Journey (optional lines)">
                 <JourneyCosts
-                  {...{ table, journey, preview, days }}
+                  {...{ table, preview, days }}
+                  journey={isActive ? journey : { ...journey, ...newTerms(table, journey) }}
                   change={(costs) => prepare({ changes: { costs }, days })}
                 />
               </Part>

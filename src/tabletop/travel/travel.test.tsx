@@ -196,8 +196,9 @@ test('a way that was travelled makes room for the next one, from where it led', 
   await waitFor(async () => expect((await journeyNow())?.points).toMatchObject([{ x: 0.95 }, { x: 0.55 }]))
 })
 
-test('the DM changes pace and costs, and each time the days are worked out anew', async () => {
-  await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])
+test('the DM changes pace and costs, also where a mount was sold, and each time the days are worked out anew', async () => {
+  const planned = { ...way, costs: { ...way.costs, mountHoldingIds: ['sold'] } }
+  await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [planned])
   await press('Prepare the review')
   await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
   await press(/^Fast/)
