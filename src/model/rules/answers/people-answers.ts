@@ -101,7 +101,7 @@ export const messageAnswers: Teller = ({ table, isOwn, speaksFor }) =>
     if (!said || isOwn(purseId) === isAsked) return []
     const words = said.text.length > 80 ? `${cutText(said.text, 80).trimEnd()}…` : said.text
     const [who, npc] = [nameOf(table, purseId), nameOf(table, npcId)]
-    const text = isAsked ? `${who} to ${npc}: “${words}”` : `${npc} answered: “${words}”`
+    const text = isAsked ? `${who} to ${npc}: “${words}”` : `${npc} said: “${words}”`
     const about = { npcId, href: `${talkHref(npcId)}#npc-messages`, ...(!isAsked && { purseId }) }
     return [{ id: said.id, status: isAsked ? 'asked' : 'answered', text, ...about }]
   })

@@ -106,7 +106,7 @@ test('of a conversation, the last answer is told, but not what was bought to hea
     says('4', 'character', 'Thank you!'),
   ]
   const thread = { id: 'garla:ana', npcId: 'garla', purseId: 'ana', messages }
-  expect(textsFor({ conversations: [thread] })).toEqual(['Garla answered: “In the well.”'])
+  expect(textsFor({ conversations: [thread] })).toEqual(['Garla said: “In the well.”'])
 })
 
 test('whoever speaks for one of the world’s people hears what is asked of them', () => {
