@@ -17,6 +17,7 @@ import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import { OpeningStatus } from './opening-status.tsx'
 import {
+  copyLacksLibrary,
   confirmCampaignDelete,
   exportOnlineCampaign,
   renameCampaign,
@@ -81,7 +82,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
             {closed
               ? 'You are the DM. This room is closed. Reopen its saved shared state to continue; players will need new invitations.'
               : 'You are the DM of this campaign.'}{' '}
-            {copyTellsAll}
+            {copyTellsAll} {copyLacksLibrary}
           </p>
         )}
         {!role && (

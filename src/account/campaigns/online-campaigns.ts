@@ -63,6 +63,8 @@ export async function renameCampaign({ code, name }: LibraryMember, account: Acc
   await showChange(account.refresh())
 }
 
+export const copyLacksLibrary = 'Your own catalog and books aren’t in it: they stay on your device.'
+
 /** Deletes a shared campaign for everybody, after its DM had every chance to keep a copy. */
 export async function confirmCampaignDelete(member: LibraryMember, account: Account): Promise<void> {
   const { code, room_revision: revision } = member
@@ -80,7 +82,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
     : ''
   const wantsCopy = await askConfirm({
     title: `Download ${name} before deleting it?`,
-    body: `A downloaded file is the safest long-term copy. Your own catalog and books aren’t in it: they stay on your device.${note}`,
+    body: `A downloaded file is the safest long-term copy. ${copyLacksLibrary}${note}`,
     confirmLabel: 'Download a copy',
     cancelLabel: 'Continue without downloading',
   })
