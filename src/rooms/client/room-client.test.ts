@@ -256,7 +256,8 @@ test('of what the DM did while away, the room refuses only what others overtook,
     /^The room refused 2 actions.* in shops.* Character sheet change · cleo: .*no longer exists\.$/,
   )
   const description = 'Run by two sisters.\n\ncleo\nCurrent HP: 199'
-  expect(toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
+  // The room has all of it a moment before the user is told.
+  await expect.poll(() => toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
   toast.dismiss()
   await refresh(dm)
   const { purses } = await tableOf(dm)
