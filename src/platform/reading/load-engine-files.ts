@@ -1,3 +1,4 @@
+import { sendInTime } from '#contract/send-in-time.ts'
 import { refuse } from '#model/base/refusal.ts'
 
 /**
@@ -9,12 +10,8 @@ export async function loadEngineFiles(
   purpose: string,
   then = 'choose the file again',
 ): Promise<void> {
-  const isLoaded = async (address: string) => {
-    const response = await fetch(address)
-    // To the end: only then is the file kept. Piece by piece: as a whole, the largest would hold up the page.
-    await response.body?.pipeTo(new WritableStream())
-    return response.ok
-  }
+  // To the end: only then is the file kept. A line on which nothing comes would hold up whoever chose the file for good.
+  const isLoaded = async (address: string) => (await sendInTime(address)).ok
   const loaded = await Promise.all(addresses.map((address) => isLoaded(address).catch(() => false)))
   if (!loaded.every(Boolean))
     refuse(`${purpose} needs a connection the first time on this device. Connect it, then ${then}.`)
