@@ -82,6 +82,22 @@ test('what is bought while another purchase gets no answer stands there at once,
   expect(await spent(dm)).toBe(3)
 })
 
+test('a silent room holds up a device for what was done by then, and not once for each thing', async () => {
+  const dm = await openRoom()
+  let sent = 0
+  dm.line = (operation) => {
+    if (!operation.startsWith('submitCloudBatch')) return 'up'
+    sent += 1
+    return 'silent'
+  }
+  await Promise.all(Array.from({ length: 6 }, () => buy(dm)))
+  await dm.run(({ withRoomWriteLock }) => withRoomWriteLock(async () => undefined))
+  expect(sent).toBe(2)
+  dm.line = 'up'
+  await dm.run(({ submitPending }) => submitPending())
+  expect(await spent(dm)).toBe(6)
+})
+
 test('what fails after the room’s answer is not said as its refusal', async () => {
   const dm = await openRoom()
   vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))

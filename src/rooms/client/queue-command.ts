@@ -16,12 +16,13 @@ import { type DeviceCommand, withBatchIds, withId } from '#storage/ops/run-comma
 import { applyEdit, type CampaignEdit } from '#storage/rules/apply-edit.ts'
 import type { ActionContext } from '#storage/state/action-context.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { isCutOff, wayOnWithoutRoom } from '#storage/state/room-link.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
 import { getRoomState, hasRoomCampaign, markAttention } from '../room-state-store.ts'
 import { previewActor } from './apply-answer.ts'
 import { type Kept, keepForRoom, type Shown, takeBack, withWaiting } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
-import { commitPending, sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
+import { commitPending, sendPending, sendWaiting, submitPending, tellRefused, wasSentInVain } from './send-pending.ts'
 import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
 import { orWayOut } from './way-out.ts'
 import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
@@ -59,12 +60,16 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
     check()
     let hasBegun = false
     let kept: Promise<Outcome | undefined> | undefined
+    let keptAt = 0
     const begin = async () => {
       hasBegun = true
       return kept
     }
-    withRoomWriteLock(() => {
+    withRoomWriteLock(async () => {
       check()
+      const known = await kept
+      // Asked once more for each, a silent room would hold up all else for minutes.
+      if (known && wasSentInVain(keptAt)) return known
       return inTurn({ check, begin, tell })
     })
       .finally(() => (hasBegun = true))
@@ -75,6 +80,7 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
       // What doesn't fit the campaign as it was last heard of may still fit the newest.
       kept = keep(check).catch(() => undefined)
       const outcome = await kept
+      keptAt = performance.now()
       if (outcome) tell(outcome)
     })
   })
@@ -105,6 +111,10 @@ function assertPlaying({ role }: RoomSeat): void {
   must(role === 'dm' || !getRoomState().viewOnly, viewOnlyText)
 }
 
+/** Without a connection, nobody can submit anything. */
+const orWithoutRoom = (text: string, { role }: RoomSeat) =>
+  role === 'dm' && isCutOff() ? `${text} ${wayOnWithoutRoom}` : text
+
 /** Does something in the room. Outcome `pending`: it waits on this device, or for the end of the turn. */
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
   const command = withId(input)
@@ -131,7 +141,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
     if (!isForAnyTurn(definition, seat)) assertTurn()
     const { length } = seat.pending
     const hasPlace = length < mostPending || withWaiting(seat, command).seat.pending.length === length
-    must(hasPlace, 'Submit your pending actions before adding more.')
+    must(hasPlace, orWithoutRoom('Submit your pending actions before adding more.', seat))
   }
   const show = (before: CampaignTable): Shown =>
     input.id !== undefined && commandAlreadyApplied(before, input.id)
@@ -207,7 +217,7 @@ export function queueDirectEdit<Result>(
       'Only the DM can directly edit funds and inventory in shared modes. Use Buy, Sell, Give, or Request loan.',
     )
     assertTurn()
-    must(seat.pending.length < mostPending, 'Submit your pending actions first.')
+    must(seat.pending.length < mostPending, orWithoutRoom('Submit your pending actions first.', seat))
     return seat
   }
   let result: Result

@@ -10,7 +10,7 @@ import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room
 import { handBack } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
-import { sectionedSeatAction } from './ask-room.ts'
+import { isUnreached, sectionedSeatAction } from './ask-room.ts'
 import { takeBack } from './keep-for-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import type { SavedChange } from './saved-change.ts'
@@ -243,10 +243,17 @@ export async function sendWaiting(): Promise<RefusedAction[]> {
   }
 }
 
+let lastInVain = -Infinity
+
+/** Whether the room didn't answer when all that had been kept by then was sent. */
+export const wasSentInVain = (keptAt: number): boolean => lastInVain >= keptAt
+
 async function tellingFailure<Result>(send: () => Promise<Result>): Promise<Result> {
+  const begunAt = performance.now()
   try {
     return await send()
   } catch (error) {
+    if (isUnreached(error)) lastInVain = begunAt
     markAttention(error)
     throw error
   }
