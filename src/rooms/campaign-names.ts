@@ -1,6 +1,5 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
-import { tellApart } from '#model/base/tell-apart.ts'
 import { cutText } from '#model/base/text.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 
@@ -39,7 +38,7 @@ export function campaignTitle({ deviceName, joined, code, role, roomName, librar
   return isGenericCampaignName(ownName) ? (cleanCampaignName(roomName) ?? sharedCampaignLabel(code)) : ownName
 }
 
-type LibraryNames = Pick<LibraryMember, 'name' | 'code'> & Partial<Pick<LibraryMember, 'campaignName'>>
+export type LibraryNames = Pick<LibraryMember, 'name' | 'code'> & Partial<Pick<LibraryMember, 'campaignName'>>
 
 export function campaignWindowTitle(campaign: string, character?: string): string {
   return character ? `${character} · ${campaign}` : `${campaign} · Coinreckoner`
@@ -48,9 +47,4 @@ export function campaignWindowTitle(campaign: string, character?: string): strin
 /** The same in an account's library, where nobody has opened it yet. */
 export function libraryCampaignName({ name, campaignName, code }: LibraryNames): string {
   return cleanCampaignName(name) ?? cleanCampaignName(campaignName) ?? sharedCampaignLabel(code)
-}
-
-/** Campaigns as a list has them: a copy is often called as the one that it was made from. */
-export function campaignsToldApart(campaigns: readonly LibraryNames[]) {
-  return tellApart(campaigns.map((each) => ({ id: each.code, name: libraryCampaignName(each), place: each.code })))
 }
