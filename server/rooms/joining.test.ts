@@ -139,11 +139,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     expect((await read(server, dm)).departed).toEqual([
       { id: player.seatId, name: "ana's player", status: 'kicked', invitation },
     ])
+    const friend = await join(server, dm, 'cleo', { sessionId, invitation })
+    expect(friend.seatId).not.toBe(player.seatId)
     const back = await join(server, dm, 'ben', { sessionId, invitation }, token)
     expect(back.seatId).toBe(player.seatId)
     expect((await read(server, back)).purseIds).toEqual(['ben'])
-    const friend = await join(server, dm, 'cleo', { sessionId, invitation })
-    expect(friend.seatId).not.toBe(player.seatId)
+    const again = await join(server, dm, 'ana', { sessionId, invitation })
+    expect(again.seatId).not.toBe(player.seatId)
 
     const banned = await act(dm, 'ban', back)
     const rejoin = join(server, dm, 'ben', { sessionId: banned?.sessionId, invitation }, token)
