@@ -12,6 +12,8 @@ import { StillWaiting, useRoomActions } from './room-action.tsx'
 
 interface JoinFormProps {
   room: string
+  /** The room's DM plays along as a guest: their account has the DM's seat. */
+  isDm: boolean
   characters: RoomLookup['characters']
   chosen: RoomLookup['characters'][number] | undefined
   onChoose: (id: string) => void
@@ -21,7 +23,7 @@ interface JoinFormProps {
 }
 
 /** The slip that a player signs: a character and a name. */
-export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
+export function JoinForm({ room, isDm, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
   const [known] = useState(() => readJoinName(room, characters))
   const [name, setName] = useState(known.name)
@@ -36,7 +38,7 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
   }
   return (
     <form className="join-form" aria-label="Join room" onSubmit={submit}>
-      <SeatOwner />
+      {!isDm && <SeatOwner />}
       <p className="small hint">Choose your character, then join.</p>
       <PersonChoice
         label="Choose your character"

@@ -160,6 +160,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
       {characters.length > 0 ? (
         <JoinForm
           room={roomCode}
+          isDm={found?.isDm ?? false}
           characters={characters}
           chosen={chosen}
           onChoose={choose}

@@ -141,6 +141,16 @@ describe('joining', () => {
     expect(screen.queryByText(/is signed in here/)).toBeNull()
   })
 
+  test('a DM who plays along in the own room gets a guest’s seat, and reads of no other', async () => {
+    setGuestSession(true)
+    keepVerifiedAccount('ann')
+    answers['lookupCloudRoom'] = () => ({ characters: [{ id: 'hemi', name: 'Hemi' }], isDm: true })
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await screen.findByRole('button', { name: 'Go on as the DM' })
+    screen.getByRole('radio', { name: 'Hemi' })
+    expect(screen.queryByText(/is signed in here/)).toBeNull()
+  })
+
   test('an account’s seat is offered to nobody else, who reads how to get it back', async () => {
     setGuestSession(true)
     keepSeat('pat')

@@ -170,8 +170,8 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
       </div>
       <p className="small hint">
         {isProved
-          ? 'Forgotten the current one? You have just signed in: leave it empty.'
-          : 'Forgotten the current one? Sign out of My account and in again: then it isn’t asked for here.'}
+          ? 'Don’t know the current one? You have just signed in: leave it empty.'
+          : 'Don’t know the current one? Sign out of My account and in again: then it isn’t asked for here.'}
       </p>
       <ErrorLine>{fault}</ErrorLine>
       <div className="flex flex-wrap gap-2">

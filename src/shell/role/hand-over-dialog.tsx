@@ -8,6 +8,7 @@ import { lendDevice } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { AppLink } from '../links/app-link.tsx'
 
 interface HandOverDialogProps {
   seat: Seat
@@ -41,7 +42,11 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
     <ThemedDialog open onOpenChange={onClose} title="Switch to player?">
       <form className="grid gap-4" onSubmit={handOver}>
         <p className="small hint">
-          This browser will act as a player. You will need the campaign password to become the dungeon master again.
+          This browser will act as a player. You will need the campaign password to become the dungeon master again.{' '}
+          {/* Somebody else's copy brings a password that only they know, and without a connection there is no other way back. */}
+          <AppLink href="/settings#password" className="link" onClick={onClose}>
+            Don’t know it?
+          </AppLink>
         </p>
         {!players && <p role="status">Loading…</p>}
         {players?.length === 0 && <p>Add a player character to the party first.</p>}
