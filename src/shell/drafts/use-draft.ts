@@ -113,11 +113,11 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   const isDirty = !isOver && !isSame(draft, base)
   const isNew = stored === undefined
   const isBegun = begun !== undefined
+  const bringBack = useEffectEvent((found: KeptFields) =>
+    setEdited((now) => (now.keeper === keeper ? broughtBack(now, found, isSame(now.draft, now.base)) : now)),
+  )
   useEffect(() => {
-    if (!isBegun)
-      void keeper.find().then((found) => {
-        if (found) setEdited((now) => (now.keeper === keeper ? broughtBack(now, found) : now))
-      })
+    if (!isBegun) void keeper.find().then((found) => found && bringBack(found))
     return keeper.open()
   }, [keeper, isBegun])
   useEffect(() => {
@@ -193,9 +193,9 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
 const recordOf = (form = ''): string | undefined => form.split('/')[1]
 
 /** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */
-function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields): Edited<T> {
+function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields, isUntyped: boolean): Edited<T> {
   const before: Partial<Record<string, unknown>> = { ...now.base }
-  const typed = Object.entries(now.draft).filter(([name, value]) => !sameParts(value, before[name]))
+  const typed = isUntyped ? [] : Object.entries(now.draft).filter(([name, value]) => !sameParts(value, before[name]))
   const draft = { ...now.base, ...is, ...Object.fromEntries(typed) }
   return { ...now, base: { ...now.base, ...was }, draft, isBroughtBack: true }
 }

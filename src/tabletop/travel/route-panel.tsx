@@ -9,6 +9,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -60,6 +61,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
       <p role="status" className="sr-only">
         {planner.told}
       </p>
+      <DraftNotice of={planner.edit} />
       {scale && <ScaleBarEditor planner={planner} scale={scale} map={map} table={table} />}
       {!scale && (voyage ?? readFleet(table.journal.fleet).vessels.length > 0) && (
         <SegmentedControl

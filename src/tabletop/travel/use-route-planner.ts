@@ -17,7 +17,7 @@ import {
 } from '#model/rules/maps/measure.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -49,9 +49,8 @@ interface VoyageChoice {
   readonly destinationId: string
 }
 
-interface PlannerState {
-  mapId: string
-  isOpen: boolean
+/** A way while the planner is open. */
+interface Plan {
   /** What the draft began with. */
   first: RouteDraft
   route: RouteDraft
@@ -87,21 +86,36 @@ const wholePicture: readonly MapPoint[] = [
   { x: 0.95, y: 0.95 },
 ]
 
+interface PlannerDraft {
+  plan?: Plan | undefined
+}
+
+/** What would be lost: a way that leads on from where it began. */
+function drawnPlan({ plan }: PlannerDraft): Plan | undefined {
+  if (!plan || plan.route === plan.first) return undefined
+  return plan.route.waypoints.length > (plan.choice || !plan.from ? 0 : 1) ? plan : undefined
+}
+
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
 /** Draws the way of a journey or a voyage on the open map. It changes nothing in the campaign but the map's scale bar. */
 export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show }: PlannerInput) {
-  const closed: PlannerState = { mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute }
-  const [state, setState] = useState(closed)
-  const [scale, setScale] = useState<ScaleDraft>()
+  const edit = useDraft<PlannerDraft>({
+    form: `route/${map.id}`,
+    subject: 'Route plan',
+    blank: () => ({ plan: undefined }),
+    isSame: (a, b) => drawnPlan(a) === drawnPlan(b),
+  })
+  const { plan } = edit.draft
+  const setPlan = (next: Plan | undefined) => edit.change({ plan: next })
+  const [scaling, setScaling] = useState<{ mapId: string; scale: ScaleDraft }>()
+  const scale = scaling?.mapId === map.id ? scaling.scale : undefined
+  const setScale = (next?: ScaleDraft) => setScaling(next && { mapId: map.id, scale: next })
   const [told, tell] = useState('')
   const drag = useOwnStore<DraggedHandle | undefined>(() => undefined)
-  if (state.mapId !== map.id) {
-    setState(closed)
-    setScale(undefined)
-  }
-  const { isOpen, first, route, choice } = state.mapId === map.id ? state : closed
-  const draw = (next: RouteDraft) => setState((last) => ({ ...last, route: next }))
+  const isOpen = plan !== undefined
+  const { first, route, choice } = plan ?? { first: emptyRoute, route: emptyRoute }
+  const draw = (next: RouteDraft) => edit.setDraft(({ plan: last }) => ({ plan: last && { ...last, route: next } }))
 
   const frame = journeyFrame(map)
   const ships = choice ? shipsInPort(table, map, seat) : []
@@ -130,7 +144,6 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     frame && way.length > 1 ? attempt(() => routeLegDeciMiles(frame, way)) : []
   const measured = measure(points)
   const isLong = waypoints.length > start.waypoints.length
-  useDraftGuard(isOpen && isLong && route !== first, 'Route plan')
 
   /** The journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
   const beginningFor = (travellers: Travellers, asked?: Journey): RouteDraft => {
@@ -141,9 +154,9 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
       : startAt(travellers.from)
   }
   // Once the travellers have gone on, the way that was sent leads from where they aren't any more.
-  if (isOpen && !choice && route === first && (state.from?.x !== from?.x || state.from?.y !== from?.y)) {
+  if (plan && !choice && route === first && (plan.from?.x !== from?.x || plan.from?.y !== from?.y)) {
     const begun = beginningFor({ groupId: chosenGroup, from })
-    setState({ ...state, first: begun, route: begun, from })
+    setPlan({ first: begun, route: begun, from })
   }
 
   /** What was done, and how long the leg is that now leads there, or for a ship on from there. */
@@ -171,18 +184,19 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
   }
   const showRoute = ({ waypoints: way }: RouteDraft) => show(way.length > 1 ? way : wholePicture)
   const open = (begun: RouteDraft, chosen?: VoyageChoice, at = from) => {
-    setState({ mapId: map.id, isOpen: true, first: begun, route: begun, from: at, choice: chosen })
-    setScale(undefined)
+    setPlan({ first: begun, route: begun, from: at, choice: chosen })
+    setScale()
     tell('')
   }
   const finish = () => {
-    setState(closed)
-    setScale(undefined)
+    setPlan(undefined)
+    setScale()
     tell('')
   }
 
   return {
     isOpen,
+    edit,
     /** Taps on the map are waypoints. */
     isDrawing,
     frame,
@@ -241,7 +255,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     /** For a way that has been handed on. */
     finish,
     /** The way was saved as it is: leaving it loses nothing. */
-    keep: () => setState((last) => ({ ...last, first: last.route, from })),
+    keep: () => edit.setDraft(({ plan: last }) => ({ plan: last && { ...last, first: last.route, from } })),
     tap: (point: MapPoint) => {
       const view = camera.read()
       const onScreen = points.map((waypoint) => toScreen(view, waypoint))
@@ -267,7 +281,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     scale,
     setScale,
     endScale: () => {
-      setScale(undefined)
+      setScale()
       showRoute(route)
     },
     beginScale: () => {
