@@ -1,3 +1,4 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -34,7 +35,8 @@ beforeEach(async () => {
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   await show()
   const Form = () => <SellAndSplitForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
-  render(<Form />, { wrapper: PreferencesProvider })
+  const router = createRouter({ routeTree: createRootRoute({ component: Form }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await user.click(await screen.findByRole('checkbox', { name: 'Sell Arrow' }))
 })
 

@@ -23,7 +23,10 @@ import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { onePress } from '#platform/one-press.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
+import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -62,6 +65,23 @@ const mostUnfolded = 3
 
 const payText = ({ buyRate }: Shop) => `pays ${Math.round(buyRate * 100)}%`
 
+interface SaleDraft {
+  fundId: string
+  /** How many of each holding are sold. */
+  counts: Readonly<Record<string, number>>
+  recipientIds: string[]
+  rule: RemainderRule
+  leftoverId: string
+}
+
+const newSale = (table: CampaignTable, role: Seat['role'], { id }: Purse): SaleDraft => ({
+  fundId: id,
+  counts: {},
+  recipientIds: usualRecipients(table, role),
+  rule: defaultRemainderRule(table),
+  leftoverId: '',
+})
+
 interface SaleFormProps {
   table: CampaignTable
   funds: readonly Purse[]
@@ -74,11 +94,13 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const { role, purseIds } = seat
   const isDm = role === 'dm'
   const { sellAndSplit } = useLedgerActions()
-  const [fundId, setFundId] = useState(first.id)
-  const [counts, setCounts] = useState<Readonly<Record<string, number>>>({})
-  const [recipientIds, setRecipients] = useState(() => usualRecipients(table, role))
-  const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
-  const [leftoverId, setLeftoverId] = useState('')
+  const edit = useDraft({ form: `sell-split/${first.id}`, subject: 'sale', blank: () => newSale(table, role, first) })
+  const { fundId, counts, recipientIds, rule, leftoverId } = edit.draft
+  const { change } = edit
+  const close = () => {
+    edit.discard()
+    onDone()
+  }
   /** What is being reviewed: just that is sold, or nothing is. */
   const [agreed, agree] = useState<SellAndSplitPlan>()
   /** While it is on its way, the goods may be gone from the campaign before the answer is here. */
@@ -134,7 +156,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     const failure = await whileBusy(() => sellAndSplit(fields, { commandId }))
     if (failure === null) {
       renew()
-      onDone()
+      close()
       return
     }
     setError(failure)
@@ -174,10 +196,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
               aria-label="Sell from"
               options={funds}
               value={fund.id}
-              onChange={(value) => {
-                setFundId(value)
-                setCounts({})
-              }}
+              onChange={(value) => change({ fundId: value, counts: {} })}
             />
           </FormField>
         )}
@@ -203,7 +222,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
             holding={holding}
             shop={shop}
             count={countOf(holding)}
-            onCount={(count) => setCounts({ ...counts, [holding.id]: count })}
+            onCount={(count) => change({ counts: { ...counts, [holding.id]: count } })}
           />
         ))}
         {unsellable.length > 0 && (
@@ -229,22 +248,19 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
         table={table}
         actor={role}
         selected={recipientIds}
-        onChange={setRecipients}
+        onChange={(recipientIds) => change({ recipientIds })}
         you={isDm ? [] : purseIds}
         legend="Split the proceeds evenly among"
       />
       <LeftoverRulePicker
         table={table}
         rule={rule}
-        onRule={(next) => {
-          setRule(next)
-          setLeftoverId('')
-        }}
+        onRule={(next) => change({ rule: next, leftoverId: '' })}
         plan={typeof plan === 'string' ? null : plan.split}
         sourceId={fund.id}
         recipientIds={recipientIds}
         purseId={leftoverId}
-        onPurseId={setLeftoverId}
+        onPurseId={(leftoverId) => change({ leftoverId })}
         isDm={isDm}
         projected={!isDm}
       />
@@ -264,11 +280,12 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
         />
       )}
       <DialogFoot>
+        <DraftNotice of={edit} />
         <p className="small mr-auto max-sm:basis-full" aria-live="polite">
           Proceeds <strong>{formatCopper(typeof plan === 'string' ? 0 : plan.proceeds)}</strong>
           {typeof plan !== 'string' && ` · each gets ${formatCopper(plan.split.share)}`}
         </p>
-        <Button variant="ghost" onClick={onDone}>
+        <Button variant="ghost" onClick={close}>
           Cancel
         </Button>
         <Button type="submit" disabled={typeof plan === 'string'}>

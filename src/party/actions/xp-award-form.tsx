@@ -8,6 +8,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { maxXpAward } from '#model/records/encounters/encounter-xp-request.ts'
 import { planXpAward, type XpAwardPlan } from '#model/rules/characters/plan-xp-award.ts'
 import { eligibleSplitRecipients, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -27,14 +29,33 @@ export function XpAwardForm({ onDone }: PartyActionProps) {
   return <AwardForm table={table} onDone={onDone} />
 }
 
+interface Award {
+  purseIds: string[]
+  unit: 'xp' | 'milestone'
+  chosenRule: 'split' | 'each'
+  amount: number | undefined
+  remainderId: string
+  reason: string
+}
+
+const newAward = (table: CampaignTable): Award => ({
+  purseIds: usualRecipients(table, 'dm'),
+  unit: 'xp',
+  chosenRule: 'split',
+  amount: undefined,
+  remainderId: '',
+  reason: '',
+})
+
 function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void }) {
   const { awardXp } = useLedgerActions()
-  const [purseIds, setPurseIds] = useState(() => usualRecipients(table, 'dm'))
-  const [unit, setUnit] = useState<'xp' | 'milestone'>('xp')
-  const [chosenRule, setRule] = useState<'split' | 'each'>('split')
-  const [amount, setAmount] = useState<number>()
-  const [remainderId, setRemainderId] = useState('')
-  const [reason, setReason] = useState('')
+  const edit = useDraft({ form: 'xp-award', subject: 'award', blank: () => newAward(table) })
+  const { purseIds, unit, chosenRule, amount, remainderId, reason } = edit.draft
+  const { change } = edit
+  const close = () => {
+    edit.discard()
+    onDone()
+  }
   const { isBusy, whileBusy } = useAction()
 
   const isXp = unit === 'xp'
@@ -62,7 +83,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
     setSent(undefined)
     if (!isRecorded) return
     renew()
-    onDone()
+    close()
   }
   return (
     <form className="grid gap-4" aria-busy={isBusy} onSubmit={(event) => void submit(event)}>
@@ -70,9 +91,8 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         label="Award type"
         value={unit}
         onChange={(chosen) => {
-          setUnit(chosen)
           // Nearly always it's one level for everybody; and 1,200 XP are no 1,200 milestones.
-          if (chosen !== unit) setAmount(chosen === 'milestone' ? 1 : undefined)
+          if (chosen !== unit) change({ unit: chosen, amount: chosen === 'milestone' ? 1 : undefined })
         }}
         options={[
           { value: 'xp', label: 'Experience points' },
@@ -95,14 +115,14 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           aria-label={isXp ? 'XP to award' : 'Milestones to award'}
           placeholder={isXp ? 'For example 1,200' : '1'}
           value={amount}
-          onChange={setAmount}
+          onChange={(amount) => change({ amount })}
         />
       </FormField>
       {isXp && (
         <SegmentedControl
           label="How to give it"
           value={chosenRule}
-          onChange={setRule}
+          onChange={(chosenRule) => change({ chosenRule })}
           options={[
             { value: 'split', label: 'Split evenly' },
             { value: 'each', label: 'Each gets this' },
@@ -113,7 +133,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         table={table}
         actor="dm"
         selected={purseIds}
-        onChange={setPurseIds}
+        onChange={(purseIds) => change({ purseIds })}
         legend={rule === 'split' ? 'Split among' : 'Award to'}
       />
       {typeof plan !== 'string' && plan.remainder > 0 && (
@@ -126,7 +146,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
             none="Keep it unawarded"
             options={plan.shares.map(({ purseId, name }) => ({ value: purseId, label: `Give it to ${name}` }))}
             value={plan.remainderTo}
-            onChange={setRemainderId}
+            onChange={(remainderId) => change({ remainderId })}
           />
         </FormField>
       )}
@@ -137,11 +157,12 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         maxLength={120}
         placeholder="For example: Cleared the goblin warren"
         value={reason}
-        onChange={setReason}
+        onChange={(reason) => change({ reason })}
       />
       {typeof plan === 'string' ? <p role="status">{plan}</p> : <AwardPreview plan={plan} />}
       <DialogFoot>
-        <Button variant="ghost" onClick={onDone}>
+        <DraftNotice of={edit} />
+        <Button variant="ghost" onClick={close}>
           Cancel
         </Button>
         <Button type="submit" disabled={isBusy || typeof plan === 'string'}>

@@ -81,8 +81,6 @@ export function currentGroup(table: CampaignTable, purse: Purse): string {
 /** All groups as they would be, in the order of their letters. */
 export function draftGroups(table: CampaignTable, { main, planned, chosen }: SplitDraft): DraftGroup[] {
   const characters = groupableCharacters(table)
-  const membersOf = (id: string) =>
-    characters.filter((purse) => (chosen[purse.id] ?? currentGroup(table, purse)) === id)
   const mainPlace = groupPlace(table, mainGroupId).locationId
   const existing = isPartySplit(table)
     ? groupSummaries(table, { role: 'dm' })
@@ -95,6 +93,13 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
           locationId: mainPlace,
         },
       ]
+  // A group that was chosen may have joined another one since.
+  const ids = new Set([...existing.map(({ id }) => id), ...planned.map(({ key }) => key)])
+  const groupOf = (purse: Purse) => {
+    const id = chosen[purse.id] ?? ''
+    return ids.has(id) ? id : currentGroup(table, purse)
+  }
+  const membersOf = (id: string) => characters.filter((purse) => groupOf(purse) === id)
   const used = new Set(['A', ...existing.map(({ letter }) => letter)])
   const nextLetter = () => {
     const letter = groupLetters.find((candidate) => !used.has(candidate)) ?? '?'

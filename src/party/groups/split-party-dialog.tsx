@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
@@ -14,6 +14,8 @@ import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { awayCharacters, downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -47,7 +49,8 @@ const steps = ['Groups', 'Confirm', 'Done'] as const
 export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onClose: () => void }) {
   const { command } = useLedgerActions()
   const { isBusy, error, run } = useGroupAction()
-  const [draft, setDraft] = useState(() => firstDraft(table))
+  const edit = useDraft({ form: 'party-split', subject: 'group', blank: () => firstDraft(table) })
+  const { draft, setDraft } = edit
   /** The layout that was reviewed: another one is never split unseen. */
   const [before, setBefore] = useState<string>()
   const [receipt, setReceipt] = useState<SplitReceipt>()
@@ -59,8 +62,10 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
   const save = async () => {
     const at = formatCampaignMinute(campaignMinute(parseFinance(table.journal.finance)))
     const lines = splitReceipt(table, groups)
-    if (await run(() => command({ ...input, id: commandId }), 'The party is split.'))
+    if (await run(() => command({ ...input, id: commandId }), 'The party is split.')) {
       setReceipt({ id: commandId, at, lines })
+      edit.discard()
+    }
   }
   const count = groups.length
   const start = isPartySplit(table) ? 'Split off a group' : 'Split the party'
@@ -93,7 +98,11 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
           groups={groups}
           onChange={setDraft}
           onReview={() => setBefore(partyLayoutFingerprint(table))}
-          onClose={onClose}
+          notice={<DraftNotice of={edit} />}
+          onClose={() => {
+            edit.discard()
+            onClose()
+          }}
         />
       )}
     </ThemedDialog>
@@ -116,10 +125,11 @@ interface GroupsStepProps {
   groups: readonly DraftGroup[]
   onChange: (draft: SplitDraft) => void
   onReview: () => void
+  notice: ReactNode
   onClose: () => void
 }
 
-function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: GroupsStepProps) {
+function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose }: GroupsStepProps) {
   const { main, planned, chosen } = draft
   const colours = groups.map(({ colour }) => colour)
   const { locationId, position } = groupPlace(table, mainGroupId)
@@ -223,6 +233,7 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
         you approve it in Review Inbox.
       </p>
       <DialogFoot>
+        {notice}
         {/* Beside the button that waits for them: the form is longer than a phone. */}
         <div role="status" className="small hint basis-full empty:-mb-2">
           {problems.length > 0 && (
