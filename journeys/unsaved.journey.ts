@@ -54,6 +54,7 @@ const forms: readonly { path: string; label: string | RegExp; open?: (page: Page
   { path: '/features/bank#request-payment', label: 'Payment description' },
   { path: '/shop/shop', label: 'New item', open: (page) => press(page, 'button', 'Edit') },
   { path: '/catalog?pane=names', label: /^Name$/ },
+  { path: '/party', label: 'What the award is for', open: (page) => press(page, 'button', /^Award XP/) },
 ]
 
 /** They belong to whoever is signed in. */

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -169,6 +169,19 @@ const way: Journey = {
   downtimeIds: [],
   createdAt: 1,
 }
+
+test('a way that was being drawn when its page ended is there again', async () => {
+  await open(measured, planner)
+  await press('Plan')
+  await press('Type instead')
+  const point = screen.getByLabelText('Or a point (x%, y%)')
+  await userEvent.type(point, '5, 5{Enter}95, 5{Enter}')
+  await screen.findByText('108.0 mi')
+  cleanup()
+  await open(measured, planner)
+  await screen.findByText(/^You wrote this earlier/)
+  screen.getByText('108.0 mi')
+})
 
 test('a way that was travelled makes room for the next one, from where it led', async () => {
   setSeat({ ...defaultSeat, ...ana })

@@ -251,7 +251,11 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
       if (other && left && begin?.x === left.x && begin.y === left.y) draw(moveWaypoint(route, 0, snap(other)))
     },
     /** Asks first if a way would be lost. */
-    close: () => runWithContextGuard(finish),
+    close: () => {
+      // A way that an earlier page left is no unsaved change of this one yet.
+      if (edit.isBroughtBack) void edit.reload('Discard what you wrote?').then((isGone) => isGone && finish())
+      else runWithContextGuard(finish)
+    },
     /** For a way that has been handed on. */
     finish,
     /** The way was saved as it is: leaving it loses nothing. */
