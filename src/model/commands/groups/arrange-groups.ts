@@ -4,6 +4,7 @@ import { id, trimmed } from '../../records/fields.ts'
 import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
 import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
+import { groupMembers } from '../../rules/party/group-members.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
@@ -44,7 +45,12 @@ export const partyGroupEdit = defineCommand({
       draftWorld(context).mainGroup = { name, colour }
     } else {
       const group = draftGroup(context, groupId)
-      Object.assign(group, { name, colour } satisfies Partial<PartyGroup>)
+      // Whoever split off by going to another map is called by it: "Ana — Crypt" would tell where the hidden group is.
+      const namesake =
+        hidden && name === group.name
+          ? groupMembers(context.before, groupId).find((purse) => name.startsWith(`${purse.name} — `))
+          : undefined
+      Object.assign(group, { name: namesake?.name ?? name, colour } satisfies Partial<PartyGroup>)
       if (hidden) group.hidden = true
       else delete group.hidden
     }

@@ -135,6 +135,14 @@ describe('a split is refused', () => {
   })
 })
 
+test.each([
+  ['ben — Crypt', 'ben'],
+  ['Spies — by night', 'Spies — by night'],
+])('a group called “%s” is “%s” once its place is hidden', (name, told) => {
+  const hide = { kind: 'party-group-edit' as const, groupId: 'scouts', name, colour: 'blue', hidden: true }
+  expect(act(apart({ name }), hide).journal.world?.groups?.[0]).toMatchObject({ name: told, hidden: true })
+})
+
 describe('several changes of one save are judged by how they end', () => {
   const rename = (groupId: string, colour: string) => ({
     kind: 'party-group-edit' as const,
