@@ -18,6 +18,7 @@ import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
 import { sameMap } from '#model/rules/maps/same-map.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -76,15 +77,13 @@ const fieldNames: Partial<Record<string, string>> = {
 const namesOf = (fields: readonly string[]) =>
   joinNames([...new Set(fields.map((field) => fieldNames[field] ?? 'artwork'))])
 
-/** What a DM who shares a map may wonder about: nobody but them sees anything of it yet. */
-function darkForPlayers(table: CampaignTable, map: MapRecord): string | false {
+/** What a DM who shares a map may wonder about: nobody but them sees anything of it yet, or more do than they think. */
+function whoSeesIt(table: CampaignTable, map: MapRecord): string | false {
   const { fog, vision } = mapTabletopSettings(map)
   if (isAllFog(fog)) return 'Players will see only black until you reveal a part of the fog.'
-  return (
-    vision !== 'off' &&
-    characterEyes(table, map).length === 0 &&
-    'Players will see only black until their characters stand on this map.'
-  )
+  if (vision !== 'off' && characterEyes(table, map).length === 0)
+    return 'Players will see only black until their characters stand on this map.'
+  return isPartySplit(table) && 'Players of every group can open it and read where it is.'
 }
 
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
@@ -230,7 +229,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             </FormField>
             <CheckboxRow
               label="Share this map image with players"
-              hint={darkForPlayers(table, draft)}
+              hint={whoSeesIt(table, draft)}
               checked={draft.visible}
               onChange={(visible) => change({ visible })}
             />
