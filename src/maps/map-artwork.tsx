@@ -7,6 +7,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { seesNothing } from '#model/rules/maps/sight.ts'
 import { redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
@@ -150,10 +151,10 @@ function filesOf(map: MapRecord, isDm: boolean): MapMediaRef[] {
   return named.filter(({ id }, place) => named.findIndex((each) => each.id === id) === place)
 }
 
-/** Whether the DM's device still has to draw what a player sees of a map as it is now. */
+/** Whether the DM's device still has to draw what a player sees of a map as it is now. Of what is all dark, it may not have to. */
 function awaitsView(map: MapRecord): boolean {
   const { frames, revision } = mapTabletopSettings(map)
-  return frames.length === 0 || frames.some((frame) => frame.revision !== revision)
+  return (frames.length === 0 && !seesNothing(map)) || frames.some((frame) => frame.revision !== revision)
 }
 
 /** So long a player goes on seeing what their character has just left. */

@@ -225,8 +225,9 @@ describe('archived reports', () => {
   })
 })
 
+const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+
 test('a hidden group is elsewhere, for all but its own', () => {
-  const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
   const groups = [{ ...scouts, locationId: 'port', hidden: true }]
   const market = marketOf(null, 'port')
   const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
@@ -250,10 +251,34 @@ test('a hidden group is elsewhere, for all but its own', () => {
 })
 
 test.each([
+  ['elsewhere', [], true],
+  ['there, too', ['ana'], false],
+])('what a hidden group sees of a map is dark for a player whose character is %s', (_, also, isDark) => {
+  const groups = [{ ...scouts, locationId: 'port', hidden: true }]
+  const figure = (id: string, column: number, kind = 'character') =>
+    mapTokenSchema.parse({ id, entityId: id, label: id, kind, column, row: 0, visibility: 'party' })
+  const tokens = [...['ben', ...also].map((id, column) => figure(id, column)), figure('queen', 2, 'other')]
+  const media = { id: 'seen', sha256: 'a'.repeat(64), mime: 'image/png', width: 9, height: 9 }
+  const tabletop = tabletopSettingsSchema.parse({
+    vision: 'party',
+    ambientLight: true,
+    frames: [{ id: 'f', audience: 'party', revision: 0, media }],
+  })
+  const maps = [mapRecord('ballroom', { tokens, tabletop, grid: mapGridSchema.parse({ columns: 9, rows: 9 }) })]
+  const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
+  const table = campaign({ purses, journal: { world: worldOf({ groups, characterPositions, maps }) } })
+  const seen = (id: string) => {
+    const map = playerView(table, player(id)).journal.world?.maps[0]
+    return [map && seesNothing(map), map?.tabletop?.frames.length, map?.tokens?.some((each) => each.id === 'queen')]
+  }
+  expect(seen('ana')).toEqual(isDark ? [true, 0, undefined] : [false, 1, true])
+  expect(seen('ben')).toEqual([false, 1, true])
+})
+
+test.each([
   ['with the group', true],
   ['alone', false],
 ])('who goes aboard %s from a hidden group is seen only by those aboard', (_, inParty) => {
-  const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
   const groups = [{ ...scouts, locationId: 'port', hidden: true }]
   const aboard = ['ben', 'mira'].map((purseId) => ({
     purseId,

@@ -1,12 +1,10 @@
 import { unfrozen } from '../base/frozen.ts'
 import { emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
-import { readFleet } from '../records/fleet/fleet-state.ts'
-import type { CharacterPosition } from '../records/party/character-position.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { emptyWorld, readWorld } from '../records/world/world-state.ts'
 import { actorGroupIds, seatStandpoints } from '../rules/party/group-members.ts'
-import { activeGroupId, partyGroups } from '../rules/party/party-groups.ts'
+import { secretGroupsFor, secretPeopleFor } from '../rules/party/secret-people.ts'
 import { seatOf } from './seat-of.ts'
 import { type Viewer, viewPart } from './viewing.ts'
 
@@ -72,27 +70,10 @@ export const ownPurses = viewPart(
 export const ownGroups = viewPart((viewing) => [setting(viewing), seat(viewing)], actorGroupIds)
 
 /** The groups that keep their ways to themselves, and whose the viewer isn't. */
-export const secretGroups = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing)],
-  (table, own): ReadonlySet<string> =>
-    new Set(partyGroups(table).flatMap(({ id, hidden }) => (hidden && !own.includes(id) ? id : []))),
-)
+export const secretGroups = viewPart((viewing) => [setting(viewing), seat(viewing)], secretGroupsFor)
 
-/** Who belongs to a group that keeps its ways to itself, be they aboard a ship or busy for now. Those aboard see each other. */
-export const secretPeople = viewPart(
-  (viewing) => [setting(viewing), secretGroups(viewing), ownPurses(viewing)],
-  (table, secret, own): ReadonlySet<string> => {
-    const { aboard } = readFleet(table.journal.fleet)
-    const ownShips = new Set(aboard.flatMap(({ purseId, propertyId }) => (own.has(purseId) ? propertyId : [])))
-    const isSecret = ({ purseId, groupId, downtime }: CharacterPosition) => {
-      const entry = aboard.find((one) => one.purseId === purseId)
-      const leftId = groupId ?? entry?.returnGroupId ?? downtime?.returnGroupId
-      return !own.has(purseId) && !ownShips.has(entry?.propertyId ?? '') && secret.has(activeGroupId(table, leftId))
-    }
-    const { characterPositions } = readWorld(table.journal.world)
-    return new Set(secret.size > 0 ? characterPositions.filter(isSecret).map(({ purseId }) => purseId) : [])
-  },
-)
+/** Who belongs to one of them. */
+export const secretPeople = viewPart((viewing) => [setting(viewing), seat(viewing)], secretPeopleFor)
 
 /** From where the viewer reaches shops, people and all else. */
 export const ownStandpoints = viewPart((viewing) => [setting(viewing), seat(viewing)], seatStandpoints)

@@ -7,6 +7,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { distance } from '#model/rules/maps/distance.ts'
+import { seesNothing } from '#model/rules/maps/sight.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
 import { squareName } from '../tokens/token-look.ts'
@@ -56,7 +57,7 @@ export function mapMoment(map: MapRecord, table: CampaignTable, isDm: boolean): 
     mapId: map.id,
     tokens: map.tokens ?? [],
     scene: isDm ? undefined : findById(maps, tabletop?.activeMapId ?? ''),
-    isAwaiting: isRedactedMapImage(map),
+    isAwaiting: isRedactedMapImage(map) && !seesNothing(map),
   }
 }
 

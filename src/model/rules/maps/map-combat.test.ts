@@ -4,7 +4,7 @@ import { combatPresentationSchema } from '../../records/world/combat-presentatio
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { campaign, mapRecord, purse } from '../../testing/campaign.ts'
+import { campaign, mapRecord, position, purse } from '../../testing/campaign.ts'
 import { mapCombatOrder, tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
 
 const map = mapRecord('field', { name: 'Field' })
@@ -85,6 +85,19 @@ test.each([
         ]
       : [false, undefined, [['Ben', 10]]],
   )
+})
+
+test('who fights without figures for a hidden group, only those hear who fight beside it', () => {
+  const purses = ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id }))
+  const spies = { id: 'g', name: 'Spies', colour: 'blue', status: 'active', hidden: true } as const
+  const groups = [{ ...spies, locationId: null, createdAt: 1 }]
+  const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
+  const table = campaign({ purses, journal: { world: { ...readWorld(undefined), groups, characterPositions } } })
+  const combatants = ['ana', 'ben'].map((id) => newCustomEnemy(id))
+  const fight = { id: 'duel', status: 'active', body: { round: 1, activeId: 'ana', combatants } } as const
+  const heard = (id: string) =>
+    mapCombatOrder(map, fight, { role: 'player', purseIds: [id] }, table).entries.map(({ label }) => label)
+  expect(['ana', 'ben', 'cleo'].map(heard)).toEqual([['ana', 'ben'], ['ana', 'ben'], ['ana']])
 })
 
 test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'den' }])(

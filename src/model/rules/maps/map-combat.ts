@@ -11,6 +11,7 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { hasTurns } from '../encounters/turns.ts'
 import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
+import { secretPeopleFor } from '../party/secret-people.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
 import { tokenOf } from './token-squares.ts'
 
@@ -47,7 +48,8 @@ export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
 /**
  * The order of a fight for somebody who sees the map like this. The tokens tell who is there, by their own names: the
  * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads, who also hears of
- * a turn while the character stands on another floor. In a fight without figures, everybody hears of the whole party.
+ * a turn while the character stands on another floor. In a fight without figures, everybody hears of the whole party, but
+ * for a group that keeps its ways to itself: of that, those hear who fight beside it.
  */
 export function mapCombatOrder(
   map: MapRecord,
@@ -59,8 +61,11 @@ export function mapCombatOrder(
   const { maps, combat } = readWorld(table.journal.world)
   // Without squares, it doesn't matter where figures were left.
   const places = combat?.mode === 'theatre' ? maps.filter(({ id }) => id === map.id) : maps
+  const isFighting = fight.body.combatants.some(({ id }) => viewer.purseIds.includes(id))
+  const secret = isFighting ? undefined : secretPeopleFor(table, viewer)
   const isHeard = (purse: Purse) =>
-    viewer.purseIds.includes(purse.id) || (isHero(table, purse) && !places.some((place) => tokenOf(place, purse.id)))
+    viewer.purseIds.includes(purse.id) ||
+    (isHero(table, purse) && !secret?.has(purse.id) && !places.some((place) => tokenOf(place, purse.id)))
   const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
   const inOrder = fight.body.combatants.filter((one) => one.id === fight.body.activeId || hasTurns(one))
   const entries = inOrder.flatMap(({ id, initiative, hp, maxHp }) => {

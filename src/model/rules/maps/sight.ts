@@ -6,6 +6,7 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings, type MapWall, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
+import { secretPeopleFor } from '../party/secret-people.ts'
 import { isFogRevealed } from './fog.ts'
 import { slack } from './distance.ts'
 import { feetBetweenPoints, segmentsTouch } from './geometry.ts'
@@ -91,7 +92,20 @@ export function characterEyes(table: CampaignTable, { grid, tokens = [] }: MapRe
 /** Whose eyes count for somebody on a map, or for the whole party. */
 export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): VisionSource[] {
   const isOwnOnly = !party && mapTabletopSettings(map).vision === 'individual'
+  if (!party && isSharedInSecret(table, map, actor)) return []
   return characterEyes(table, map).filter(({ purseId }) => !isOwnOnly || actor.purseIds.includes(purseId))
+}
+
+/**
+ * Whether what the party sees of a map together would tell somebody who isn't there of a group that keeps its ways to
+ * itself. There is one picture for all, so that it is all or nothing.
+ */
+export function isSharedInSecret(table: CampaignTable, map: MapRecord, actor: Viewer): boolean {
+  if (mapTabletopSettings(map).vision !== 'party') return false
+  const secret = secretPeopleFor(table, actor)
+  const eyes = secret.size > 0 ? characterEyes(table, map) : []
+  const isThere = eyes.some(({ purseId }) => actor.purseIds.includes(purseId))
+  return !isThere && eyes.some(({ purseId }) => secret.has(purseId))
 }
 
 /** Whether a map is all dark to a player, as the player's own copy of it tells: it may lack those whose eyes count. */

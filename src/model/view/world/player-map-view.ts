@@ -11,7 +11,7 @@ import {
   tabletopSettingsSchema,
 } from '../../records/world/tabletop-settings.ts'
 import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
-import { isPointVisible, visionSources } from '../../rules/maps/sight.ts'
+import { isPointVisible, isSharedInSecret, visionSources } from '../../rules/maps/sight.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { anyOf } from '../any-of.ts'
 
@@ -53,7 +53,12 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
         .filter((token) => token.visibility === 'party' && grid && isSeen(tokenImagePoint(grid, token)))
         .map((token) => shownToken(token, actor.purseIds)),
     }),
-    tabletop: shownSettings(settings, { purseIds: actor.purseIds, party, isBlind: sources.length === 0, isSeen }),
+    tabletop: shownSettings(!party && isSharedInSecret(table, map, actor) ? { ...settings, frames: [] } : settings, {
+      purseIds: actor.purseIds,
+      party,
+      isBlind: sources.length === 0,
+      isSeen,
+    }),
   }
 }
 
