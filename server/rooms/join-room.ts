@@ -71,13 +71,13 @@ export async function joinRoom(
   const room = await rooms.change(code, async (before, transaction) => {
     assertInvited(before, sessionId)
     if (asker) await assertStillSignedIn(transaction, asker)
-    // One that was used already counts for nothing: the answer to it may have been lost. So does one for an account that
-    // somebody else opens, perhaps out of the group's chat: what is private in that seat stays its account's.
+    // One that was used already counts for nothing: the answer to it may have been lost. So does one that somebody else
+    // opens, perhaps out of the group's chat: what is private in that seat stays its player's.
     const invited = before.seats.find(
       (seat) =>
         seat.id === claimedSeatId(invitation) &&
         seat.invited &&
-        (seat.userId === null || seat.userId === asker?.id) &&
+        (seat.userId === null ? seat.name === name : seat.userId === asker?.id) &&
         sameSecret(invitation, invitationTo(hash, seat)),
     )
     if (asker) assertWelcome(before, asker.id, invited)

@@ -84,6 +84,21 @@ test('whoever comes back after a substitute reads what is theirs, and nothing of
   expect(await privately(back)).toEqual(['Back next week.'])
 })
 
+test.each(['a guest', 'an account'])('a fresh invitation for %s gives nobody else what was private', async (who) => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const token = who === 'an account' ? await signUp(server) : undefined
+  const ana = await join(server, dm, 'ana', {}, token)
+  await say(ana, 'I am the traitor.')
+  await server.call('actOnCloudSeat', { ...dm, action: 'kick', seatId: ana.seatId })
+  const room = await server.call('actOnCloudSeat', { ...dm, action: 'invite', seatId: ana.seatId })
+  const invited = { sessionId: room?.sessionId, invitation: room?.departed?.[0]?.invitation }
+  const other = await join(server, dm, 'ana', { ...invited, name: 'Gus' })
+  expect(await privately(other)).toEqual([])
+  await leave(dm, other)
+  expect(await privately(await join(server, dm, 'ana', invited, token))).toEqual(['I am the traitor.'])
+})
+
 test('in a room that is made anew, an account has its own private notes once, and nobody else has them', async () => {
   const { server } = running
   const [token, ana, ben] = [await signUp(server), await signUp(server), await signUp(server)]
