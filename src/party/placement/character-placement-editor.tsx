@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { CharacterPosition } from '#model/records/party/character-position.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -95,11 +96,7 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
             label="Visible to players"
             checked={next.visible}
             onChange={tick('visible')}
-            hint={
-              next.visible || purse.control === 'npc'
-                ? undefined
-                : `While ${purse.name} is hidden, their own player can’t open or play them either.`
-            }
+            hint={purse.control === 'npc' ? undefined : whoKnows(purse.name, next)}
           />
           {purse.control === 'npc' && (
             <CheckboxRow
@@ -113,6 +110,13 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
       {!isSending && downtime}
     </>
   )
+}
+
+/** What a DM may not expect of other players, and of the character's own. */
+function whoKnows(name: string, { visible, inParty, locationId }: Omit<CharacterPosition, 'purseId'>) {
+  if (!visible) return `While ${name} is hidden, their own player can’t open or play them either.`
+  if (inParty || locationId === null) return undefined
+  return `Other players can find out where ${name} is. To keep it secret, split off a group and hide its place.`
 }
 
 type PlacementFields = Record<
