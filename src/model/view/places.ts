@@ -8,7 +8,7 @@ import { shownListings, visitableShops } from './goods/shops.ts'
 import { openLand } from './estates/open-properties.ts'
 import { visiblePurses } from './people/purses.ts'
 import { questPlaces } from './quests/told-quests.ts'
-import { setting } from './setting.ts'
+import { secretPeople, setting } from './setting.ts'
 import { shownOrders } from './services.ts'
 import { viewPart } from './viewing.ts'
 import { shownGroups, shownPartyPosition } from './world/groups.ts'
@@ -16,8 +16,9 @@ import { openMaps } from './world/maps.ts'
 import { shownNpcs } from './world/people.ts'
 
 const visiblePositions = viewPart(
-  (viewing) => [setting(viewing), visiblePurses(viewing)],
-  ({ journal }, visible) => readWorld(journal.world).characterPositions.filter(({ purseId }) => visible.has(purseId)),
+  (viewing) => [setting(viewing), visiblePurses(viewing), secretPeople(viewing)],
+  ({ journal }, visible, secret) =>
+    readWorld(journal.world).characterPositions.filter(({ purseId }) => visible.has(purseId) && !secret.has(purseId)),
 )
 
 /** The places around the party, and around everything that the rest of the view speaks of. */

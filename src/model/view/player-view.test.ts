@@ -290,15 +290,17 @@ test.each([
     position({ purseId, inParty, locationId: 'port', ...(inParty && { groupId: 'g' }) }),
   )
   const journal = {
-    market: marketOf(null, 'port'),
+    market: marketOf('coast', 'coast', 'port'),
     fleet: { ...emptyFleet(), aboard },
     world: worldOf({ groups, characterPositions }),
   }
-  const seenBy = (id: string) =>
-    playerView(campaign({ purses, journal }), player(id)).journal.world?.characterPositions.find(
-      ({ purseId }) => purseId === 'mira',
-    )?.locationId
-  expect([seenBy('ana'), seenBy('ben')]).toEqual([null, 'port'])
+  const seenBy = (id: string) => {
+    const { world, market } = playerView(campaign({ purses, journal }), player(id)).journal
+    const place = world?.characterPositions.find(({ purseId }) => purseId === 'mira')
+    return [place?.locationId, ids(market?.locations)]
+  }
+  expect(seenBy('ana')).toEqual([null, ['coast']])
+  expect(seenBy('ben')).toEqual(['port', ['coast', 'port']])
 })
 
 test.each([
