@@ -1,5 +1,12 @@
+import { createListeners } from './listeners.ts'
+
 /** What is being saved at this moment, in the campaign or with the account. */
 const saves = new Set<Promise<unknown>>()
+
+const { subscribe, notify } = createListeners()
+
+/** Hears of each save that begins. */
+export const subscribeSaves = subscribe
 
 export const isSaving = () => saves.size > 0
 
@@ -14,6 +21,7 @@ export async function settledSaves(): Promise<void> {
 
 export function noteSave<Result>(save: Promise<Result>): Promise<Result> {
   saves.add(save)
+  notify()
   const forget = () => void saves.delete(save)
   save.then(forget, forget)
   return save

@@ -2,7 +2,9 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { ClashChoice } from './clash-choice.tsx'
 import type { Draft } from './use-draft.ts'
 
-export type NoticedDraft = Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'>
+export type NoticedDraft = Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'> & {
+  wasSent?: boolean
+}
 /** What a form for one command needs to know of a draft. */
 export type SentDraft = NoticedDraft & { isDirty: boolean; settle: () => void }
 
@@ -16,7 +18,7 @@ interface DraftNoticeProps {
 export function DraftNotice({ of: edit, clash = sameChanged }: DraftNoticeProps) {
   return (
     <>
-      {edit.isBroughtBack && <BroughtBack onDiscard={edit.discard} />}
+      {edit.isBroughtBack && <BroughtBack wasSent={edit.wasSent} onDiscard={edit.discard} />}
       {edit.isClashing && <ClashChoice text={clash} onDecide={edit.decide} />}
     </>
   )
@@ -25,13 +27,15 @@ export function DraftNotice({ of: edit, clash = sameChanged }: DraftNoticeProps)
 const sameChanged = 'The same was changed elsewhere, too. Nothing was saved.'
 
 /** Stands by what an earlier page left unsaved. */
-export function BroughtBack({ onDiscard }: { onDiscard: () => void }) {
+export function BroughtBack({ wasSent, onDiscard }: { wasSent?: boolean | undefined; onDiscard: () => void }) {
   const discard = async () => {
     if (await askConfirm({ title: 'Discard what you wrote?', tone: 'discard' })) onDiscard()
   }
   return (
     <p role="status" className="small hint col-span-full basis-full">
-      You wrote this earlier, and it isn’t saved yet.{' '}
+      {wasSent
+        ? 'You wrote this earlier, and may have sent it already. Look whether it arrived before you send it again.'
+        : 'You wrote this earlier, and it isn’t saved yet.'}{' '}
       <button type="button" className="link" onClick={() => void discard()}>
         Discard
       </button>

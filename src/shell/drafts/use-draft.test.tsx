@@ -66,6 +66,23 @@ test('what isn’t edited follows the record; only where both changed the same, 
   expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, false, false])
 })
 
+test('what a page was sending when it ended may have arrived; what was refused is only unsaved', async () => {
+  await open()
+  type({ name: 'The Lamp' })
+  const answer = Promise.withResolvers<void>()
+  void noteSave(answer.promise)
+  const left = Object.entries<string>(localStorage)
+  answer.resolve()
+  await settledSaves()
+  await open()
+  expect([...shown(), edit.isBroughtBack, edit.wasSent]).toEqual([{ name: 'The Lamp' }, true, false, true, false])
+  cleanup()
+  localStorage.clear()
+  for (const [key, text] of left) localStorage.setItem(key, text)
+  await open()
+  expect([...shown(), edit.isBroughtBack, edit.wasSent]).toEqual([{ name: 'The Lamp' }, true, false, true, true])
+})
+
 test('a name that comes back from its own save without the space at its end is no change of somebody else', async () => {
   await open({ name: 'Harbour' })
   type({ name: 'Port ' })

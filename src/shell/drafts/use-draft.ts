@@ -73,6 +73,7 @@ interface Edited<T> {
   savedOver?: T | undefined
   /** An earlier page ended before it was saved. */
   isBroughtBack: boolean
+  wasSent?: boolean | undefined
   /** What was only brought back stays on the device, whoever leaves the form. */
   isTouched: boolean
 }
@@ -161,6 +162,8 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     /** The record changed elsewhere where it was edited here. */
     isClashing: theirs !== undefined && !isSame(theirs, base),
     isBroughtBack: isDirty && edited.isBroughtBack,
+    /** That page ended while something was being sent. A record would show whether it was this. */
+    wasSent: isNew && edited.wasSent === true,
     change: useCallback((fields: Partial<T>) => setDraft((now) => ({ ...now, ...fields })), [setDraft]),
     setDraft,
     decide: (prefer: 'mine' | 'theirs'): void => {
@@ -193,11 +196,15 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
 const recordOf = (form = ''): string | undefined => form.split('/')[1]
 
 /** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */
-function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields, isUntyped: boolean): Edited<T> {
+function broughtBack<T extends object>(
+  now: Edited<T>,
+  { was, is, wasSent }: KeptFields,
+  isUntyped: boolean,
+): Edited<T> {
   const before: Partial<Record<string, unknown>> = { ...now.base }
   const typed = isUntyped ? [] : Object.entries(now.draft).filter(([name, value]) => !sameParts(value, before[name]))
   const draft = { ...now.base, ...is, ...Object.fromEntries(typed) }
-  return { ...now, base: { ...now.base, ...was }, draft, isBroughtBack: true }
+  return { ...now, base: { ...now.base, ...was }, draft, isBroughtBack: true, wasSent }
 }
 
 /** The draft of a form for one text that is sent, such as a reply. Once that is recorded, the form is empty again. */

@@ -3,7 +3,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { isDiscarding } from '#platform/dialogs.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { isSaving, settledSaves } from '#platform/saves.ts'
+import { isSaving, settledSaves, subscribeSaves } from '#platform/saves.ts'
 
 /*
  * What somebody writes in a form stays on the device until it is saved or taken back: phones end a page in the background
@@ -38,6 +38,8 @@ type Fields = Partial<Record<string, unknown>>
 export interface KeptFields {
   was: Fields
   is: Fields
+  /** The page ended while something was being sent: perhaps this. */
+  wasSent?: boolean
 }
 
 /** The campaign's record that a form is about, and what is written there is called. */
@@ -64,6 +66,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
   /** What the user said may go: it isn't kept again by a form that takes a moment to close. */
   let givenUp: string | undefined
   let isWaiting = false
+  let wasSent = false
   let close = () => {}
   const closed = new Promise<void>((done) => {
     close = done
@@ -72,17 +75,26 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
   function write(): void {
     if (timer === undefined || !fields) return
     stopTimer()
-    const text = draftText(fields)
-    if (text === givenUp) return
+    store(fields)
+  }
+  function store(written: KeptFields): void {
+    if (JSON.stringify(written) === givenUp) return
     if (!ownKey) {
       ownKey = ownersKey`${start}${randomId()}`
       void claim(ownKey, closed)
     }
-    keepValue(ownKey, text)
+    keepValue(ownKey, draftText(written))
+  }
+  /** A phone may end the page before the answer is here, and what was sent would seem to wait. */
+  function markSent(): void {
+    if (!fields || place === undefined) return
+    store(fields)
+    void settledSaves().then(() => fields && store(fields))
   }
   function draftText(written: KeptFields): string {
     known ??= { topic: topic?.() }
-    return JSON.stringify([...editedFields(written), ...(known.topic ? [known] : [])])
+    const marks = [...(wasSent || isSaving() ? [{ wasSent: true }] : []), ...(known.topic ? [known] : [])]
+    return JSON.stringify([...editedFields(written), ...marks])
   }
   function stopTimer(): void {
     clearTimeout(timer)
@@ -91,6 +103,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
   function forget(): void {
     stopTimer()
     fields = undefined
+    wasSent = false
     if (ownKey) keepValue(ownKey, null)
   }
   const writeWhenHidden = () => document.hidden && write()
@@ -109,7 +122,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
     forget,
     /** The user agreed to lose it with the screen. */
     giveUp: (): void => {
-      givenUp = fields && draftText(fields)
+      givenUp = fields && JSON.stringify(fields)
       forget()
     },
     /** Lets it wait on the device until the same person is back; false where not all of it can be kept. */
@@ -117,7 +130,8 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
       place === undefined
         ? undefined
         : () => {
-            write()
+            stopTimer()
+            if (fields) store(fields)
             isWaiting =
               ownKey !== undefined &&
               fields !== undefined &&
@@ -137,6 +151,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
         const found = readFields(readValue(key))
         if (!found || ownKey) continue
         ownKey = key
+        wasSent = found.wasSent === true
         return found
       }
       return undefined
@@ -144,7 +159,9 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
     /** Writes when the page is hidden; gives the way to stop, after which others may take over what is kept. */
     open: (): (() => void) => {
       document.addEventListener('visibilitychange', writeWhenHidden)
+      const stop = subscribeSaves(markSent)
       return () => {
+        stop()
         document.removeEventListener('visibilitychange', writeWhenHidden)
         if (isDiscarding() && !isWaiting) forget()
         else write()
@@ -199,7 +216,8 @@ function readFields(text: string | null): KeptFields | undefined {
     Object.fromEntries(of.map((field) => [String(field['name']), field[side]]))
   // What a new record began with is what its form begins with by now.
   const stored = fields.filter((field) => !('isNew' in field))
-  return { was: values('was', stored), is: values('is') }
+  const wasSent = kept.some((field) => 'wasSent' in field)
+  return { was: values('was', stored), is: values('is'), ...(wasSent && { wasSent }) }
 }
 
 /** Keeps a text that no form has any more: whoever wrote it may not have seen yet that it came back. */
