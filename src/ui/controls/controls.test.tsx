@@ -8,6 +8,7 @@ import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { Button } from './button.tsx'
 import { CheckboxRow } from './checkbox-row.tsx'
 import { CheckedInput } from './checked-input.tsx'
@@ -213,7 +214,16 @@ test('whoever only passes by a slider changes nothing, even where it has no step
   expect(onCommit).toHaveBeenCalledTimes(1)
 })
 
-test('a slider that a thumb touches to scroll the page goes back to its number', () => {
+test.each([
+  ['to scroll the page', (slider: HTMLElement) => fireEvent.pointerCancel(slider)],
+  [
+    'with another finger, to enlarge the page',
+    (slider: HTMLElement) => {
+      fireEvent.touchMove(slider, { touches: [{}, {}] })
+      fireEvent.pointerUp(slider)
+    },
+  ],
+])('a slider that a thumb touches %s goes back to its number', (_, goOn) => {
   const onCommit = vi.fn()
   function Rate() {
     const [value, setValue] = useState(1.16)
@@ -230,10 +240,23 @@ test('a slider that a thumb touches to scroll the page goes back to its number',
   fireEvent.pointerDown(slider)
   fireEvent.change(slider, { target: { value: '1.8' } })
   screen.getByText('1.8')
-  fireEvent.pointerCancel(slider)
+  goOn(slider)
   screen.getByText('1.16')
   fireEvent.blur(slider)
   expect(onCommit).toHaveBeenCalledExactlyOnceWith(1.16)
+})
+
+test('a menu opens with a finger’s tap, not when a thumb comes down on its button to scroll', () => {
+  render(
+    <ActionMenu label="Actions for Hemi">
+      <MenuItem label="Remove" onSelect={() => {}} />
+    </ActionMenu>,
+  )
+  const button = screen.getByRole('button')
+  fireEvent.pointerDown(button, { pointerType: 'touch' })
+  expect(screen.queryByRole('menu')).toBeNull()
+  fireEvent.click(button)
+  screen.getByRole('menu')
 })
 
 test('a text is asked for until it is valid', async () => {

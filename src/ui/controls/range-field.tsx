@@ -28,12 +28,12 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
     setReached(undefined)
     onCommit?.(Number(currentTarget.value))
   }
-  const scrolledPast = useScrolledPast(value, (before) => {
+  const goBack = (before: number) => {
     isMoved.current = false
     onChange(before)
     // Whoever keeps what is moved can let go of it.
     onCommit?.(before)
-  })
+  }
   const commitReached = useEffectEvent(() => {
     if (reached === undefined) return
     setReached(undefined)
@@ -63,8 +63,7 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
           isMoved.current = true
           onChange(Number(currentTarget.value))
         }}
-        {...scrolledPast}
-        onPointerUp={commit}
+        {...useScrolledPast(value, goBack, commit)}
         onBlur={commit}
         onKeyUp={({ currentTarget }) => isMoved.current && setReached(Number(currentTarget.value))}
       />

@@ -1,6 +1,6 @@
 import { Check, Ellipsis } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import type { ChoiceOption } from '../controls/option.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
@@ -26,9 +26,20 @@ interface ActionMenuProps {
 /** A menu that hangs from its button. It isn't modal: the page behind it can still be used. */
 export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMenuProps) {
   const container = useContext(PortalContainerContext)
+  const [isOpen, setOpen] = useState(false)
+  /** For a finger, whether the menu opens when it is lifted: by then, it has closed by itself. */
+  const opens = useRef<boolean>(undefined)
   return (
-    <DropdownMenu.Root modal={false}>
-      <DropdownMenu.Trigger asChild>
+    <DropdownMenu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
+      <DropdownMenu.Trigger
+        asChild
+        // A thumb that comes down may only begin to scroll: its menu opens with the tap.
+        onPointerDown={(event) => {
+          opens.current = event.pointerType === 'touch' ? !isOpen : undefined
+          if (opens.current !== undefined) event.preventDefault()
+        }}
+        onClick={() => opens.current !== undefined && setOpen(opens.current)}
+      >
         {trigger ?? (
           <button type="button" className="btn btn--bare btn--square" aria-label={label}>
             <Ellipsis size={20} aria-hidden />

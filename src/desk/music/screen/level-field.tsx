@@ -25,8 +25,7 @@ export function LevelField({ label, level, onMove, onSettle }: LevelFieldProps) 
         max={100}
         value={percent}
         onChange={({ currentTarget }) => onMove(Number(currentTarget.value) / 100)}
-        {...useScrolledPast(level, onMove)}
-        onPointerUp={settle}
+        {...useScrolledPast(level, onMove, settle)}
         onKeyUp={settle}
         onBlur={settle}
       />
