@@ -6,6 +6,7 @@ import { type MapViewState, type Room, shownSize, type Size } from '../camera/ca
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
+import { tapReach } from '../view/use-map-pointer.ts'
 import { widestArea } from './area-radius.ts'
 import { useQuestSaves } from './use-quest-saves.ts'
 import type { Circle, QuestsOnMap } from './use-quests-on-map.ts'
@@ -132,7 +133,8 @@ const arrows: Partial<Record<string, [dx: number, dy: number]>> = {
 function Handle(props: HandleProps) {
   const { label, now, spot, dragged, stepped, moves, camera, onMove, onRest, onSettle, onDrop, children } = props
   const element = useRef<HTMLButtonElement>(null)
-  const isHeld = useRef(false)
+  /** Where it was taken; a press that stays there moves nothing. */
+  const held = useRef<{ x: number; y: number; isDrag: boolean }>(undefined)
   const isPhone = useMapToolLayout() === 'phone'
   usePlace((picture) => {
     const [left, top] = spot(now(), picture)
@@ -158,9 +160,9 @@ function Handle(props: HandleProps) {
     keepInSight()
   }
   const release = (event: PointerEvent) => {
-    if (!isHeld.current) return
+    if (!held.current) return
     event.stopPropagation()
-    isHeld.current = false
+    held.current = undefined
     if (event.type === 'pointerup') onSettle()
     else onDrop()
   }
@@ -179,12 +181,14 @@ function Handle(props: HandleProps) {
         // The press is the handle's: the map stays where it is.
         event.stopPropagation()
         event.currentTarget.setPointerCapture(event.pointerId)
-        isHeld.current = true
+        held.current = { x: event.clientX, y: event.clientY, isDrag: false }
       }}
       onPointerMove={(event) => {
-        if (!isHeld.current) return
+        const { current } = held
+        if (!current) return
         event.stopPropagation()
-        onMove(dragged(now(), camera.toMapPoint(event.clientX, event.clientY)))
+        current.isDrag ||= Math.hypot(event.clientX - current.x, event.clientY - current.y) > tapReach
+        if (current.isDrag) onMove(dragged(now(), camera.toMapPoint(event.clientX, event.clientY)))
       }}
       onPointerUp={release}
       onPointerCancel={release}

@@ -37,7 +37,7 @@ interface MapPointerProps {
 }
 
 /** A press that goes no farther than this is a tap. */
-const tapReach = 6
+export const tapReach = 6
 /** A finger that rests as long opens what can be done there. */
 const holdMs = 500
 const touchEchoMs = 1500
