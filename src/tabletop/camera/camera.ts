@@ -29,6 +29,9 @@ export interface MapViewState {
   readonly fitted: Size
 }
 
+/** A press that goes no farther than this is a tap: hands tremble. */
+export const tapReach = 6
+
 export const [minScale, maxScale] = [0.5, 8]
 
 const clampScale = (scale: number) => clamp(scale, minScale, maxScale)

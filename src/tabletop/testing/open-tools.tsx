@@ -45,6 +45,8 @@ export async function openTools({ tokens = [], map: fields = {}, player = false,
   if (player) setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(followCampaign())
   const camera = createMapCamera()
+  const size = { width: 1000, height: 1000 }
+  camera.write({ ...camera.read(), viewport: size, fitted: size })
   let current: Toolbox | undefined
   let renders = 0
   function Tools() {

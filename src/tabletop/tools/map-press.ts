@@ -1,6 +1,7 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import type { Store } from '#platform/store.ts'
+import { shownSize, tapReach } from '../camera/camera.ts'
 import type { Press, SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
 
 /** What the pointer does on the map, for the tool in hand. Each says whether the tool has the press. */
@@ -36,9 +37,6 @@ interface MapPressInput {
   dropDrafts: () => void
 }
 
-/** How far a press may stray and still be a click, as a share of the picture at 100 %. */
-const stillness = 0.004
-
 export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressInput): MapPress {
   const { draft, camera, selection } = desk
   const drop = () => {
@@ -62,8 +60,9 @@ export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressIn
       const now = begun.read()
       if (!now) return false
       const { start, press } = now
-      const way = distance(point.x - start.x, point.y - start.y) * Math.max(1, camera.read().camera.scale)
-      if (!now.isMoved && way < stillness) return true
+      const { width, height } = shownSize(camera.read())
+      const way = distance((point.x - start.x) * width, (point.y - start.y) * height)
+      if (!now.isMoved && way <= tapReach) return true
       if (!now.isMoved) begun.write({ ...now, isMoved: true })
       press.drag?.(desk, point)
       return true

@@ -1,6 +1,7 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -106,6 +107,8 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], options:
   const { moves, ignoresWalls } = desk.moving
   const { id: mapId, grid, tokens = [] } = map
   if (!grid || wanted.length === 0 || isBusy) return
+  // Brought back to where they stood, they ask for nothing.
+  if (wanted.every(({ before, after }) => sameParts(before, after))) return moves.write(noMoves)
   const isInside = wanted.every(({ tokenId, after }) => {
     const token = findById(tokens, tokenId)
     return !token || tokenInsideGrid(grid, moveTokenTo(token, after))

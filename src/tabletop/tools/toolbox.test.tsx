@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { showNewest } from '#ledger/snapshot.ts'
 import { mapTokenSchema } from '#model/records/world/map-token.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -62,6 +62,18 @@ test.each([
   await waitFor(async () => expect(await places()).toEqual(after))
   await waitFor(() => expect(tools().busy).toBe(false))
   expect(tools().moving.moves.read()).toEqual([])
+})
+
+test('a player asks for a move where it leads somewhere: not with a thumb that trembles, nor with a token brought back', async () => {
+  const map = { tabletop: { movement: 'approval' } }
+  const { drag } = await openTools({ tokens: [hero('ana', 1, 1)], map, player: true })
+  const asked = async () => readWorld((await readCampaign()).journal.world).moveRequests?.length
+  const [at, there] = [square(1, 1), square(4, 3)]
+  await drag('ana', [at, { ...at, x: at.x + 0.005 }])
+  await drag('ana', [at, there, at])
+  await drag('ana', [at, there])
+  await waitFor(async () => expect(await asked()).toBeGreaterThan(0))
+  expect(await asked()).toBe(1)
 })
 
 test('a selection moves together, by pointer and by keyboard, and a refused move stays in sight', async () => {

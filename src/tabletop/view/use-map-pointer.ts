@@ -1,6 +1,6 @@
 import { type DragEvent, type PointerEvent, useEffect, useEffectEvent, useRef } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { pinch, type ScreenPoint } from '../camera/camera.ts'
+import { pinch, type ScreenPoint, tapReach } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { isPageEnlarged } from '../frame/tool-layout.ts'
 
@@ -36,8 +36,6 @@ interface MapPointerProps {
   onTap: (point: MapPoint) => void
 }
 
-/** A press that goes no farther than this is a tap. */
-export const tapReach = 6
 /** A finger that rests as long opens what can be done there. */
 const holdMs = 500
 const touchEchoMs = 1500
