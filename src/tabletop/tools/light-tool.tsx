@@ -2,17 +2,15 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapLight } from '#model/records/world/tabletop-settings.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useStored } from '#platform/store.ts'
-import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
 import { noDraft, pointTool } from './pointed-tools.ts'
 import { settingsChange, withItem } from './scene-changes.ts'
 import { LightShape } from './scene-drawing.tsx'
-import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
 import { roundStrokePoint } from './thin-stroke.ts'
-import { useChoices } from './tool-choices.ts'
+
+const LightSettings = lazyPart(async () => (await import('./light-settings.tsx')).LightSettings)
 
 export const lightTool: SceneTool = {
   label: 'Light',
@@ -49,64 +47,5 @@ function LightToCome({ desk }: { desk: ToolDesk }) {
     <PictureDrawing camera={desk.camera}>
       {(picture) => <LightShape light={lightAt(desk, hover)} grid={desk.map.grid} picture={picture} />}
     </PictureDrawing>
-  )
-}
-
-function LightSettings({ desk }: { desk: ToolDesk }) {
-  const [{ lightRadius, lightColor }, choose] = useChoices(desk.choices)
-  return (
-    <div className="map-tool-settings">
-      <div className="map-tool-pair">
-        <FormField label={`Light radius (${desk.scene.unitLabel})`}>
-          <NumberInput
-            min={0.1}
-            max={1_000_000}
-            step="any"
-            value={lightRadius}
-            onChange={(next) => choose({ lightRadius: next })}
-          />
-        </FormField>
-        <label className="map-ink">
-          Light color
-          <input
-            type="color"
-            value={lightColor}
-            onChange={({ currentTarget }) => choose({ lightColor: currentTarget.value })}
-          />
-        </label>
-      </div>
-      <LightList desk={desk} isOpen />
-    </div>
-  )
-}
-
-export function LightList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
-  const { scene, change, isLocked, pointed } = desk
-  const set = (lights: (lights: readonly MapLight[]) => MapLight[]) =>
-    change(settingsChange((settings) => ({ ...settings, lights: lights(settings.lights) })))
-  return (
-    <SceneList title="Lights" items={scene.lights} pointed={pointed} isOpen={isOpen}>
-      {({ id, radiusFeet, visible }) => (
-        <>
-          <span>
-            {(radiusFeet * scene.unitsPerFoot).toFixed(1)} {scene.unitLabel}
-          </span>
-          <Button
-            variant="secondary"
-            disabled={isLocked}
-            onClick={() => set((all) => all.map((each) => (each.id === id ? { ...each, visible: !visible } : each)))}
-          >
-            {visible ? 'Extinguish' : 'Light'}
-          </Button>
-          <Button
-            variant="remove"
-            disabled={isLocked}
-            onClick={() => set((all) => all.filter((each) => each.id !== id))}
-          >
-            Remove light
-          </Button>
-        </>
-      )}
-    </SceneList>
   )
 }

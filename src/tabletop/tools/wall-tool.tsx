@@ -3,26 +3,17 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapWall } from '#model/records/world/tabletop-settings.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import { segmentDistance } from '#model/rules/maps/geometry.ts'
-import { joinedTo, shortestWall, withoutWall } from '#model/rules/maps/drawn-wall.ts'
+import { joinedTo, shortestWall } from '#model/rules/maps/drawn-wall.ts'
 import { withWall } from '#model/rules/maps/openings.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { shownSize } from '../camera/camera.ts'
 import { DrawnLine } from './drawn-line.tsx'
 import { spanTool } from './pointed-tools.ts'
 import { settingsChange } from './scene-changes.ts'
-import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
-import { useChoices } from './tool-choices.ts'
 
-const kinds = [
-  { value: 'wall', label: 'Wall' },
-  { value: 'door', label: 'Door' },
-  { value: 'window', label: 'Window' },
-  { value: 'secret-door', label: 'Secret door' },
-] as const
+const WallSettings = lazyPart(async () => (await import('./wall-settings.tsx')).WallSettings)
 
 export const wallTool: SceneTool = {
   label: 'Wall / door',
@@ -82,48 +73,4 @@ function wallAt({ scene, camera }: ToolDesk, point: MapPoint): MapWall | undefin
     if (next < away || (next === away && isDoor(wall))) [nearest, away] = [wall, next]
   }
   return nearest
-}
-
-function WallSettings({ desk }: { desk: ToolDesk }) {
-  const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
-  return (
-    <div className="map-tool-settings">
-      <SegmentedControl label="Segment" options={kinds} value={wall} onChange={(kind) => choose({ wall: kind })} />
-      <p className="small hint">
-        Drag a segment. A tap on a door opens or closes it, a tap on a wall leads to its row.
-      </p>
-      <CheckboxRow
-        label="Also block token movement"
-        checked={blocksMovement}
-        onChange={(next) => choose({ blocksMovement: next })}
-      />
-      <WallList desk={desk} isOpen />
-    </div>
-  )
-}
-
-/** While they are drawn, the newest comes first; while everybody plays, doors do. */
-export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
-  const { scene, change, isLocked, pointed } = desk
-  const newest = scene.walls.toReversed()
-  const walls = isOpen ? newest : newest.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
-  const remove = (id: string) =>
-    change(settingsChange((settings) => ({ ...settings, walls: withoutWall(settings.walls, id) })))
-  return (
-    <SceneList title="Walls & doors" items={walls} pointed={pointed} isOpen={isOpen}>
-      {(wall) => (
-        <>
-          <span>
-            {kinds.find(({ value }) => value === wall.kind)?.label} · {wall.open ? 'open' : 'closed'}
-          </span>
-          <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
-            {wall.open ? 'Close' : 'Open'}
-          </Button>
-          <Button variant="remove" disabled={isLocked} onClick={() => remove(wall.id)}>
-            Remove segment
-          </Button>
-        </>
-      )}
-    </SceneList>
-  )
 }

@@ -1,0 +1,60 @@
+import { withoutWall } from '#model/rules/maps/drawn-wall.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { settingsChange } from './scene-changes.ts'
+import { SceneList } from './scene-list.tsx'
+import type { ToolDesk } from './scene-tool.ts'
+import { useChoices } from './tool-choices.ts'
+import { isDoor, toggleWall } from './wall-tool.tsx'
+
+const kinds = [
+  { value: 'wall', label: 'Wall' },
+  { value: 'door', label: 'Door' },
+  { value: 'window', label: 'Window' },
+  { value: 'secret-door', label: 'Secret door' },
+] as const
+
+export function WallSettings({ desk }: { desk: ToolDesk }) {
+  const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
+  return (
+    <div className="map-tool-settings">
+      <SegmentedControl label="Segment" options={kinds} value={wall} onChange={(kind) => choose({ wall: kind })} />
+      <p className="small hint">
+        Drag a segment. A tap on a door opens or closes it, a tap on a wall leads to its row.
+      </p>
+      <CheckboxRow
+        label="Also block token movement"
+        checked={blocksMovement}
+        onChange={(next) => choose({ blocksMovement: next })}
+      />
+      <WallList desk={desk} isOpen />
+    </div>
+  )
+}
+
+/** While they are drawn, the newest comes first; while everybody plays, doors do. */
+export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
+  const { scene, change, isLocked, pointed } = desk
+  const newest = scene.walls.toReversed()
+  const walls = isOpen ? newest : newest.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
+  const remove = (id: string) =>
+    change(settingsChange((settings) => ({ ...settings, walls: withoutWall(settings.walls, id) })))
+  return (
+    <SceneList title="Walls & doors" items={walls} pointed={pointed} isOpen={isOpen}>
+      {(wall) => (
+        <>
+          <span>
+            {kinds.find(({ value }) => value === wall.kind)?.label} · {wall.open ? 'open' : 'closed'}
+          </span>
+          <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
+            {wall.open ? 'Close' : 'Open'}
+          </Button>
+          <Button variant="remove" disabled={isLocked} onClick={() => remove(wall.id)}>
+            Remove segment
+          </Button>
+        </>
+      )}
+    </SceneList>
+  )
+}
