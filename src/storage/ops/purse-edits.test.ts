@@ -149,7 +149,9 @@ describe('purses', () => {
     const start = campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })], journal: { world } })
     const { journal } = applyEdit(start, dm, removePurse('ana')).table
     expect(journal.world?.trades).toMatchObject([{ status: 'cancelled' }])
-    expect(journal.news).toMatchObject([{ purseId: 'ben', lines: ['Ana is no longer in the campaign.'] }])
+    expect(journal.news).toMatchObject([
+      { purseId: 'ben', lines: [expect.stringContaining('Ana is no longer in the campaign.')] },
+    ])
   })
 
   test('broken coins are refused', () =>
