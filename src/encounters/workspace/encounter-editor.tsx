@@ -10,9 +10,8 @@ import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useKeptFields } from '#shell/drafts/use-kept-fields.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
-import { draftKeeper } from '#storage/device/kept-drafts.ts'
-import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -245,20 +244,9 @@ function LoadedEncounter(props: LoadedEncounterProps) {
 
 /** What the DM chose of the experience. No save takes it along, so it waits on the device until it is given. */
 function useXpChoice(id: string, isGiven: boolean) {
-  const [keeper] = useState(() => draftKeeper(campaignDraftPlace(), `experience/${id}`))
   const [choice, setChoice] = useState<Partial<XpChoice>>({})
-  useEffect(() => {
-    void keeper.find().then((found) => setChoice((now) => ({ ...found?.is, ...now })))
-    const close = keeper.open()
-    return () => {
-      keeper.wait?.()
-      close()
-    }
-  }, [keeper])
-  useEffect(() => {
-    if (!isGiven && Object.keys(choice).length > 0) keeper.keep({}, choice)
-    else keeper.forget()
-  }, [keeper, isGiven, choice])
+  const isKept = !isGiven && Object.keys(choice).length > 0
+  useKeptFields(`experience/${id}`, isKept ? choice : undefined, (left) => setChoice((now) => ({ ...left, ...now })))
   return [choice, (next: Partial<XpChoice>) => setChoice((now) => ({ ...now, ...next }))] as const
 }
 

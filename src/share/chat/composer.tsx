@@ -3,7 +3,7 @@ import {
   type RefObject,
   type SubmitEvent,
   useEffect,
-  useEffectEvent,
+  useMemo,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -21,9 +21,8 @@ import {
   setChatDraft,
   subscribeChatOutbox,
 } from '#rooms/chat/chat-outbox.ts'
-import { draftKeeper } from '#storage/device/kept-drafts.ts'
-import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { isPreviewing, PreviewReadOnlyError } from '#storage/state/preview.ts'
+import { useKeptFields } from '#shell/drafts/use-kept-fields.ts'
 import { modifierKey } from '#shell/shortcuts/modifier-key.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -51,7 +50,10 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     if (takesFocus) field.current?.focus()
   }, [field, takesFocus])
   const draft = drafts[id] ?? ''
-  useKeptText(id, draft, (text) => setChatDraft(scope, id, text))
+  const kept = useMemo(() => (draft ? { text: draft } : undefined), [draft])
+  useKeptFields(`message/${id}`, kept, ({ text: left }) => {
+    if (typeof left === 'string' && !draft) setChatDraft(scope, id, left)
+  })
   const text = draft.trim()
   const tooLong = lengthFault(text)
   const isSending = outbox.some(({ status }) => status === 'sending')
@@ -119,25 +121,4 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
       </Button>
     </form>
   )
-}
-
-/** Keeps on the device what is written, and brings back what an earlier page left there. */
-function useKeptText(thread: string, text: string, bringBack: (text: string) => void): void {
-  const [keeper] = useState(() => draftKeeper(campaignDraftPlace(), `message/${thread}`))
-  const take = useEffectEvent((left: unknown) => {
-    if (typeof left === 'string' && !text) bringBack(left)
-  })
-  useEffect(() => {
-    void keeper.find().then((found) => take(found?.is['text']))
-    const close = keeper.open()
-    return () => {
-      // Whoever gives up another form of the screen hasn't given up this text.
-      keeper.wait?.()
-      close()
-    }
-  }, [keeper])
-  useEffect(() => {
-    if (text) keeper.keep({}, { text })
-    else keeper.forget()
-  }, [keeper, text])
 }
