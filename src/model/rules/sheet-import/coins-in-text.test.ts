@@ -52,6 +52,8 @@ test.each([
 test('a purse of its own counts, and coins among the equipment do only without one', () => {
   expect(read('Rope, 15 gp 4 sp, 10 gp pearl')).toEqual(['gp 15, sp 4', '10 gp pearl'])
   expect(read('Rope, 15 gp, torch\nGP 150')).toEqual(['gp 150', 'Rope 15 gp'])
+  expect(read('Rope, a pouch containing 15 gp, 3 sp')).toEqual(['gp 15, sp 3'])
+  expect(read('Savings 45 gp, 3 sp')).toEqual(['', 'Savings 45 gp 3 sp'])
   expect(read('Rope, 1 gp, torch, 1 cp')).toEqual(['', 'Rope 1 gp', 'torch 1 cp'])
   expect(read('Gold Dragon ancestry\n2 silver daggers\nD&D 5e')).toEqual([''])
   expect(coinsInText('Pouch: 15 gp', new Map([['gp', '150']]))).toMatchObject({ others: ['15 gp'] })

@@ -63,6 +63,12 @@ const parting = /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?
 /** Ends a line that goes on with what something is worth. */
 const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|holding|owes?(?: me)?)$/i
 
+/** What follows such a price may belong to it: "Savings 45 gp, 3 sp" holds no purse of 3 sp. */
+const endsInCoins = new RegExp(String.raw`\d ?${coinName}$`, 'i')
+
+/** "A pouch containing 15 gp". */
+const filledPurse = /\b(purse|pouch|bag|sack|wallet) (?:with|containing|holding|of) (?=\d)/gi
+
 /**
  * Tells the coins in a purse from a sheet's text, whichever way round it writes them: "GP 150", "150 gp", or all names
  * before all counts. `others` is whatever else the text says of coins: what things are worth, and what can be meant in two
@@ -96,7 +102,10 @@ function pursesIn(source: string): { purses: Purse[]; others: string[] } {
     run = undefined
     if (!tokens.some(({ coin }) => coin)) return
     const counts = place === 'price' ? undefined : readRun(tokens)
-    if (!counts) return void others.push(text)
+    if (!counts) {
+      if (text.startsWith(others.at(-1) ?? text)) others.pop()
+      return void others.push(text)
+    }
     purses.push({ counts, text, isListed: place === 'listed' })
     // Names without a count may be blank, or not have been recognised.
     others.push(...tokens.filter(({ coin }) => coin && !counts.has(coin)).map((name) => name.text))
@@ -112,7 +121,7 @@ function pursesIn(source: string): { purses: Purse[]; others: string[] } {
       words = text
     } else if (tokens.length > 0) {
       if (gap === line && run?.place !== 'own') endRun()
-      const isPrice = gap === column ? !tokens[0]?.coin : gap === line && leadsOn.test(words)
+      const isPrice = gap === column ? !tokens[0]?.coin : gap === line ? leadsOn.test(words) : endsInCoins.test(words)
       const place = words && isPrice ? 'price' : words && gap < column ? 'listed' : 'own'
       run ??= { tokens: [], text: place === 'own' ? '' : words, place }
       run.tokens.push(...tokens)
@@ -126,7 +135,11 @@ function pursesIn(source: string): { purses: Purse[]; others: string[] } {
 
 /** The parts of a text, each with how far it stands from the one before it. */
 function partsOf(source: string): { text: string; gap: number }[] {
-  const text = source.normalize('NFKC').replaceAll('\u2212', '-').replaceAll(listMark, '')
+  const text = source
+    .normalize('NFKC')
+    .replaceAll('\u2212', '-')
+    .replaceAll(listMark, '')
+    .replaceAll(filledPurse, '$1, ')
   let gap: number = line
   return text
     .replace(aside, (fact) => fact.replaceAll(/[^\n]/g, '\t'))

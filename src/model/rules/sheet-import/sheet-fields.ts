@@ -116,7 +116,8 @@ export function sheetFromFields(
   const calling = first('classlevel', 'classandlevel', 'classes', 'class')
   const classLevel = /\d/.test(calling) ? calling : `${calling} ${first('level', 'characterlevel')}`.trim()
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
-  if (scores < 3 && !name && !classLevel) return undefined
+  // The second page of a sheet may have neither.
+  if (scores < 3 && !name && !classLevel && !equipmentNames.some((list) => fields.has(list))) return undefined
 
   return {
     edition: '2014',

@@ -306,6 +306,29 @@ Languages: Elvish`)
     expect(reading?.experience).toBe('6500 XP')
   })
 
+  test.each([
+    'Character: Ana\nClass/Level: Monk 3\nArmor Class (AC): 15\nHit Points (HP): 9 of 21\nStrength (STR): 12',
+    'Name - Ana\nClass - Monk 3\nAC - 15\nHP - 9/21\nStr 12 / Dex 16',
+  ])('may have its labels as anybody writes them: %j', (page) =>
+    expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
+      level: 3,
+      ac: 15,
+      hp: 9,
+      maxHp: 21,
+      scores: { str: 12 },
+    }),
+  )
+
+  test('takes a modifier for no score', () =>
+    expect(sheetFieldsFromText('Name: Ana\nSTR - 1')?.abilities.str.score).toBe(''))
+
+  test('may be the second one of a sheet', () =>
+    expect(sheetFieldsFromText('Gear\nLute\n2 daggers, 50 ft of rope\nGold: 91')).toMatchObject({
+      name: '',
+      equipment: 'Lute\n2 daggers, 50 ft of rope',
+      coins: { gp: 91 },
+    }))
+
   test('of an empty sheet is no character', () =>
     expect(sheetFieldsFromText('Name\nClass & Level\nRace\nBackground')).toBeUndefined())
 })
@@ -529,6 +552,20 @@ describe('a page that was typed', () => {
       { name: 'Ring', quantity: 1, unitCopper: 2500 },
       { name: 'Spear of the sea', quantity: 2 },
     ])
+  })
+
+  test.each([
+    [['Ana Flint', 'Half-elf ranger 4'], 'Ana Flint', 'Half-elf', 4],
+    [['Ana Flint \u2013 Level 4 Ranger (Hunter)'], 'Ana Flint', '', 4],
+    [['Ana, human fighter 3 / rogue 2'], 'Ana', 'human', 5],
+    [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
+    [['The ranger', 'A wizard lives here'], '', '', 1],
+  ])('says in its title who it is: %j', (lines, name, species, level) => {
+    const reading = sheetFromTypedPage(
+      page(...[...lines, 'STR 8 DEX 16 CON 12'].map((line) => [[56, line] as [number, string]])),
+    )
+    expect(reading?.name).toBe(name)
+    expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
   })
 
   test('in two columns isn’t read across them', () =>
@@ -758,7 +795,7 @@ test('a comma within a thing’s name parts nothing', () => {
     abilities: {},
     name: 'Ana',
     equipment:
-      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet',
+      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet, Dagger, 50 ft of rope',
   })
   expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
     'Ball bearings (bag of 1,000)',
@@ -771,6 +808,8 @@ test('a comma within a thing’s name parts nothing', () => {
     'Clothes, Fine',
     'Longsword, +1',
     'Chain, 10 feet',
+    'Dagger',
+    '50 ft of rope',
   ])
 })
 

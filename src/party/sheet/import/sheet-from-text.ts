@@ -39,7 +39,7 @@ const blanks = '[^\\S\\n]*'
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
-const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)][,;|/]?[^\\S\\n])'
+const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?[,;|/]?[^\\S\\n])'
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
@@ -49,7 +49,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
-  const text = withBonusesApart(withLabelsApart(written))
+  const text = withBonusesApart(withLabelsApart(withPlainLabels(written)))
   const fields = new Map<string, string>()
   const put = (key: string, value: string | undefined) => {
     const clean = cleanFieldValue(value)
@@ -68,8 +68,8 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
       )?.[1],
     )
 
-  put('charactername', labelled('character name', 'name'))
-  put('classlevel', labelled('class\\s*&\\s*level', 'class and level', 'class'))
+  put('charactername', labelled('character name', 'name', 'character(?= ?:)'))
+  put('classlevel', labelled('class\\s*[&/]\\s*level', 'class and level', 'class'))
   put('race', labelled('race', 'species'))
   put('background', labelled('background'))
   put('alignment', labelled('alignment'))
@@ -171,7 +171,7 @@ const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|character|name|class & level|class/level|class and level|class level|class|race|species|background|player name|player|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|story|biography|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|init|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
@@ -185,6 +185,16 @@ export const labelPattern = [...sheetLabels].toSorted((a, b) => b.length - a.len
 export const largeBoxes = new RegExp(
   `^(?:${equipmentNames.join('|')}|attacks|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
 )
+
+/** "Armor Class (AC): 12". */
+const labelTwice = new RegExp(`\\b(${labelPattern}) ?\\((?:${labelPattern})\\)`, 'gi')
+/** "Race - Elf"; but "STR - 1" is a modifier. */
+const dashed = new RegExp(
+  `^(?!${blanks}(?:${Object.entries(sheetAbilities).flat().join('|')}) . [0-5]\\b)(${blanks}(?:${labelPattern})) [-=\u2014] (?=\\S)`,
+  'gim',
+)
+
+const withPlainLabels = (text: string) => text.replaceAll(labelTwice, '$1').replaceAll(dashed, '$1: ')
 
 /** A label with its colon. */
 const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')

@@ -19,13 +19,30 @@ const label = new RegExp(`\\b(?:${labelPattern})\\b:?`, 'i')
 /** "AC: 14", "HP 27", or a label alone. */
 const labelled = new RegExp(`^(?:${labelPattern})(?:\\s*:|\\s+[+-]?\\d|$)`, 'i')
 
+/** "Half-elf ranger 4", "Level 6 human bard". */
+const calling =
+  /^(?:level (\d{1,2}) )?([^\d:]*?)\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b.*?)(?: - |[,;]|$)/i
+
 type Row = readonly PageLine[]
 
 /** Reads pages that somebody typed from top to bottom. A form, whose boxes stand all over its pages, gives nothing. */
 export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading | undefined {
   const text = typedText(printed)
-  const reading = sheetFieldsFromText(text)
+  const reading = sheetFieldsFromText(text + titleOf(text))
   return reading && { ...reading, other: cutText(untold(text, reading), longestRest) }
+}
+
+/** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
+function titleOf(text: string): string {
+  const [title = '', below = ''] = text
+    .replaceAll(/[\u2013\u2014]/g, '-')
+    .split('\n')
+    .filter((line) => line.trim())
+  const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
+  const [, level = '', race = '', classes = ''] = calling.exec(beside.trim()) ?? []
+  return /\d/.test(level + classes) && !/[\d:]/.test(name)
+    ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${level}`
+    : ''
 }
 
 /** The lines that a sheet has no place for, such as what happened before. */
