@@ -1,10 +1,11 @@
 import { Suspense, useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
+import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { isEnter } from '#platform/is-enter.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -28,6 +29,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const { joined, mine, who } = useRoomLink()
   const { updatePurse } = useLedgerActions()
   const estimate = useDollarEstimate()
+  const isClosed = useLedgerValue((table) => isSheetClosed(table, purse))
   const copper = coinsToCopper(purse.coins)
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
@@ -52,6 +54,11 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
               { value: 'npc', label: 'NPC' },
             ]}
           />
+        )}
+        {isDm && isClosed && (
+          <p className="small hint">
+            Players can’t open this character’s sheet. “NPC sheet visible to players” stands in Party → Characters.
+          </p>
         )}
         <CoinFields purse={purse} />
       </fieldset>

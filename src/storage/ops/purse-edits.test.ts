@@ -14,6 +14,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
+import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
@@ -37,6 +38,15 @@ describe('purses', () => {
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
     expect([without.holdings, without.sheets].map((list) => list.length)).toEqual([1, 0])
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
+  })
+
+  test('what was written in a sheet stays closed to the other players when the DM plays the character on', () => {
+    const isClosed = [0, 1].map((sheetRevision) => {
+      const kaito = { ...newPurseTemplate('character'), sheetRevision }
+      const { table: after } = applyEdit(campaign({ purses: [kaito] }), dm, savePurse(kaito.id, { control: 'npc' }))
+      return after.purses.map((each) => isSheetClosed(after, each))
+    })
+    expect(isClosed).toEqual([[false], [true]])
   })
 
   test('some of the sample leave with all that they hold, and the others are characters like all', () => {

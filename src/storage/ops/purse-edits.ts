@@ -7,7 +7,10 @@ import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { storePlacement } from '#model/rules/party/store-placement.ts'
+import { writtenSheets } from '#model/rules/journal/what-goes.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
@@ -51,7 +54,11 @@ export type PurseIdentity = Pick<Purse, 'name' | 'portrait' | 'control'>
  */
 export function savePurse(id: string, changes: Partial<PurseIdentity>): CampaignEdit {
   return (context) => {
+    const { before } = context
     const purse = context.find('purses', id) ?? refuse('Character no longer exists.')
+    // Players read the sheets of NPCs who travel along: what somebody wrote there for the DM alone stays closed.
+    if (changes.control === 'npc' && purse.control !== 'npc' && findById(writtenSheets(before), id))
+      storePlacement(context, { ...characterPlacement(before, purse), sheetVisible: false })
     Object.assign(purse, changes)
     context.writeEvent({ summary: `Updated account: ${purse.name}`, purseId: id })
   }

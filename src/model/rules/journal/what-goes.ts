@@ -2,6 +2,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { campaignQuests } from '../quests/quest-lists.ts'
@@ -38,7 +39,7 @@ type Belonging = (typeof kinds)[number][0]
 export type Named = Partial<Record<Belonging, number>>
 
 /** A new character begins with an empty sheet, which nobody misses. */
-function writtenSheets({ purses, sheets }: CampaignTable): readonly unknown[] {
+export function writtenSheets({ purses, sheets }: CampaignTable): readonly Purse[] {
   const imported = new Set(sheets.map(({ purseId }) => purseId))
   return purses.filter(({ id, sheet, sheetRevision }) => (sheet && sheetRevision !== 0) || imported.has(id))
 }
