@@ -10,7 +10,8 @@ async function reportPurchase(what: string, most: number): Promise<void> {
     middleTime(30, (round) =>
       page.evaluate(
         async ([rest, round]) => {
-          await new Promise((done) => setTimeout(done, rest))
+          // A row takes no press while its last purchase is still being stored.
+          await new Promise((done) => setTimeout(done, round % 8 === 0 ? 1000 : rest))
           const rows = Array.from(document.querySelectorAll('main li'))
           // A hasty second press on the same button counts with the first, unless something was typed in between.
           const row = rows.filter((item) => item.textContent.includes('left'))[round % 8]
