@@ -85,7 +85,13 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
   })
 
   test('every seat hears of the rolls that it may see, and of no others', async () => {
-    const purses = [purse({ rolls: [earlier] }), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'spy', name: 'Spy' })]
+    const behindTheScreen = { ...earlier, id: 'for-an-npc', at: 2 }
+    const purses = [
+      purse({ rolls: [earlier] }),
+      purse({ id: 'ben', name: 'Ben' }),
+      purse({ id: 'spy', name: 'Spy' }),
+      purse({ id: 'mira', name: 'Mira', control: 'npc', rolls: [behindTheScreen] }),
+    ]
     const hidden = position({ purseId: 'spy', visible: false })
     const dm = await host(
       server,
@@ -109,16 +115,18 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     }
     expect(await news(ana, 0)).toEqual([second, [1, second]])
     expect(await news(ana, second)).toEqual([second, []])
-    expect(await news(dm, 1)).toEqual([third, [second, third]])
-    // The campaign's log keeps the same secret, until the DM tells it.
+    expect(await news(dm, 1)).toEqual([third, [2, second, third]])
+    // The campaign's log keeps the same secret, also once players know the character.
     const seqs = async (seat: TestSeat) => (await log(seat)).rolls.map(({ seq }) => seq)
     expect([await seqs(ana), await seqs(dm)]).toEqual([
       [second, 1],
-      [third, second, 1],
+      [third, second, 2, 1],
     ])
     await send(server, dm, [{ kind: 'character-position', before: hidden, ...hidden, visible: true }])
-    expect(await poll(ana, revision)).toMatchObject({ rollSeq: third })
-    expect(await seqs(ana)).toEqual([third, second, 1])
+    expect(await poll(ana, revision)).toMatchObject({ rollSeq: second })
+    const { seq: fourth } = await roll(dm, undefined, { purseId: 'spy' })
+    expect(await news(ana, second)).toEqual([fourth, [fourth]])
+    expect(await seqs(ana)).toEqual([fourth, second, 1])
   })
 
   test('no number of a roll tells how many others there were before', async () => {

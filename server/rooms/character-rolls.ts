@@ -10,6 +10,7 @@ import { firstOfEach } from '#model/records/lists/stored-list.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { rollForCharacter, rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
+import { isCharacterVisible, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { forgetOldest } from '../database/growth.ts'
 import { inParts } from '../database/in-parts.ts'
 import type { Schema } from '../database/schema.ts'
@@ -23,6 +24,8 @@ import { actorOf } from './seats.ts'
 export function rollPolicy({ manualRolls }: Pick<Room, 'manualRolls'>): RollPolicy {
   return { manualAllowed: manualRolls === 1 }
 }
+
+const secretly = { secret: true } as const
 
 export const random32 = () => randomInt(2 ** 32)
 
@@ -38,7 +41,7 @@ export async function rollCampaignCharacter(
   if (purseId !== undefined) controlledCharacter(room.table, actorOf(room, seat), purseId)
   if (!('log' in input)) return rollPolicy(room)
   const rollers = purseId === undefined ? rollersFor(room, seat) : [purseId]
-  return readLog(service.db, seat.code, { rollers, before: input.before })
+  return readLog(service.db, seat.code, { rollers, isDm: seat.role === 'dm', before: input.before })
 }
 
 async function rollBefore(
@@ -69,7 +72,7 @@ function rollAnew(
   const purse = controlledCharacter(room.table, actorOf(room, seat), purseId)
   const sheet = characterSheetView(purse, room.table.holdings, importedSheetOf(room.table, purseId))
   const roller = { purse, sheet, actor: seat.name, source: 'server', ...rollPolicy(room), random: random32 } as const
-  const rolled = rollForCharacter(request, roller)
+  const rolled = { ...rollForCharacter(request, roller), ...(!isCharacterVisible(room.table, purse) && secretly) }
   return db.transaction().execute(async (transaction) => {
     const count = await lockRollCount(transaction, room.code)
     // The same request may just have been answered, by another server perhaps.
@@ -133,7 +136,12 @@ async function writeRolls(
  */
 export async function moveRolls(transaction: Transaction<Schema>, dm: Seat, table: CampaignTable): Promise<void> {
   const rolls = table.purses.flatMap((purse) =>
-    firstOfEach(rollsOf(purse), 'id').map((roll) => ({ ...roll, characterId: purse.id })),
+    firstOfEach(rollsOf(purse), 'id').map((roll) => ({
+      ...roll,
+      characterId: purse.id,
+      // Nobody told the DM there that players would read what NPCs roll.
+      ...((isNpcCharacter(table, purse) || !isCharacterVisible(table, purse)) && secretly),
+    })),
   )
   await addRolls(transaction, dm, rolls)
 }

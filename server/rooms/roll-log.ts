@@ -25,19 +25,26 @@ async function rollersSeenBy({ rooms }: RoomService, caller: Caller): Promise<st
   return rollersFor(room, seatIn(room, caller))
 }
 
-function rollsOf(db: Kysely<Schema>, code: string, rollers: readonly string[] | undefined) {
-  const rolls = db.selectFrom('characterRoll').where('code', '=', code)
-  return rollers ? rolls.where('purseId', 'in', rollers) : rolls
+interface ReadRolls {
+  rollers: readonly string[] | undefined
+  /** Without it, what was rolled in secret stays so, whoever shows up since. */
+  isDm?: boolean
 }
 
-interface LogPage {
-  rollers: readonly string[] | undefined
+function rollsOf(db: Kysely<Schema>, code: string, { rollers, isDm = !rollers }: ReadRolls) {
+  const all = db.selectFrom('characterRoll').where('code', '=', code)
+  const rolls = rollers ? all.where('purseId', 'in', rollers) : all
+  // No label looks like this: its quotation marks are escaped.
+  return isDm ? rolls : rolls.where('roll', 'not like', '%"secret":true%')
+}
+
+interface LogPage extends ReadRolls {
   before?: number | undefined
 }
 
 /** A page of a log, the newest roll first. */
-export async function readLog(db: Kysely<Schema>, code: string, { rollers, before }: LogPage): Promise<RollLogPage> {
-  const rolls = rollsOf(db, code, rollers)
+export async function readLog(db: Kysely<Schema>, code: string, { before, ...read }: LogPage): Promise<RollLogPage> {
+  const rolls = rollsOf(db, code, read)
   const rows = await (before === undefined ? rolls : rolls.where('seq', '<', before))
     .select(['roll', 'seq'])
     .orderBy('seq', 'desc')
@@ -64,8 +71,10 @@ export async function newestRoll(service: RoomService, caller: Caller): Promise<
   const { db, newestRolls } = service
   const known = newestRolls.get(id)
   if (known?.count === count && known.revision === revision) return known.seq
-  const newest = await rollsOf(db, code, await rollersSeenBy(service, caller))
-    .select(({ fn }) => fn.max('seq').as('seq'))
+  const newest = await rollsOf(db, code, { rollers: await rollersSeenBy(service, caller) })
+    .select('seq')
+    .orderBy('seq', 'desc')
+    .limit(1)
     .executeTakeFirst()
   const seq = newest?.seq ?? 0
   if (newestRolls.size >= mostSeats) newestRolls.clear()
@@ -76,7 +85,7 @@ export async function newestRoll(service: RoomService, caller: Caller): Promise<
 /** What was rolled since a certain roll, for a device that shows the dice. */
 export async function readNewRolls(service: RoomService, input: z.output<typeof roomInputs.rolls>): Promise<RollNews> {
   const caller = await admitSeat(service, input)
-  const rows = await rollsOf(service.db, caller.code, await rollersSeenBy(service, caller))
+  const rows = await rollsOf(service.db, caller.code, { rollers: await rollersSeenBy(service, caller) })
     .select(['roll', 'seq'])
     .where('seq', '>', input.after)
     .orderBy('seq', 'desc')

@@ -54,6 +54,8 @@ export interface CharacterRoll {
   mode: 'normal' | 'advantage' | 'disadvantage' | 'manual'
   total: number
   source: 'device' | 'server' | 'manual'
+  /** The DM rolled it where no player could know of it, and nobody else ever reads it. */
+  secret?: true
 }
 
 /** Newest first; `more` says whether older ones remain. */
