@@ -190,15 +190,24 @@ test('two texts for one creature: what was written without a line is refused by 
   })
   const tracker = await dm.open(id)
   dm.window.line = 'cut'
-  dm.run(() => tracker.change(noted('Flees')))
-  expect(await tracker.save()).toBe(true)
+  for (const notes of ['Flees', 'Flees far']) {
+    dm.run(() => tracker.change(noted(notes)))
+    expect(await tracker.save()).toBe(true)
+    tracker.hit()
+    expect(await tracker.save()).toBe(true)
+  }
   const tablet = await withFights(await openWindow(server.app, dm.window.account))
   const { body, revision } = await ask(tablet, id)
   const save = { id, revision, encounter: noted('Begs')(body), before: body }
   await tablet.run(({ encounterRequest }) => encounterRequest('encounters/save', save))
   dm.window.line = 'up'
-  await expect.poll(() => tracker.current().changed?.draft, { timeout: 20_000 }).toMatchObject(noted('Flees')(body))
-  expect((await ask(tablet, id)).body).toMatchObject(noted('Begs')(body))
+  const left = (notes: string) => ({ combatants: [{ notes, hp: 8 }] })
+  await expect.poll(() => tracker.current().changed?.draft, slowly).toMatchObject(left('Flees far'))
+  // The hits between came through, and saving the text gives none of them twice, nor takes one back.
+  await expect.poll(async () => (await ask(tablet, id)).body, slowly).toMatchObject(left('Begs'))
+  dm.run(() => tracker.change(noted('Begs')))
+  await tracker.save()
+  expect((await ask(tablet, id)).body).toMatchObject(left('Begs'))
   tracker.close()
 })
 

@@ -12,6 +12,7 @@ import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
+import { mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
 import { isGoneFault } from '#platform/poller.ts'
 import { toast } from '#platform/toasts.ts'
@@ -312,11 +313,21 @@ async function send(id: string, { key, path, request }: EncounterStep, isAgain =
   }
 }
 
-/** What the room refuses later, nobody waits for any more: it stands in the encounter as unsaved. */
+/**
+ * What the room refuses later, nobody waits for any more: it stands in the encounter as unsaved. What was done after it is
+ * no part of that: it is still on its way, and would count twice.
+ */
 async function handBack(id: string, { path, request }: EncounterStep): Promise<void> {
   if (path !== 'encounters/save') return
   const { encounter, before = encounter, revision } = request
-  await changeEncounterDraft(id, (draft) => ({ draft: encounter, ...draft, before, revision, sent: undefined }))
+  const { waiting = [] } = (await readHeldEncounter(id)) ?? {}
+  const latest = waiting.reduce((now, step) => (step.path === path ? step.request.encounter : now), encounter)
+  await changeEncounterDraft(id, (draft = { before: latest, revision, draft: latest }) => ({
+    ...draft,
+    before: mergeEncounter(encounter, before, draft.before, (mine) => mine),
+    revision,
+    sent: undefined,
+  }))
 }
 
 /** Sends all that was done here and that the room doesn't have yet. */

@@ -144,6 +144,8 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   ],
   ['a removal and two turns', removing('a'), (was) => nextTurn(nextTurn(was)), { activeId: 'c' }],
   ['a removal of whoever the turn passes to', removing('b'), nextTurn, { activeId: 'c' }],
+  ['one turn and a whole round', nextTurn, passing(3), { activeId: 'a', round: 2 }],
+  ['a turn of the next round and two of this one', passing(4), passing(2), { activeId: 'b', round: 2 }],
   ['a removal and a hit', removing('a'), wounded(7), { combatants: [three[1], three[2]] as never }],
   ['coins of two kinds', withCoins({ cp: 5 }), withCoins({ gp: 1 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 1, pp: 0 } }],
   ['coins of one kind', withCoins({ cp: 5 }), withCoins({ cp: 6 }), undefined],
@@ -166,6 +168,10 @@ function wounded(by: number) {
     ...was,
     combatants: was.combatants.map((one) => (one.id === 'a' ? hurt(one, by) : one)),
   })
+}
+
+function passing(count: number) {
+  return (was: Encounter): Encounter => (count === 0 ? was : nextTurn(passing(count - 1)(was)))
 }
 
 function withHp(hp: number) {

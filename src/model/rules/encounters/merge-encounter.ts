@@ -1,6 +1,6 @@
 import { clamp } from '../../base/clamp.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { mergeChanges } from '../../base/merge-changes.ts'
+import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
 import { refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
@@ -8,17 +8,17 @@ import type { Encounter } from '../../records/encounters/encounter.ts'
 import { withoutCombatants } from './turns.ts'
 
 export const encounterChangedElsewhere = 'Encounter changed in another tab. Export your draft and reload.'
-const refuseClash = () => refuse(encounterChangedElsewhere)
+const refuseClash: Decide = () => refuse(encounterChangedElsewhere)
 
 /**
  * What the DM changed since `before`, on top of what the encounter became meanwhile: the turn may have passed on a map
- * while damage was typed. Hits and healing add up. Only where both changed the same of anything else it is refused.
+ * while damage was typed. Hits and healing add up, and where both passed turns, the fight is as far as whoever got further.
+ * Only where both changed the same of anything else it is refused.
  */
-export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encounter): Encounter {
-  // Each kind of coin is a field of its own. A turn that passed only because somebody left gives way to any other.
-  const { coins, activeId } = before
+export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encounter, decide = refuseClash): Encounter {
+  // Each kind of coin is a field of its own.
+  const { coins, activeId, round } = before
   const compared = (encounter: Encounter, other: Encounter) => {
-    const givesWay = activeId !== '' && other.activeId !== activeId && !has(encounter, activeId)
     const combatants = encounter.combatants.map((one) => {
       const [was, there] = [before, other].map((each) => findById(each.combatants, one.id))
       if (!was) return one
@@ -26,13 +26,18 @@ export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encou
       // Who was taken out meanwhile takes the hits along.
       return sameParts({ ...one, hp: was.hp, taken: was.taken }, was) ? was : one
     })
-    return { ...encounter, coins, combatants, ...(givesWay && { activeId }) }
+    return { ...encounter, coins, activeId, round, combatants }
   }
-  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), refuseClash)
+  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide)
+  const place = (one: Encounter) => indexOfId(merged.combatants, one.activeId)
+  const [turn = before] = [mine, theirs]
+    .filter((one) => one.activeId !== activeId || one.round !== round)
+    .toSorted((a, b) => b.round - a.round || place(b) - place(a))
   return {
     ...merged,
-    coins: mergeChanges(coins, mine.coins, theirs.coins, refuseClash),
-    activeId: turnAfterAll(merged, [theirs, mine, before]),
+    coins: mergeChanges(coins, mine.coins, theirs.coins, decide),
+    round: turn.round,
+    activeId: turnAfterAll({ ...merged, activeId: turn.activeId }, [theirs, mine, before]),
   }
 }
 
