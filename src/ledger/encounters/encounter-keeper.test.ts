@@ -55,21 +55,18 @@ const hit = (combatantId: string) => (now: Encounter) => ({
   combatants: now.combatants.map((one) => (one.id === combatantId ? hurt(one, 1) : one)),
 })
 
-test('damage typed while the turn passes elsewhere is saved on top of it; the same text is refused and stays', async () => {
+test('damage typed while the turn passes elsewhere is saved on top of it; another name is refused and stays', async () => {
   const id = await createEncounter('device', goblins('a', 'b'))
   const tracker = await openWindow(id)
   tracker.type('a', { hp: 3 })
   await passTurn(id)
   await expect.poll(tracker.shown).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, {}] })
   expect(await tracker.save()).toBe(true)
-  tracker.type('b', { notes: 'Flees' })
-  await changeElsewhere(id, ({ combatants, ...now }) => ({
-    ...now,
-    combatants: combatants.map((one) => ({ ...one, notes: 'Stays' })),
-  }))
+  tracker.change((now) => ({ ...now, name: 'Ambush' }))
+  await changeElsewhere(id, (now) => ({ ...now, name: 'Brawl' }))
   expect(await tracker.save()).toBe(false)
   expect(tracker.current().error).toBe('Encounter changed in another tab. Export your draft and reload.')
-  expect(tracker.shown().combatants[1]?.notes).toBe('Flees')
+  expect(tracker.shown().name).toBe('Ambush')
   tracker.close()
 })
 

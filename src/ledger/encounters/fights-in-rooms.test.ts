@@ -180,34 +180,31 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   again.close()
 })
 
-test('two texts for one creature: what was written without a line is refused by the room, and stands there as unsaved', async () => {
+test('two names for one fight: what was written without a line is refused by the room, and stands there as unsaved', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
   const [{ id } = { id: '' }] = (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
-  const noted = (notes: string) => (now: Encounter) => ({
-    ...now,
-    combatants: now.combatants.map((one) => ({ ...one, notes })),
-  })
+  const named = (name: string) => (now: Encounter) => ({ ...now, name })
   const tracker = await dm.open(id)
   dm.window.line = 'cut'
-  for (const notes of ['Flees', 'Flees far']) {
-    dm.run(() => tracker.change(noted(notes)))
+  for (const name of ['Ford at night', 'Ford at dawn']) {
+    dm.run(() => tracker.change(named(name)))
     expect(await tracker.save()).toBe(true)
     tracker.hit()
     expect(await tracker.save()).toBe(true)
   }
   const tablet = await withFights(await openWindow(server.app, dm.window.account))
   const { body, revision } = await ask(tablet, id)
-  const save = { id, revision, encounter: noted('Begs')(body), before: body }
+  const save = { id, revision, encounter: named('Ambush')(body), before: body }
   await tablet.run(({ encounterRequest }) => encounterRequest('encounters/save', save))
   dm.window.line = 'up'
-  const left = (notes: string) => ({ combatants: [{ notes, hp: 8 }] })
-  await expect.poll(() => tracker.current().changed?.draft, slowly).toMatchObject(left('Flees far'))
-  // The hits between came through, and saving the text gives none of them twice, nor takes one back.
-  await expect.poll(async () => (await ask(tablet, id)).body, slowly).toMatchObject(left('Begs'))
-  dm.run(() => tracker.change(noted('Begs')))
+  const left = (name: string) => ({ name, combatants: [{ hp: 8 }] })
+  await expect.poll(() => tracker.current().changed?.draft, slowly).toMatchObject(left('Ford at dawn'))
+  // The hits between came through, and saving the name gives none of them twice, nor takes one back.
+  await expect.poll(async () => (await ask(tablet, id)).body, slowly).toMatchObject(left('Ambush'))
+  dm.run(() => tracker.change(named('Ambush')))
   await tracker.save()
-  expect((await ask(tablet, id)).body).toMatchObject(left('Begs'))
+  expect((await ask(tablet, id)).body).toMatchObject(left('Ambush'))
   tracker.close()
 })
 

@@ -152,10 +152,27 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   ['the same change', withCoins({ cp: 5 }), withCoins({ cp: 5 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 0, pp: 0 } }],
   ['two hits on one creature', wounded(7), wounded(2), { combatants: [{ hp: 1 }, {}, {}] as never }],
   ['more hits than one creature bears', wounded(7), wounded(7), { combatants: [{ hp: 0 }, {}, {}] as never }],
-  ['one number that both typed', withHp(5), withHp(5), { combatants: [{ hp: 5 }, {}, {}] as never }],
-  ['a typed number and a hit', withHp(5), wounded(2), { combatants: [{ hp: 3 }, {}, {}] as never }],
-  ['a hit and a typed number', wounded(2), withHp(5), { combatants: [{ hp: 3 }, {}, {}] as never }],
-  ['two typed numbers, of which the later counts,', withHp(5), withHp(7), { combatants: [{ hp: 5 }, {}, {}] as never }],
+  ['one number that both typed', typing({ hp: 5 }), typing({ hp: 5 }), { combatants: [{ hp: 5 }, {}, {}] as never }],
+  ['a typed number and a hit', typing({ hp: 5 }), wounded(2), { combatants: [{ hp: 3 }, {}, {}] as never }],
+  ['a hit and a typed number', wounded(2), typing({ hp: 5 }), { combatants: [{ hp: 3 }, {}, {}] as never }],
+  [
+    'a condition and another one',
+    typing({ conditions: 'prone' }),
+    typing({ conditions: 'hexed' }),
+    { combatants: [{ conditions: 'hexed, prone' }, {}, {}] as never },
+  ],
+  [
+    'somebody whom both add, rolled for in one place and hit in both',
+    joining({ hp: 9, taken: 1 }),
+    joining({ hp: 7, taken: 3, initiative: 12 }),
+    { combatants: [{}, {}, {}, { hp: 6, initiative: 12 }] as never },
+  ],
+  [
+    'two typed numbers, of which the later counts,',
+    typing({ hp: 5 }),
+    typing({ hp: 7 }),
+    { combatants: [{ hp: 5 }, {}, {}] as never },
+  ],
 ])('%s come together, or are refused', (_, mine, theirs, merged) => {
   const was = fight({ combatants: three, activeId: 'a' })
   const merge = () => mergeEncounter(was, mine(was), theirs(was))
@@ -174,11 +191,15 @@ function passing(count: number) {
   return (was: Encounter): Encounter => (count === 0 ? was : nextTurn(passing(count - 1)(was)))
 }
 
-function withHp(hp: number) {
+function typing(fields: Partial<Combatant>) {
   return (was: Encounter): Encounter => ({
     ...was,
-    combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp } : one)),
+    combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, ...fields } : one)),
   })
+}
+
+function joining(fields: Partial<Combatant>) {
+  return (was: Encounter): Encounter => ({ ...was, combatants: [...was.combatants, enemy('late', fields)] })
 }
 
 function removing(id: string) {

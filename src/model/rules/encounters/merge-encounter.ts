@@ -1,6 +1,7 @@
 import { clamp } from '../../base/clamp.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
+import { mergeTexts } from '../../base/merge-texts.ts'
 import { refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
@@ -18,17 +19,16 @@ const refuseClash: Decide = () => refuse(encounterChangedElsewhere)
 export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encounter, decide = refuseClash): Encounter {
   // Each kind of coin is a field of its own.
   const { coins, activeId, round } = before
-  const compared = (encounter: Encounter, other: Encounter) => {
+  const compared = (encounter: Encounter) => {
     const combatants = encounter.combatants.map((one) => {
-      const [was, there] = [before, other].map((each) => findById(each.combatants, one.id))
-      if (!was) return one
-      if (there) return { ...one, ...(encounter === mine ? afterBoth(was, one, there) : afterBoth(was, there, one)) }
+      const [was, here, there] = [before, mine, theirs].map((each) => findById(each.combatants, one.id))
+      if (here && there) return ofBoth(was ?? asJoined(there), here, there)
       // Who was taken out meanwhile takes the hits along.
-      return sameParts({ ...one, hp: was.hp, taken: was.taken }, was) ? was : one
+      return was && sameParts({ ...one, hp: was.hp, taken: was.taken }, was) ? was : one
     })
     return { ...encounter, coins, activeId, round, combatants }
   }
-  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide)
+  const merged = mergeChanges(before, compared(mine), compared(theirs), decide)
   const place = (one: Encounter) => indexOfId(merged.combatants, one.activeId)
   const [turn = before] = [mine, theirs]
     .filter((one) => one.activeId !== activeId || one.round !== round)
@@ -42,17 +42,31 @@ export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encou
 }
 
 /**
- * Hits and healing come on top of what the hit points are said to be: where both typed that, or a character's sheet told
- * each another number, `mine` counts.
+ * A combatant as both left them. A refusal would hold up all that is played: what both wrote stands there together, and of
+ * all else, such as a character's sheet that told each another number, `mine` counts. Hits and healing come on top of what
+ * the hit points are said to be.
  */
-function afterBoth(was: Combatant, mine: Combatant, theirs: Combatant) {
+function ofBoth(was: Combatant, mine: Combatant, theirs: Combatant): Combatant {
+  const merged = mergeChanges(was, mine, theirs, (own, other, field) => {
+    if (field !== 'conditions' && field !== 'notes') return own
+    const form = field === 'notes' ? 'lines' : 'items'
+    return mergeTexts(was[field], String(own), String(other), form) as typeof own
+  })
   const told = [mine, theirs, was].map(({ hp, taken = 0 }) => hp + taken)
   const whole = told.find((hp) => hp !== told[2]) ?? was.hp + (was.taken ?? 0)
   const taken = (mine.taken ?? 0) + (theirs.taken ?? 0) - (was.taken ?? 0)
-  const { maxHp } = [mine, theirs].find((one) => one.maxHp !== was.maxHp) ?? was
-  const hp = clamp(whole - taken, 0, maxHp)
-  return { hp, taken: whole - hp || undefined }
+  const hp = clamp(whole - taken, 0, merged.maxHp)
+  return { ...merged, hp, taken: whole - hp || undefined }
 }
+
+/** Whom both added, as they came. */
+const asJoined = (one: Combatant): Combatant => ({
+  ...one,
+  hp: one.hp + (one.taken ?? 0),
+  taken: undefined,
+  initiative: null,
+  conditions: '',
+})
 
 const has = ({ combatants }: Encounter, id: string) => indexOfId(combatants, id) >= 0
 
