@@ -35,6 +35,7 @@ test('headings name what they are about, and a name counts once for each kind', 
 
 test.each([
   ['Lantern\n5 sp each\nOil, flask 1 sp', 'Lantern 50, Oil, flask 10'],
+  ['• Lantern: 5 sp\n• Grey cloak\n• 2 gp', 'Lantern 50, Grey cloak 200'],
   ['Buy a lantern.\n5 sp', ''],
   ['THE IRON POT costs 1,200 gp', 'Iron pot 120000'],
   ['Healing potion . . . . . 50 gp 1/2 lb. Dagger 2 gp 1 lb.', 'Healing potion 5000, Dagger 200'],

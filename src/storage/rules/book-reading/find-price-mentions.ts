@@ -1,5 +1,6 @@
 import { type Coin, coinWorth } from '#model/base/money/coins.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
+import { listMark } from '#model/base/text.ts'
 import { collapseSpaces } from './collapse-spaces.ts'
 
 /** A printed price, what seems to be sold for it, and the passage where both stand. */
@@ -20,7 +21,10 @@ const startsWithPrice = new RegExp(String.raw`^${count}\s*(?:${coin})(?=[.,\s]|$
 
 /** Brings names and their prices together where a table was read line by line. */
 export function joinPriceLines(text: string): string {
-  const lines = text.split(/[\r\n]+/).map((line) => line.trim())
+  const lines = text
+    .replaceAll(listMark, '')
+    .split(/[\r\n]+/)
+    .map((line) => line.trim())
   const joined: string[] = []
   for (let at = 0; at < lines.length; at += 1) {
     const [line = '', next = ''] = lines.slice(at, at + 2)
