@@ -1,6 +1,7 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { whereFileBelongs } from '#model/base/own-file.ts'
 import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { joinNames } from '#model/base/text.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
@@ -10,7 +11,7 @@ import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
-import { sheetFieldsFromText } from './sheet-from-text.ts'
+import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 export const sheetFileTypes =
@@ -45,7 +46,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
       sheetFromPrintedForm(boxes) ??
       sheetFieldsFromText(text) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
-    return { reading, warnings: [] }
+    return { reading, warnings: othersIn(text) }
   }
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
     await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
@@ -56,5 +57,12 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
     combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
-  return { reading, warnings }
+  return { reading, warnings: [...warnings, ...othersIn(text)] }
+}
+
+function othersIn(text: string): string[] {
+  const [own, ...others] = charactersIn(text).map(({ name }) => name)
+  return others.length > 0
+    ? [`Only ${own} comes from this file. Save what it says of ${joinNames(others)} as files of their own.`]
+    : []
 }

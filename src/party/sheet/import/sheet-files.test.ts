@@ -10,7 +10,7 @@ import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
-import { sheetFieldsFromText } from './sheet-from-text.ts'
+import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 test('a form is read whatever its fields are called', () => {
@@ -318,6 +318,13 @@ Languages: Elvish`)
       scores: { str: 12 },
     }),
   )
+
+  test('may go on with the next character, whose things are theirs', () => {
+    const page = (name: string, gear: string) => `Name: ${name}\nClass: Monk 3\nGear\n${gear}\nGold: 40\n`
+    const group = `Our party\n${page('Ana Flint', 'Rope')}Familiar\nName: Bubo\n\f${page('Ana Flint', 'Lute')}${page('Bo', 'Axe')}`
+    expect(charactersIn(group).map(({ name }) => name)).toEqual(['Ana', 'Bo'])
+    expect(sheetFieldsFromText(group)).toMatchObject({ equipment: 'Rope\nLute', coins: { gp: 40 } })
+  })
 
   test('takes a modifier for no score', () =>
     expect(sheetFieldsFromText('Name: Ana\nSTR - 1')?.abilities.str.score).toBe(''))

@@ -41,9 +41,19 @@ const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
 const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?[,;|/]?[^\\S\\n])'
 
+/** A group may stand in one document. Each has a class; a familiar has only a name, which stands on each page. */
+export function charactersIn(text: string): { name: string; text: string }[] {
+  const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+  const named = [...text.matchAll(/^[^\S\n]*(?:character(?: name)?|name) ?[:-] ?(\S+)/gim)]
+    .map(({ 1: name = '', index }) => ({ name, index }))
+    .filter(({ index }, at, all) => /\bclass\b/i.test(text.slice(index, all[at + 1]?.index).slice(0, 200)))
+    .filter(({ name }, at, all) => all.findIndex((other) => isSame(other.name, name)) === at)
+  return named.map(({ name, index }, at) => ({ name, text: text.slice(at && index, named[at + 1]?.index) }))
+}
+
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
-  const written = withEnglishCoins(source)
+  const written = withEnglishCoins(charactersIn(source)[0]?.text ?? source)
     .replace(/\r\n?/g, '\n')
     // A list goes on on the next page.
     .replace(/\n?\f\n?/g, '\n')

@@ -2,7 +2,7 @@ import { groupBy } from '#model/base/group-by.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
-import { labelPattern, largeBoxes, printedLabel, sheetFieldsFromText } from './sheet-from-text.ts'
+import { charactersIn, labelPattern, largeBoxes, printedLabel, sheetFieldsFromText } from './sheet-from-text.ts'
 
 /** How far a typed line may begin from the page's edge: lists are indented. */
 const widestIndent = 70
@@ -27,7 +27,8 @@ type Row = readonly PageLine[]
 
 /** Reads pages that somebody typed from top to bottom. A form, whose boxes stand all over its pages, gives nothing. */
 export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading | undefined {
-  const text = typedText(printed)
+  const typed = typedText(printed)
+  const text = charactersIn(typed)[0]?.text ?? typed
   const reading = sheetFieldsFromText(text + titleOf(text))
   return reading && { ...reading, other: cutText(untold(text, reading), longestRest) }
 }
