@@ -67,6 +67,7 @@ describe('a list of names', () => {
     ['Use column headers region', 'name,parent\nReef,Coast', 'csv'],
     ['Column headers must be unique.', 'town,Town\nReef,Cove'],
     ['This list has several columns.', 'Reef\tSmall\nCove\tSmaller'],
+    ['This list has several columns.', 'Stadt;Laden\nRiff;Anker'],
     ['Row 4: A quote must start a field.', `${header}\r\n,,,,\r\nCoast,,,,\r\nThe "Coast",,,,`],
     ['Unexpected text after a quoted field.', `${header}\n"Coast" line,,,,`],
     ['A quoted field is unfinished.', `${header}\n"Coast"",,,,`],

@@ -80,8 +80,9 @@ function linesOf(list: string): string[] {
     .replaceAll(listMark, '')
     .split(/[\r\n]+/)
     .map((line) => line.trim())
+  const isTable = lines.length > 1 && lines.filter(Boolean).every((line) => line.includes(';'))
   must(
-    !lines.some((line) => line.includes('\t')),
+    !isTable && !lines.some((line) => line.includes('\t')),
     'This list has several columns. Paste the names alone, or name the columns region, city, town, area and shop.',
   )
   return lines.filter(Boolean)

@@ -645,6 +645,29 @@ test.each([
     { name: 'Flo', abilities: {}, class: 'Monk 2', hp: { current: 9, max: 15 }, currency: { gp: 12.125, sp: '1.250' } },
     { hitPoints: '9 / 15', coins: { gp: 0, sp: 1250 }, uncounted: ['GP: 12.1250'] },
   ],
+  [
+    'JSON with names of its own',
+    {
+      character: {
+        name: 'Gia',
+        classes: [{ name: 'Monk', level: 2, subclass: 'Open hand' }],
+        ability_scores: { strength: 8, dexterity: { value: 17 }, wisdom: 15 },
+        combat: { armor_class: 15, hit_points: { maximum: 15, current: 9 } },
+        inventory: { weapons: [{ name: 'Dart', quantity: 10 }], gear: ['Rope'], currency: { gold: 4 } },
+        spells: { cantrips: ['Light'], level_1: ['Sleep', 'Shield'] },
+      },
+    },
+    {
+      name: 'Gia',
+      classLevel: 'Monk 2 Open hand',
+      abilities: { str: { score: '8' }, dex: { score: '17' } },
+      armorClass: '15',
+      hitPoints: '9 / 15',
+      equipment: 'Dart × 10\nRope',
+      spells: 'cantrips: Light\nlevel 1: Sleep, Shield',
+      coins: { gp: 4 },
+    },
+  ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
 
 test('a file that only has a name is no character', () =>

@@ -1,9 +1,11 @@
+import { isRecord } from '#model/base/is-record.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { textOf } from '#model/records/lists/stored-list.ts'
 import {
   cleanFieldValue,
   collectFields,
+  equipmentNames,
   sheetAbilities,
   sheetFromFields,
   sheetFromForm,
@@ -145,27 +147,50 @@ function lineOf(thing: unknown): string {
   return cleanFieldValue(name) + (count && count !== '1' ? ` × ${count}` : '') + (about && ` (${about})`)
 }
 
-/** Names and numbers as somebody writes them down, such as `"strength": 8`. */
-function fromPlainJson(document: Values): SheetReading | undefined {
-  const { abilities: scored, attributes, stats, edition, version: _v, portrait: _p, ...said } = document
-  const abilities = Object.entries(objectOf(scored ?? attributes ?? stats)).flatMap(([key, ability]): Entries => {
-    if (typeof ability !== 'object') return [[key, ability]]
-    const { score, modifier } = objectOf(ability)
+const [partLists, hitPoints, spellLists] = [
+  /^(?:abilit(?:y|ies)(?:[ _]?scores?)?|attributes|(?:combat[ _]?)?stats|combat|coins|currency|money|purse|skills)$/i,
+  /^(?:hp|hit[ _]?points?)$/i,
+  /^spells?(?:[ _]?(?:list|known))?$/i,
+] as const
+
+/** What stands under a name: `"hp": { "max": 24 }`, `"str": { "score": 8 }`, but `"coins": { "gp": 24 }`. */
+function entriesOf([key, value]: readonly [string, unknown]): Entries {
+  if (Array.isArray(value)) {
+    const lines = value.map(lineOf).join('\n')
+    // Of a class, what is counted is its level.
+    return [[key, /^class/i.test(key) ? lines.replaceAll(/\((\d+)(?:, (.*))?\)/g, '$1 $2') : lines]]
+  }
+  if (typeof value !== 'object') return [[key, value]]
+  const parts = Object.entries(objectOf(value))
+  const { value: plain, score = plain, mod, modifier = mod } = objectOf(value)
+  if (partLists.test(key)) return parts.flatMap(entriesOf)
+  if (score !== undefined)
     return [
       [key, score],
       [`${key}mod`, modifier],
     ]
-  })
-  const texts = Object.entries(said).flatMap(([key, value]): Entries => {
-    if (Array.isArray(value)) return [[key, value.map(lineOf).join('\n')]]
-    if (typeof value !== 'object') return [[key, value]]
-    // "hp": { "max": 24 }, but "coins": { "gp": 24 }
-    const isList = /^(?:coins|currency|money|purse|skills)$/i.test(key)
-    return Object.entries(objectOf(value)).map(([part, inner]) => [isList ? part : `${key} ${part}`, inner])
-  })
-  const reading = sheetFromForm([...abilities, ...texts])
+  if (hitPoints.test(key)) return parts.map(([part, count]) => [`hp ${part.replace(/imum$|orary$/, '')}`, count])
+  const lists = parts.filter(([, list]) => Array.isArray(list)) as [string, unknown[]][]
+  if (spellLists.test(key))
+    return [
+      [key, lists.map(([level, list]) => `${level.replaceAll('_', ' ')}: ${list.map(lineOf).join(', ')}`).join('\n')],
+    ]
+  // "inventory": { "weapons": ["Dagger"], "currency": { "gp": 4 } }
+  if (equipmentNames.some((name) => name === key.toLowerCase()))
+    return [
+      [key, lists.flatMap(([, list]) => list.map(lineOf)).join('\n')],
+      ...parts.filter(([, part]) => !Array.isArray(part)).flatMap(entriesOf),
+    ]
+  return parts.flatMap(([part, inner]) => entriesOf([`${key} ${part}`, inner]))
+}
+
+/** Names and numbers as somebody writes them down, such as `"strength": 8`. */
+function fromPlainJson({ character, ...document }: Values): SheetReading | undefined {
+  if (isRecord(character)) return fromPlainJson({ ...document, ...character })
+  const { edition, version: _v, portrait: _p, ...said } = document
+  const reading = sheetFromForm(Object.entries(said).flatMap(entriesOf))
   // Much else has a name, too.
   const scores = abilityKeys.filter((key) => reading?.abilities[key].score).length
-  const isSheet = edition === '2014' || typeof scored === 'object' || scores >= 3
+  const isSheet = edition === '2014' || typeof document['abilities'] === 'object' || scores >= 3
   return isSheet ? reading : undefined
 }
