@@ -24,7 +24,7 @@ interface DiceRoll extends RollFormulaParts {
 const foreignDie = /^(\d+\s*|(?=.\s*(?:[468]|10|12|20|100)(?!\d)))[wkt](?=\s*\d)/i
 const plainDice = (text: string) => plainFigures(text).replace(foreignDie, '$1d')
 
-const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
+const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=[\s),;]|$)/i
 
 /**
  * The dice that a text begins with, and whether only words follow, as in "1d8 + 3 piercing". With more numbers behind

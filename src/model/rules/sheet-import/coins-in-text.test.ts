@@ -12,6 +12,7 @@ describe('the coins of a sheet are told', () => {
     ['the same in one line', 'CP 12 SP 7 GP 150 PP 3'],
     ['beside other facts', 'STR 16 (+3)   CP 12\nStealth +5   SP 7\nAC 14   GP 150\nHP 24/30   PP 3'],
     ['counts before names', '12 cp, 7 sp, 150 gp and 3 pp'],
+    ['as cash', 'Cash in hand: 12 cp, 7 sp, 150 gp, 3 pp'],
     ['in words', 'Money pouch: 12 copper pieces\n7 silver, 150 gold; 3 platinum'],
     ['each twice', 'Copper (CP): 12\nSilver (SP): 7\nGold: 150 gp\nPlatinum: 3 pp'],
     ['each in two lines', 'CP\n12\nSP\n7\nGP\n150\nPP\n3'],

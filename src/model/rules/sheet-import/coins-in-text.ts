@@ -51,7 +51,7 @@ export const isFact = (text: string) => onlyFact.test(text)
 /** What stands beside coins without a word about them: a title such as "Money pouch:", and facts. */
 const aside = new RegExp(
   [
-    String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
+    String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?: (?:in|on) (?:hand|me))?(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
     fact,
   ].join('|'),
   'gim',

@@ -63,6 +63,6 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
 function othersIn(text: string): string[] {
   const [own, ...others] = charactersIn(text).map(({ name }) => name)
   return others.length > 0
-    ? [`Only ${own} comes from this file. Save what it says of ${joinNames(others)} as files of their own.`]
+    ? [`Only ${own} comes from this file. The others in it need files of their own: ${joinNames(others)}.`]
     : []
 }

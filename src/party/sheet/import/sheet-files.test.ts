@@ -565,6 +565,7 @@ describe('a page that was typed', () => {
     [['Ana Flint', 'Half-elf ranger 4'], 'Ana Flint', 'Half-elf', 4],
     [['Ana Flint \u2013 Level 4 Ranger (Hunter)'], 'Ana Flint', '', 4],
     [['Ana, human fighter 3 / rogue 2'], 'Ana', 'human', 5],
+    [['Ana Flint', 'Human monk, 4th level'], 'Ana Flint', 'Human', 4],
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
     [['The ranger', 'A wizard lives here'], '', '', 1],
   ])('says in its title who it is: %j', (lines, name, species, level) => {
@@ -793,7 +794,7 @@ STR 8 DEX 17 CON 13 INT 12 WIS 10 CHA 14
 Skills: Stealth +7, Sleight of Hand +5
 Saving Throws Dex +5, Int +3
 Rapier +5 1d8+3 piercing
-Shortbow +5, 1d6+3
+Shortbow (+5, 1d6+3)
 Hit dice 3d8 + 2d6
 Gear: rope
 Level 3: Assassinate

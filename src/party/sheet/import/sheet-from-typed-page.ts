@@ -19,9 +19,10 @@ const label = new RegExp(`\\b(?:${labelPattern})\\b:?`, 'i')
 /** "AC: 14", "HP 27", or a label alone. */
 const labelled = new RegExp(`^(?:${labelPattern})(?:\\s*:|\\s+[+-]?\\d|$)`, 'i')
 
-/** "Half-elf ranger 4", "Level 6 human bard". */
+/** "Half-elf ranger 4 (hunter), neutral". */
 const calling =
-  /^(?:level (\d{1,2}) )?([^\d:]*?)\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b.*?)(?: - |[,;]|$)/i
+  /^([^\d:|]*?)[,|]? ?\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b.*?)(?: - |[,;|]|$)/i
+const levels = /\b(?:level|lvl\.?) (\d{1,2})\b|\b(\d{1,2})(?:st|nd|rd|th)[ -]level\b/i
 
 type Row = readonly PageLine[]
 
@@ -40,9 +41,10 @@ function titleOf(text: string): string {
     .split('\n')
     .filter((line) => line.trim())
   const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
-  const [, level = '', race = '', classes = ''] = calling.exec(beside.trim()) ?? []
-  return /\d/.test(level + classes) && !/[\d:]/.test(name)
-    ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${level}`
+  const [told = '', before = '', behind = before] = levels.exec(beside) ?? []
+  const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').trim()) ?? []
+  return /\d/.test(behind + classes) && classes && !/[\d:]/.test(name)
+    ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}`
     : ''
 }
 
