@@ -37,6 +37,7 @@ export async function lookUpRoom(
     ({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker),
   )
   const played = asker ? await playedBy(service, asker.id) : []
+  const own = asker && seated(room).find(({ userId }) => userId === asker.id)
   return {
     // The first one is chosen already: on another device, and in the campaign's next room, that is whom the account plays;
     // for newcomers, nobody who left the party, as the dead do.
@@ -48,7 +49,7 @@ export async function lookUpRoom(
       )
       .map(({ id, name }) => ({ id, name })),
     ...(room.campaignName && { campaignName: room.campaignName }),
-    ...(asker && seated(room).some(({ role, userId }) => role === 'dm' && userId === asker.id) && { isDm: true }),
+    ...(own && (own.role === 'dm' ? { isDm: true } : { ownId: own.purseId })),
   }
 }
 

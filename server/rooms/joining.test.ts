@@ -83,6 +83,7 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     await read(server, player)
     expect(await names(dm, token)).toEqual(['Cleo', 'Ana', 'Ben'])
     expect((await join(server, dm, 'cleo', {}, token)).token).toBe(player.token)
+    expect(await server.call('lookupCloudRoom', dm, { token })).toMatchObject({ ownId: 'cleo' })
     expect((await join(server, dm, 'ben', {}, token)).userId).toBeUndefined()
     const { answer } = await server.ask('resume', { token, body: { code: dm.code } })
     expect(answer).toMatchObject({ token: player.token, seatId: player.seatId })

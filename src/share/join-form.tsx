@@ -14,6 +14,8 @@ interface JoinFormProps {
   room: string
   /** The room's DM plays along as a guest: their account has the DM's seat. */
   isDm: boolean
+  /** Whom the account that is signed in plays there already. */
+  own: RoomLookup['characters'][number] | undefined
   characters: RoomLookup['characters']
   chosen: RoomLookup['characters'][number] | undefined
   onChoose: (id: string) => void
@@ -23,7 +25,7 @@ interface JoinFormProps {
 }
 
 /** The slip that a player signs: a character and a name. */
-export function JoinForm({ room, isDm, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
+export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
   const [known] = useState(() => readJoinName(room, characters))
   const [name, setName] = useState(known.name)
@@ -38,7 +40,7 @@ export function JoinForm({ room, isDm, characters, chosen, onChoose, fault, onJo
   }
   return (
     <form className="join-form" aria-label="Join room" onSubmit={submit}>
-      {!isDm && <SeatOwner />}
+      {!isDm && <SeatOwner played={own?.id === chosen?.id ? undefined : own?.name} />}
       <p className="small hint">Choose your character, then join.</p>
       <PersonChoice
         label="Choose your character"
@@ -104,8 +106,11 @@ export function AccountSeat() {
   )
 }
 
-/** On a club's tablet, somebody else may still be signed in, who would read at home what is written in the seat. */
-function SeatOwner() {
+/**
+ * On a club's tablet, somebody else may still be signed in, who would read at home what is written in the seat. A family may
+ * share an account: it has one seat in a room.
+ */
+function SeatOwner({ played }: { played: string | undefined }) {
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
   const [name, setName] = useState('')
   useEffect(() => {
@@ -118,7 +123,11 @@ function SeatOwner() {
   if (!accountId) return null
   return (
     <p className="banner">
-      {name || 'An account'} is signed in here: your seat and your private notes will be in that account. Not you?{' '}
+      {name || 'An account'} is signed in here
+      {played
+        ? ` and plays ${played} already. With another character you join as a guest: only this browser keeps your seat.`
+        : ': your seat and your private notes will be in that account.'}{' '}
+      Not you?{' '}
       <AppLink href="/account" className="link">
         Sign out first
       </AppLink>

@@ -32,6 +32,7 @@ interface FoundRoom {
   name?: string | undefined
   characters: RoomLookup['characters']
   isDm?: boolean | undefined
+  ownId?: string | undefined
 }
 
 interface JoinPanelProps {
@@ -66,7 +67,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
   const findCharacters = () =>
     attempt(async () => {
       const asked = address()
-      const { characters, campaignName, isDm } = await lookUp()
+      const { characters, campaignName, isDm, ownId } = await lookUp()
       // Another invitation was opened meanwhile.
       if (address() !== asked) return
       // Of an account, the room itself knows whom it plays.
@@ -77,7 +78,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         !invited || characters.some(({ id }) => id === invited),
         'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
       )
-      setFound({ characters, name: cleanCampaignName(campaignName), isDm })
+      setFound({ characters, name: cleanCampaignName(campaignName), isDm, ownId })
       setChosenId(invited)
       // What comes next loads while the player types a name.
       void loadRoomTools()
@@ -161,6 +162,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         <JoinForm
           room={roomCode}
           isDm={found?.isDm ?? false}
+          own={characters.find(({ id }) => id === found?.ownId)}
           characters={characters}
           chosen={chosen}
           onChoose={choose}

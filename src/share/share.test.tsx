@@ -141,6 +141,17 @@ describe('joining', () => {
     expect(screen.queryByText(/is signed in here/)).toBeNull()
   })
 
+  test('where a family shares an account, the second child reads that only one has a seat in it', async () => {
+    setGuestSession(true)
+    keepVerifiedAccount('ann')
+    const characters = ['Hemi', 'Kaito'].map((name) => ({ id: name, name }))
+    answers['lookupCloudRoom'] = () => ({ characters, ownId: 'Hemi' })
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await screen.findByText(/your private notes will be in that account/)
+    await userEvent.click(screen.getByRole('radio', { name: 'Kaito' }))
+    await screen.findByText(/plays Hemi already. With another character you join as a guest/)
+  })
+
   test('a DM who plays along in the own room gets a guest’s seat, and reads of no other', async () => {
     setGuestSession(true)
     keepVerifiedAccount('ann')

@@ -173,6 +173,8 @@ export interface RoomLookup {
   campaignName?: string
   /** The account that asks is the room's DM. */
   isDm?: true
+  /** The character that it plays there already. With another one, somebody joins as a guest. */
+  ownId?: string
 }
 
 export interface JoinedRoom {
