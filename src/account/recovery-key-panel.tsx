@@ -52,6 +52,10 @@ export function RecoveryKeyPanel(props: RecoveryKeyPanelProps) {
         This key can reset your password. It replaces any previous key. Email reset is not enabled; save this key
         outside Coinreckoner.
       </p>
+      {/* Whoever mistyped it gets in nowhere else: now is the time to see it. */}
+      <p className="small">
+        You sign in with <strong translate="no">{email}</strong>.
+      </p>
       <div className="account-key-shape">
         <KeyBow />
         <code translate="no">
