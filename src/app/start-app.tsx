@@ -5,6 +5,7 @@ import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
+import { closeNotices } from '#platform/notices.ts'
 import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
 import { tellWhatWasLeft } from '#platform/tell-after-load.ts'
 import { tellCutText } from '#platform/tell-cut-text.ts'
@@ -52,6 +53,8 @@ const router = createAppRouter()
 returnToPlace(router)
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
+// Whoever comes back to the page needs none.
+document.addEventListener('visibilitychange', () => void closeNotices())
 /**
  * The screen of the address loads at once, but nothing of it runs yet. The website looks for the open campaign, too, and
  * what it keeps would pass for newer than all that was lost.

@@ -56,6 +56,13 @@ function showPageNotice(title: string, options: NotificationOptions): void {
   }
 }
 
+/** They lie on the device’s own screen, with what the party wrote, until somebody presses them: also after signing out. */
+export async function closeNotices(): Promise<void> {
+  if (document.visibilityState !== 'visible' || !noticesEnabled()) return
+  const worker = await navigator.serviceWorker?.getRegistration()
+  for (const notice of (await worker?.getNotifications()) ?? []) notice.close()
+}
+
 async function registerWorker(): Promise<ServiceWorkerRegistration> {
   return navigator.serviceWorker.register('/notify-sw.js')
 }
