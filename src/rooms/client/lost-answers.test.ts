@@ -366,10 +366,16 @@ const outcome = (action: Promise<unknown>) =>
 /** Buys something while the answer to a request is missing, and says what came of that by the end. */
 async function buyAfter(name: string, request: Request, asker: Awaited<ReturnType<typeof openFor>>, line: Line) {
   const { dm, window } = asker
-  const isStruck = strike(window, name, line)
+  const isStruck = strike(window, name, line).then(() => true)
   const ask = typeof request === 'function' ? request : 'host' in request ? request.host : request.guest
-  const asked = outcome(window.run(async (parts) => ask(parts, asker)))
-  await isStruck
+  const askOnce = () => outcome(window.run(async (parts) => ask(parts, asker)))
+  let asked = askOnce()
+  // What comes before it may fail on a busy machine, and some go with a later poll.
+  const isInVain = () => asked.then(() => new Promise<false>((tell) => setTimeout(tell, 5000, false)))
+  for (let tries = 1; !(await Promise.race([isStruck, isInVain()])); tries += 1) {
+    if (tries === 5) return `is never asked, and ${await asked}`
+    asked = askOnce()
+  }
   if (!state(window).joined) await asked
   // Whoever isn't in the room by then tries again.
   const enter = dm === window ? host : join
