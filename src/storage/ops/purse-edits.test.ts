@@ -107,6 +107,7 @@ describe('purses', () => {
     assertCampaign(start)
     const face = { name: 'Tom', portrait: '/art/elf.webp' }
     expect(applyEdit(start, dm, savePurse('npc', face)).table.journal.world?.npcs).toMatchObject([face])
+    expect(() => applyEdit(start, dm, savePurse('npc', { control: 'player' }))).toThrow('add a new character')
 
     const { table: after } = applyEdit(applyEdit(start, dm, removePurse('scout')).table, dm, removePurse('npc'))
     assertCampaign(after)

@@ -54,11 +54,19 @@ export type PurseIdentity = Pick<Purse, 'name' | 'portrait' | 'control'>
  */
 export function savePurse(id: string, changes: Partial<PurseIdentity>): CampaignEdit {
   return (context) => {
-    const { before } = context
+    const { before, draft } = context
     const purse = context.find('purses', id) ?? refuse('Character no longer exists.')
-    // Players read the sheets of NPCs who travel along: what somebody wrote there for the DM alone stays closed.
-    if (changes.control === 'npc' && purse.control !== 'npc' && findById(writtenSheets(before), id))
-      storePlacement(context, { ...characterPlacement(before, purse), sheetVisible: false })
+    const npcs = draft.journal.world?.npcs ?? []
+    if (changes.control === 'npc' && purse.control !== 'npc') {
+      // Players read the sheets of NPCs who travel along: what somebody wrote there for the DM alone stays closed.
+      if (findById(writtenSheets(before), id))
+        storePlacement(context, { ...characterPlacement(before, purse), sheetVisible: false })
+      for (const npc of npcs) if (npc.controllerPurseId === id) npc.controllerPurseId = null
+    }
+    must(
+      changes.control !== 'player' || npcs.every((npc) => npc.id !== id),
+      `${purse.name} is one of the world’s people. To let a player speak for them, choose an NPC controller in People & NPCs. To let one play them, add a new character.`,
+    )
     Object.assign(purse, changes)
     context.writeEvent({ summary: `Updated account: ${purse.name}`, purseId: id })
   }
