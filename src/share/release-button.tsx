@@ -29,7 +29,8 @@ export function ReleaseButton({ seatId, label, children }: ReleaseButtonProps) {
           must be resolved first.
         </p>
         <p className="mt-3">
-          Who will play the character next? Private messages and notes stay with the player who wrote or got them.
+          Who will play the character next? Private messages and notes stay with the player who wrote or got them. The
+          sheet goes along, with all that is written on it.
         </p>
         <DialogFoot>
           <Button variant="secondary" onClick={() => release(true)}>
