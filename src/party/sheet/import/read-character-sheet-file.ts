@@ -42,6 +42,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
     const { text, boxes } = await readImageText(file)
     const reading =
+      sheetFromOwnPrint(text) ??
       sheetFromTypedPage(boxes) ??
       sheetFromPrintedForm(boxes) ??
       sheetFieldsFromText(text) ??

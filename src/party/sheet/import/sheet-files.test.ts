@@ -139,6 +139,26 @@ test('a sheet that was printed here is read back, with the page’s margins arou
   expect(sheetFromOwnPrint('Saving throws\nSkills')).toBeUndefined()
 })
 
+test('a sheet that was printed here is read on a photo, too', () => {
+  const photo = `Petra Voss\n
+Level 7 - Dwarf - Fighter 7 - Smith\n
+STR18 +4       Dex 12 +1       con16+3\n
+HP 61/68 AC 19 Speed 25 ft Initiative +1   Proficiency +2\n
+Saving throws\n\nAttacks\nWarhammer - +7 to hit - 1d8+4\n
+Equipment\nCoins: 2 pp, 204 gp\nPlate armor\n\nRations x 10`
+  expect(sheetFromOwnPrint(photo)).toMatchObject({
+    name: 'Petra Voss',
+    classLevel: 'Fighter 7',
+    background: 'Smith',
+    abilities: { str: { score: '18' }, dex: { score: '12' }, con: { score: '16' } },
+    hitPoints: '61 / 68',
+    armorClass: '19',
+    attacks: 'Warhammer · +7 · 1d8+4',
+    equipment: 'Plate armor\nRations x 10',
+    coins: { pp: 2, gp: 204 },
+  })
+})
+
 describe('a page’s text', () => {
   test('is read by its labels', () => {
     const page = `Character Name: Hemi

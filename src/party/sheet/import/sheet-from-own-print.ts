@@ -23,8 +23,22 @@ const fact = /^(?:HP|AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception
 /** What browsers print around a page: its title, address and number, and the time. */
 const margin = / · Coinreckoner$|^https?:\/\/|^\d+\/\d+$|^\d+\/\d+\/\d+, /
 
-/** Reads a sheet that this application printed into a file. Any other document gives nothing. */
+/** Reads a sheet that this application printed, also from a photo of it. Any other document gives nothing. */
 export function sheetFromOwnPrint(text: string): SheetReading | undefined {
+  return sheetFromPrint(text) ?? sheetFromPrint(asPrinted(text))
+}
+
+/** On a photo, dots are read as dashes, small capitals as any letters, and what stands in a row as one line. */
+function asPrinted(text: string): string {
+  return text
+    .replaceAll(' - ', ' · ')
+    .replaceAll(/\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
+    .replaceAll(/^(?:HP|Hit dice) .*/gm, (row) =>
+      row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception) )/g, '\n'),
+    )
+}
+
+function sheetFromPrint(text: string): SheetReading | undefined {
   const lines = text.split('\n').filter((line) => line.trim() && !margin.test(line))
   const about = lines.findIndex((line) => /^Level \d+(?: · |$)/.test(line))
   const first = lines.indexOf(headings[0])
@@ -52,7 +66,7 @@ export function sheetFromOwnPrint(text: string): SheetReading | undefined {
     }),
     ...skillNames.map((skill) => [skill, bonus(skill, textOf('Skills'))] as const),
     ['HP current', find('HP (\\d+)')],
-    ['HP max', find('HP \\d+ / (\\d+)')],
+    ['HP max', find('HP \\d+ ?/ ?(\\d+)')],
     ['HP temp', find('HP .*\\+(\\d+) temp')],
     ['AC', find('AC (\\d+)')],
     ['Speed', find('Speed (.+)')],
