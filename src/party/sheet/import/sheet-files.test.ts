@@ -329,6 +329,7 @@ Languages: Elvish`)
   test.each([
     'Character: Ana\nClass/Level: Monk 3\nArmor Class (AC): 15\nHit Points (HP): 9 of 21\nStrength (STR): 12',
     'Name - Ana\nClass - Monk 3\nAC - 15\nHP - 9/21\nStr 12 / Dex 16',
+    'Name: Ana\nClass: Monk 3\nHP9/21 AC15\nSTR12 DEX16 CON 14',
   ])('may have its labels as anybody writes them: %j', (page) =>
     expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
       level: 3,

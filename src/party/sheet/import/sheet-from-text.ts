@@ -204,7 +204,11 @@ const dashed = new RegExp(
   'gim',
 )
 
-const withPlainLabels = (text: string) => text.replaceAll(labelTwice, '$1').replaceAll(dashed, '$1: ')
+/** "STR8", on a picture. */
+const touching = /\b(str|dex|con|int|wis|cha|ac|hp)(?=\d)/gi
+
+const withPlainLabels = (text: string) =>
+  text.replaceAll(labelTwice, '$1').replaceAll(dashed, '$1: ').replaceAll(touching, '$1 ')
 
 /** A label with its colon. */
 const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')
