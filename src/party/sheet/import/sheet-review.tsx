@@ -71,7 +71,11 @@ export function SheetReview(props: SheetReviewProps) {
               character is there.
             </p>
           )}
-          {missing.length > 0 && <p className="small hint">Not found in the file: {missing.join(', ')}.</p>}
+          {missing.length > 0 && (
+            <p className="small hint">
+              Not found in the file{purse && ', and left as the character has it'}: {missing.join(', ')}.
+            </p>
+          )}
         </section>
         {pricing && <ItemValues {...pricing} />}
         <FoldSection title="All extracted fields">
