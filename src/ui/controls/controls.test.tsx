@@ -257,6 +257,9 @@ test('a menu opens with a finger’s tap, not when a thumb comes down on its but
   expect(screen.queryByRole('menu')).toBeNull()
   fireEvent.click(button)
   screen.getByRole('menu')
+  // As a screen reader presses.
+  fireEvent.click(button)
+  expect(screen.queryByRole('menu')).toBeNull()
 })
 
 test('a text is asked for until it is valid', async () => {

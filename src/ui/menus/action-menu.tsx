@@ -27,7 +27,7 @@ interface ActionMenuProps {
 export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMenuProps) {
   const container = useContext(PortalContainerContext)
   const [isOpen, setOpen] = useState(false)
-  /** For a finger, whether the menu opens when it is lifted: by then, it has closed by itself. */
+  /** Whether the menu opens with the press that is under way. Once a finger is lifted, it has closed by itself. */
   const opens = useRef<boolean>(undefined)
   return (
     <DropdownMenu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
@@ -35,10 +35,14 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
         asChild
         // A thumb that comes down may only begin to scroll: its menu opens with the tap.
         onPointerDown={(event) => {
-          opens.current = event.pointerType === 'touch' ? !isOpen : undefined
-          if (opens.current !== undefined) event.preventDefault()
+          opens.current = !isOpen
+          if (event.pointerType === 'touch') event.preventDefault()
         }}
-        onClick={() => opens.current !== undefined && setOpen(opens.current)}
+        // Screen readers and voice control press without any pointer.
+        onClick={() => {
+          setOpen(opens.current ?? !isOpen)
+          opens.current = undefined
+        }}
       >
         {trigger ?? (
           <button type="button" className="btn btn--bare btn--square" aria-label={label}>
