@@ -98,7 +98,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   return (
     <Popover.Root open={isOpen} onOpenChange={(next) => !next && setQuery(null)}>
       <Popover.Anchor asChild>
-        <span className="select" data-chosen={isOpen ? undefined : chosen}>
+        {/* Whoever swipes from one thing to the next gets from the field to its choices, which stand at the page's end. */}
+        <span className="select" data-chosen={isOpen ? undefined : chosen} aria-owns={isOpen ? listId : undefined}>
           <TextInput
             ref={input}
             role="combobox"
