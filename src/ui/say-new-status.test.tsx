@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { sayNewStatus } from './say-new-status.ts'
 
-test('a message is said once that joins the page with its text, and of a new part of the page nothing', async () => {
+test('a message is said once that joins the page with its text, and of a new part of the page only its news', async () => {
   const attach = vi.spyOn(Element.prototype, 'attachShadow')
   const end = sayNewStatus()
   const region: ShadowRoot = attach.mock.results[0]?.value
@@ -19,6 +19,8 @@ test('a message is said once that joins the page with its text, and of a new par
   // Or who hears the region would hear this, too.
   await expect.poll(() => saved?.getAttribute('aria-live')).toBe('off')
   await expect.poll(() => region.textContent).toBe('Saved.')
+  add('<p role="status" data-news>Your turn</p><p>30 ft</p>')
+  await expect.poll(() => region.textContent).toBe('Saved.Your turn')
   // What is told there later is heard there.
   expect(saved?.hasAttribute('aria-live')).toBe(false)
   end()

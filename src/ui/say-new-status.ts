@@ -6,7 +6,8 @@ const fetching = 5000
 /**
  * Screen readers tell what changes in a `status` that was there before, but not one that joins the page together with its
  * text, as most messages do that stand beneath a form. Their text is said here, in a region that always stands there. What
- * brings more with it is a new part of the page, which nobody wants to hear whole.
+ * brings more with it is a new part of the page, which nobody wants to hear whole: there, only a status with `data-news` is
+ * said.
  */
 export function sayNewStatus(): () => void {
   const region = document.createElement('div')
@@ -32,7 +33,9 @@ export function sayNewStatus(): () => void {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
       if (!(node instanceof HTMLElement) || !node.textContent) continue
       const status = node.matches(unheard) ? node : node.querySelector<HTMLElement>(unheard)
-      if (status?.textContent === node.textContent) say(status)
+      const news =
+        status?.textContent === node.textContent ? status : node.querySelector<HTMLElement>(`${unheard}[data-news]`)
+      if (news) say(news)
     }
   })
   watch.observe(document.body, { subtree: true, childList: true })

@@ -21,8 +21,9 @@ interface MapCombatStatusProps {
 /** How the fight goes, in one line beside the map's name. */
 export function MapCombatStatus({ map, fight, isSilent = false }: MapCombatStatusProps) {
   const isDm = useSeat().role === 'dm'
-  const { isOn, isReading, hud, fault } = fight
+  const { isOn, isReading, hud, fault, encounter } = fight
   if (!isOn || !(isReading || hud || fault)) return null
+  const acting = !hud?.activeTokenId && findById(encounter?.body.combatants ?? [], encounter?.body.activeId ?? '')
   return (
     <p role="status" aria-live={isSilent ? 'off' : undefined} aria-label="Map combat status" className="map-turn-line">
       {hud ? (
@@ -32,6 +33,8 @@ export function MapCombatStatus({ map, fight, isSilent = false }: MapCombatStatu
             <>
               {' · '}
               <strong>{turnText(map, hud)}</strong>
+              {/* Others see it in the order beside the map. */}
+              {acting && <span className="read-aloud"> · {acting.name}</span>}
             </>
           )}
         </>
@@ -74,7 +77,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
   return (
     <section className="turn-strip" data-tone={myTurn ? 'paper' : undefined}>
       {/* The order and each step of the way would be said again with every turn. */}
-      <p role="status" aria-label="Map combat status">
+      <p role="status" data-news aria-label="Map combat status">
         <span className="small hint">Round {round}</span>{' '}
         <strong>{myTurn ? `Your turn: ${acting?.label}` : actingPhrase(movement, tokens)}</strong>
       </p>
