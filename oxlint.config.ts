@@ -129,6 +129,8 @@ export default defineConfig({
     'typescript/require-array-sort-compare': 'off',
     // <output> is no good home for a screen that loads.
     'jsx-a11y/prefer-tag-over-role': 'off',
+    // Safari knows it: what stands in it is read as one.
+    'jsx-a11y/aria-role': ['error', { allowedInvalidRoles: ['text'] }],
     // Classes and ids given through a component of ours are out of this rule's sight.
     'jsx-a11y/label-has-associated-control': 'off',
   },

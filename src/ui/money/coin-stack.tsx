@@ -7,7 +7,7 @@ export function CoinStack({ coins }: { coins: Coins }) {
   const held = coinNames.toReversed().filter((coin) => coins[coin] !== 0)
   if (held.length === 0) return <span className="hint">No coins</span>
   return (
-    <span className="coins">
+    <span role="text" className="coins">
       {held.map((coin, index) => (
         <span key={coin} className="coin">
           <CoinDisc coin={coin} />

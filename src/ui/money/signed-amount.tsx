@@ -2,7 +2,7 @@
 export function SignedAmount({ copper, label }: { copper: number; label: string }) {
   const [look, sign] = copper > 0 ? ['gain', '+'] : copper < 0 ? ['loss', '\u2212'] : ['hint', '']
   return (
-    <span className={`figure font-semibold whitespace-nowrap ${look}`}>
+    <span role="text" className={`figure font-semibold whitespace-nowrap ${look}`}>
       {sign}
       {label}
     </span>

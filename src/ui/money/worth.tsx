@@ -24,10 +24,13 @@ interface WorthProps {
   className?: string
 }
 
-/** A worth in figures. It always reads "47 gp, 1 sp", whatever is drawn. */
+/**
+ * A worth in figures. It always reads "47 gp, 1 sp", whatever is drawn. Without `role="text"`, whoever swipes over an
+ * iPhone's screen would get each figure and each coin for itself.
+ */
 export function Worth({ copper, ruled = false, sign = copper < 0 ? '\u2212' : '', className }: WorthProps) {
   return (
-    <span className={clsx('cash', ruled && 'cash--ruled', className)}>
+    <span role="text" className={clsx('cash', ruled && 'cash--ruled', className)}>
       {partsOf(copper).flatMap(({ coin, count }, index) => [
         index > 0 && (
           <span key={`${coin}-sep`} className="sep">
@@ -52,7 +55,7 @@ export function columnsFor(greatest: number): CSSProperties {
 /** The one great sum of a view. */
 export function GreatWorth({ copper, className }: { copper: number; className?: string }) {
   return (
-    <span className={clsx('great', className)}>
+    <span role="text" className={clsx('great', className)}>
       {partsOf(copper).map(({ coin, count }, index) => (
         <span key={coin}>
           {index === 0 && copper < 0 && '\u2212'}
