@@ -10,7 +10,7 @@ const patience = 2000
 /** How long nobody can have heard yet that somebody else has moved them on. */
 const surprise = 1000
 /** Any other part of the page would be read out whole. And a hasty second Enter must never press something else. */
-const resting = `:is(section, article, main, form, fieldset, li, h1, h2, h3, h4, [role]):not(${pressable})`
+const resting = `:is(section, article, main, form, fieldset, li, h1, h2, h3, h4, [role], [tabindex="-1"]):not(${pressable})`
 
 /**
  * A press may take its own button out of the page, and so may somebody else who removes the row that it stands in. The focus

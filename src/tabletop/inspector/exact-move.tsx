@@ -16,20 +16,35 @@ interface ExactMoveProps {
 
 /** Moves a token to a square by its numbers. */
 export function ExactMove({ grid, token, tools }: ExactMoveProps) {
-  const [column, setColumn] = useState(token.column + 1)
-  const [row, setRow] = useState(token.row + 1)
+  const { column, row } = token
+  const [typed, setTyped] = useState({ from: token, column: column + 1, row: row + 1 })
+  // What was typed was about where the token stood then.
+  const isStill = typed.from.column === column && typed.from.row === row
+  const to = isStill ? typed : { from: token, column: column + 1, row: row + 1 }
   const move = (event: FormEvent) => {
     event.preventDefault()
-    const [moved = token] = sameShapePlacement(grid, [token], { column: column - 1, row: row - 1 }).tokens
+    const [moved = token] = sameShapePlacement(grid, [token], { column: to.column - 1, row: to.row - 1 }).tokens
     tools.moving.send([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])
   }
   return (
     <form className="map-exact" onSubmit={move}>
       <FormField label="Column">
-        <NumberInput required min={1} max={grid.columns} value={column} onChange={setColumn} />
+        <NumberInput
+          required
+          min={1}
+          max={grid.columns}
+          value={to.column}
+          onChange={(next) => setTyped({ ...to, column: next })}
+        />
       </FormField>
       <FormField label="Row">
-        <NumberInput required min={1} max={grid.rows} value={row} onChange={setRow} />
+        <NumberInput
+          required
+          min={1}
+          max={grid.rows}
+          value={to.row}
+          onChange={(next) => setTyped({ ...to, row: next })}
+        />
       </FormField>
       <Button type="submit" variant="secondary" disabled={tools.busy}>
         Move to exact position

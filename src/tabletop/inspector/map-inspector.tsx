@@ -104,7 +104,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
             ),
         )}
         {only && chosen.length === 1 && map.grid && isMovable(only) && (
-          <ExactMove key={`${only.id} ${only.column} ${only.row}`} grid={map.grid} token={only} tools={tools} />
+          <ExactMove key={only.id} grid={map.grid} token={only} tools={tools} />
         )}
         {chosen.length > 0 && !isWaiting && override}
         {tokens.length > 0 && map.grid && (
