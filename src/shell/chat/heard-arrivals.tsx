@@ -21,7 +21,7 @@ const isAsked = ({ isOwn }: ReviewRequest) => !isOwn
  * is drawn anew with each screen: there it would be said every time.
  */
 export function HeardArrivals() {
-  const { unread } = useChatUnread()
+  const { count, unread } = useChatUnread()
   const { role } = useSeat()
   const news = useLedgerValue(({ journal }) => journal.news)
   const quests = useLedgerValue(campaignQuests)
@@ -37,7 +37,7 @@ export function HeardArrivals() {
   return (
     <>
       <HeardRoom />
-      <HeardCount count={messages} text={countOf(messages, 'unread message')} />
+      <HeardCount count={messages} text={countOf(count, 'unread message')} />
       <HeardCount count={asked} text={`${countOf(requests, 'request')} waiting in Review Inbox`} />
     </>
   )
