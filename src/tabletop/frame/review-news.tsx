@@ -28,7 +28,8 @@ export function ReviewNews() {
     told.current = news.key
     toast.info(`${news.who}: ${news.what}`, {
       id: messageId,
-      description: `${countOf(reviewTotal(rows), 'request')} waiting in Review Inbox`,
+      // `HeardArrivals` says this on every screen.
+      description: <span aria-hidden>{countOf(reviewTotal(rows), 'request')} waiting in Review Inbox</span>,
       duration: 12_000,
       action: { label: 'Look', onClick: () => navigateTo(router, reviewLink(news) ?? '/features/review') },
     })

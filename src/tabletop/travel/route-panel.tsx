@@ -237,9 +237,11 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
         <Button
           variant="secondary"
           disabled={!place}
-          onClick={() => {
+          onClick={({ currentTarget }) => {
             if (place) planner.addAt(place)
             setPlaceId('')
+            // The button is off now: whoever uses the keyboard chooses the next place.
+            currentTarget.parentElement?.querySelector('select')?.focus()
           }}
         >
           Add place
@@ -250,6 +252,7 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
         onSubmit={(event) => {
           event.preventDefault()
           addTyped()
+          event.currentTarget.querySelector('input')?.focus()
         }}
       >
         <TextField label="Or a point (x%, y%)" placeholder="76.3, 54" value={text} onChange={setText} />
