@@ -137,7 +137,10 @@ function effectOf(
   payer: string,
   answer: { appendToNotes: boolean; renames: boolean },
 ): string {
-  const { item, npcName, shopName, priceCopper, components } = terms
+  const { item, npcName, shopName, priceCopper, components, lessons } = terms
+  if (lessons) {
+    return 'Approving charges nothing yet: each session is paid once you approve it. It does not change any sheet.'
+  }
   const price = formatCopper(priceCopper)
   if (item) {
     const changed = [answer.appendToNotes && 'notes', answer.renames && 'name'].filter(Boolean).join(' and ')
@@ -151,13 +154,20 @@ function effectOf(
 /** Who asks whom, where, and what goes into it. */
 export function RequestFacts({ table, order }: { table: CampaignTable; order: ServiceOrder }) {
   const { terms, purseId, orderedDay, orderedMinute } = order
-  const { npcName, shopName, placeName, components, item } = terms
+  const { npcName, shopName, placeName, components, item, letter, lines, offer } = terms
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
-  const parts = components.map(({ label, supplied, holdingName, copper }) =>
-    supplied === 'party'
-      ? `${label}: ${payer}'s own (${holdingName || label})`
-      : `${label}: supplied (+${formatCopper(copper)})`,
-  )
+  // What the provider supplies stands last among the lines, and has its own words here.
+  const supplies = components.filter(({ supplied }) => supplied === 'provider').length
+  const parts = [
+    ...(letter ? [`To ${letter.recipientName}: “${letter.text}”`] : []),
+    // How many, how long and at what rate.
+    ...lines.slice(0, lines.length - supplies).flatMap(({ label }) => (label === offer.name ? [] : label)),
+    ...components.map(({ label, supplied, holdingName, copper }) =>
+      supplied === 'party'
+        ? `${label}: ${payer}'s own (${holdingName || label})`
+        : `${label}: supplied (+${formatCopper(copper)})`,
+    ),
+  ]
   const notes = item && (findById(table.holdings, item.holdingId)?.notes ?? item.notesBefore)
   return (
     <p>

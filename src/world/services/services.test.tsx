@@ -11,7 +11,7 @@ import { newServiceProvider } from '#model/rules/services/presets/apply-preset.t
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
-import { orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { offersByKind, orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { getDialog } from '#platform/dialogs.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -168,4 +168,17 @@ test('the DM answers what was asked about an item, and denies only with a reason
   await userEvent.type(two.getByLabelText(/^Note to the player/), 'Ask again tomorrow.')
   await decide(second, 'd')
   await waitFor(async () => expect((await stored()).orders[1]?.status).toBe('denied'))
+})
+
+test.each([
+  ['workshop', 3, /3 × Scroll × 10 gp.*Approving pays The Full Sack 30 gp/],
+  ['trainer', 4, /up to 4 training days at 10 gp a day.*Approving charges nothing yet/],
+] as const)('before agreeing, the DM reads how much is asked of the %s', async (kind, units, told) => {
+  const offer = { ...offersByKind[kind], review: 'dm' as const }
+  await open(serviceTown({ providers: [serviceProvider(kind, { offers: [offer] })] }))
+  const request = orderRequest({ units, ...(kind === 'trainer' && { beneficiaryPurseIds: ['ana'] }) })
+  const { before } = quoteServiceOrder(await readCampaign(), kind, offer.key, 'ana', request)
+  const order = { providerId: kind, offerKey: offer.key, purseId: 'ana', request, before }
+  await runCommand({ kind: 'service-order', id: 'order', ...order })
+  expect((await screen.findByRole('article', { name: /^Service request: Ana/ })).textContent).toMatch(told)
 })
