@@ -44,7 +44,10 @@ const order = ({ journal }: CampaignTable) => journal.services?.orders[0]
 test('each lesson is charged once, and the last day ends them', () => {
   const once = approve(agreed, 'a')
   expect(money(once, 'ana')).toBe(9500)
-  expect(once.journal.news).toMatchObject([{ purseId: 'ana', text: '5 gp paid for Ben’s lesson: Swordplay' }])
+  expect(once.journal.news).toMatchObject([
+    { purseId: 'ben', text: 'Ana ordered for Ben: Swordplay · The Full Sack' },
+    { purseId: 'ana', text: '5 gp paid for Ben’s lesson: Swordplay' },
+  ])
   expect(once.ledger).toMatchObject([{ id: 'a-fee', summary: 'Finance: Lesson · Swordplay · Mira', shopId: 'shop' }])
   expect(order(once)?.message).toBe('0.5/2 training days taken. Each session is charged once, when the DM approves it.')
   expect(() => approve(once, 'a')).toThrow('This session has already been charged.')

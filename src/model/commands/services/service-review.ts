@@ -45,7 +45,10 @@ export const serviceReview = defineCommand({
         answerIdentifyOrder(context, order, reveal)
         tell(order, `Answered and paid. The answer is in your thread with ${terms.npcName}.`)
       }
-      if (reason) tell(order, `${order.message} ${reason}`)
+      if (reason) {
+        order.answer = reason
+        tell(order, `${order.message} ${reason}`)
+      }
     } else {
       must(reason, 'Give the player a reason for the denial.')
       setOrderStatus(order, 'denied', cutText(`${asSentence(reason)} Nothing was charged.`, 1000), now)

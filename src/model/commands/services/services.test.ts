@@ -121,6 +121,9 @@ test('a service that needs no time is charged and done at once', () => {
     { id: 'o-payment', copper: -1000, summary: `Finance: ${title}`, shopId: 'shop', transactionType: 'payment' },
   ])
   expect(latestEvent(after)).toMatchObject({ summary: `Service ordered: ${title}.`, purseId: 'ana' })
+  // Ben's player wasn't asked.
+  const text = 'Ana ordered for Ben: Cure Wounds · The Full Sack'
+  expect(after.journal.news).toMatchObject([{ purseId: 'ben', text, shopId: 'shop' }])
 })
 
 test('what was agreed to is ordered once, and not at another price', () => {
@@ -220,6 +223,8 @@ describe('the DM decides', () => {
     expect(toldOf(told)).toEqual(['completed', message])
     expect(first(told).history.map(({ note }) => note)).toEqual([first(asked).message, message])
     expect(thread(told, 'mira')).toEqual([answer.text])
+    const heard = toldAnswers(playerView(told, ana), ana.purseIds).map(({ text }) => text)
+    expect(heard).toContain('Mira told you about Odd ring · Well kept.')
     const item = told.holdings.find(({ id }) => id === 'ring')
     expect(item).toMatchObject({ name: 'Ring of Quiet', notes: `Old.\nDay 12 · identified by Mira: ${answer.text}` })
     expect(item?.unidentified).toBeUndefined()

@@ -1,18 +1,27 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { countOf } from '../../base/text.ts'
-
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { publicName } from '../../rules/party/public-name.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
 import { consumeLot } from '../consume-lot.ts'
+import { tellOwners } from '../write-news.ts'
 import { chargeService, clockOf } from './services.ts'
 
 /** Charges an order that was agreed to, and begins it. Lessons are paid one by one. */
 export function startServiceOrder(context: CommandContext, order: ServiceOrder, byDm: boolean): void {
   const { now } = context
   const { id, purseId, terms } = order
-  const { lessons, letter, offer, components, priceCopper, shopId, workDays } = terms
+  const { lessons, letter, offer, components, priceCopper, shopId, shopName, workDays, beneficiaries } = terms
+  const payer = findById(context.before.purses, purseId)
+  const ordered = `${offer.name} · ${shopName}`
+  for (const guest of beneficiaries)
+    if (payer && guest.purseId !== purseId) {
+      const text = `${publicName(context.before, payer)} ordered for ${guest.name}: ${ordered}`
+      tellOwners(context, guest.purseId, text, { shopId })
+    }
   if (lessons) {
     const agreed = byDm ? 'Agreed by the DM.' : 'Agreed.'
     return setOrderStatus(order, 'active', `${agreed} Each session is charged once, when the DM approves it.`, now)

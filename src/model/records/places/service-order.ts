@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { copper, day, id, key, minuteOfDay, name, timestamp, trimmed } from '../fields.ts'
 import { serviceOrderRequestSchema } from './service-order-request.ts'
 import { serviceOrderTermsSchema } from './service-order-terms.ts'
@@ -60,6 +61,8 @@ export const serviceOrderSchema = z.strictObject({
   completedMinute: minuteOfDay.optional(),
   claimedDay: day.optional(),
   message: z.string().max(1000),
+  /** What the DM wrote to the player on approving it. */
+  answer: told(z.string().max(1000).optional()),
   sessions: z.array(lessonSessionSchema).max(1000).optional(),
   reveal: serviceRevealSchema.optional(),
   history: z

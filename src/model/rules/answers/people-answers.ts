@@ -18,16 +18,17 @@ function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
 
 export const serviceAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.services?.orders ?? []).flatMap((order): Told[] => {
-    const { id, purseId, terms, status, message, history, reveal } = order
+    const { id, purseId, terms, status, message, answer, history, reveal } = order
     const { route, item, npcId, npcName } = terms
     const wasAsked = history.some((entry) => entry.status === 'requested')
     // A coach is decided about as a journey.
     if (!isOwn(purseId) || !wasAsked || route || status === 'requested' || status === 'cancelled') return []
-    if (reveal && item)
-      return [{ id, status, purseId, npcId, text: `${npcName} told you about ${item.name}`, href: talkHref(npcId) }]
-    const title = serviceOrderTitle(order)
-    const text =
-      status === 'denied' ? decisionText('request', status, title, message) : decisionText('request', 'approved', title)
+    if (reveal && item) {
+      const text = [`${npcName} told you about ${item.name}`, answer].filter(Boolean).join(' · ')
+      return [{ id, status, purseId, npcId, text, href: talkHref(npcId) }]
+    }
+    const [decision, note] = status === 'denied' ? [status, message] : ['approved', answer]
+    const text = decisionText('request', decision, serviceOrderTitle(order), note)
     return [{ id, status, purseId, text, href: talkHref(npcId) }]
   })
 
