@@ -1,11 +1,10 @@
 import { Suspense, useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
-import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { isEnter } from '#platform/is-enter.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -14,6 +13,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { SamplePeople } from '../sample-people.tsx'
+import { WhoReadsSheet } from '../sheet/who-reads-sheet.tsx'
 import { CoinFields } from './coin-fields.tsx'
 import { MakeChangeForm } from './make-change-form.tsx'
 import { PortraitPicker } from './portrait-picker.tsx'
@@ -29,7 +29,6 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const { joined, mine, who } = useRoomLink()
   const { updatePurse } = useLedgerActions()
   const estimate = useDollarEstimate()
-  const isClosed = useLedgerValue((table) => isSheetClosed(table, purse))
   const copper = coinsToCopper(purse.coins)
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
@@ -55,11 +54,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
             ]}
           />
         )}
-        {isDm && isClosed && (
-          <p className="small hint">
-            Players can’t open this character’s sheet. “NPC sheet visible to players” stands in Party → Characters.
-          </p>
-        )}
+        <WhoReadsSheet purse={purse} />
         <CoinFields purse={purse} />
       </fieldset>
       {(isDm || seat.purseIds.includes(purse.id)) && <MakeChangeForm purse={purse} />}

@@ -71,7 +71,19 @@ export function RollLog({ keeper, children, ...owner }: RollLogProps) {
 const retained = 'Results are retained; load older rolls to review earlier sessions.'
 const sources = { manual: 'MANUAL RESULT', device: 'DEVICE ROLL', server: 'SERVER ROLL' }
 
-function LoggedRoll({ character, label, source, dice, modifier, formula, mode, actor, at, total }: CharacterRoll) {
+function LoggedRoll({
+  character,
+  label,
+  source,
+  dice,
+  modifier,
+  formula,
+  mode,
+  actor,
+  at,
+  total,
+  secret,
+}: CharacterRoll) {
   // A total typed in by hand has its modifier in it already.
   const made = source !== 'manual' && `[${dice.join(', ')}] ${signedNumber(modifier)}`
   return (
@@ -82,7 +94,9 @@ function LoggedRoll({ character, label, source, dice, modifier, formula, mode, a
           <span className="hint">{character} · </span>
           {label}
         </p>
-        <p className="small hint">{[sources[source], made, formula, mode].filter(Boolean).join(' · ')}</p>
+        <p className="small hint">
+          {[sources[source], made, formula, mode, secret && 'only you see it'].filter(Boolean).join(' · ')}
+        </p>
       </div>
       <p className="small hint roll-log-when">
         {actor} · {formatMoment(at)}

@@ -127,6 +127,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
             rows={3}
             maxLength={4000}
             label="Exchange notes"
+            hint="Players who can trade there read them."
             value={draft.notes}
             onChange={(notes) => change({ notes })}
           />

@@ -9,6 +9,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { portraitFromFile } from '#platform/picture-file.ts'
+import { WhoReadsSheet } from '../who-reads-sheet.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 
@@ -104,6 +105,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
         )}
       </EditGroup>
       <div className="edit-groups">
+        {open.purse && <WhoReadsSheet purse={open.purse} />}
         {longTexts.map(([field, label]) => (
           <SheetLongText
             key={field}

@@ -1,0 +1,18 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
+
+/** A DM may think that only they read what they write of a character whom they run. */
+export function WhoReadsSheet({ purse }: { purse: Purse }) {
+  const isClosed = useLedgerValue((table) => isSheetClosed(table, purse))
+  const { role } = useSeat()
+  if (role !== 'dm' || purse.control !== 'npc') return null
+  return (
+    <p className="small hint">
+      {isClosed
+        ? 'Players can’t open this character’s sheet.'
+        : 'Players can open this character’s sheet and read all of it, notes too.'}{' '}
+      “NPC sheet visible to players” stands in Party → Characters.
+    </p>
+  )
+}
