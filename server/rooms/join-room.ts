@@ -85,7 +85,7 @@ export async function joinRoom(
     must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
     // With the same name it's the one whose answer was lost.
-    const known = invited ?? (player?.name === name ? player : earlierSeat(before, purseId, proof))
+    const known = invited ?? (player?.name === name ? player : earlierSeat(before, { purseId, name }, proof))
     const seat = seatFor(before, asker, { purseId, name }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
@@ -183,11 +183,18 @@ function withSheetOf(room: Room, purseId: string): Room {
   return { ...room, table: deepFreeze({ ...table, purses }) }
 }
 
-/** The seat that somebody had with a character, or the one that the DM has said to be theirs. */
-function earlierSeat(room: Room, purseId: string, { isOwn }: SeatProof): Seat | undefined {
+/**
+ * The seat that somebody had with a character, or the one that the DM has said to be theirs. Whoever had it in an account
+ * and comes without that, as after a forgotten password, says by the same name who they are.
+ */
+function earlierSeat(
+  room: Room,
+  { purseId, name }: Pick<Seat, 'purseId' | 'name'>,
+  { isOwn }: SeatProof,
+): Seat | undefined {
   const earlier = earlierPlayers(room, purseId)
   const last = earlier.at(-1)
-  const isAwaited = last?.userId === null && last.status === 'released' && last.invited === 1
+  const isAwaited = last?.status === 'released' && last.invited === 1 && (last.userId === null || last.name === name)
   return earlier.findLast(isOwn) ?? (isAwaited ? last : undefined)
 }
 

@@ -70,6 +70,21 @@ test.each([
   expect(told).toEqual([reads, reads, true])
 })
 
+test('whoever lost their account has what is theirs when the DM says so, by the name they had', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const reads = async (name: string) => {
+    const ana = await join(server, dm, 'ana', { name: 'Kim' }, await signUp(server))
+    await say(ana, 'I am the traitor.')
+    await release(true)(dm, ana)
+    const next = await join(server, dm, 'ana', { name }, await signUp(server))
+    const found = await privately(next)
+    await leave(dm, next)
+    return found
+  }
+  expect([await reads('Gus'), await reads('Kim')]).toEqual([[], ['I am the traitor.']])
+})
+
 test('whoever comes back after a substitute reads what is theirs, and nothing of the substitute’s', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
