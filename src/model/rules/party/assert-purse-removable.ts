@@ -11,7 +11,7 @@ import { isOpenCommission } from '../../records/smithing/smith-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../estates/property-transfer.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
-import { assertItemMovable } from '../items/item-movable.ts'
+import { itemMovableFault } from '../items/item-movable.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { isExchangeTreasury } from './party-funds.ts'
 
@@ -27,7 +27,8 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
   assertNotTravelling(table, purseId)
   for (const holding of table.holdings) {
     if (holding.purseId !== purseId) continue
-    assertItemMovable(holding, true)
+    const fault = itemMovableFault(holding, true)
+    if (fault) refuse(`${fault} “${holding.name}” stands in Property Management.`)
     if (holding.kind === 'property') assertPropertyTransferable(table, holding.id)
   }
   const openJobs = ['active', 'paused', 'blocked', 'draft']
