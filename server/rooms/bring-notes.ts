@@ -61,12 +61,14 @@ export async function withOwnNotes(
   return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries: inOrder } }) }
 }
 
-/** Whoever's character the DM has removed takes what they wrote for themselves along to the next one. */
-export function withNotesOfRemoved(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
+/** What somebody wrote for themselves comes along to the next character that they play: the story's clues are in it. */
+export function withNotesOfEarlier(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
   const { purses, journal } = room.table
-  const own = new Set(room.seats.filter(isOwn).map(({ id }) => id))
-  const isLeft = ({ visibility, purseId: writer, authorId, seatId: owner = authorId }: JournalEntry) =>
-    visibility === 'player' && own.has(owner) && !findById(purses, writer)
+  const isOver = ({ id, status, purseId: played }: Seat) =>
+    id !== seatId && (status !== 'seated' || !findById(purses, played))
+  const own = new Set(room.seats.filter((seat) => isOver(seat) && isOwn(seat)).map(({ id }) => id))
+  const isLeft = ({ visibility, authorId, seatId: owner = authorId }: JournalEntry) =>
+    visibility === 'player' && own.has(owner)
   if (!journal.entries?.some(isLeft)) return room
   const entries = journal.entries.map((entry) => (isLeft(entry) ? { ...entry, purseId, seatId } : entry))
   return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries } }) }

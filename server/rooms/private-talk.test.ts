@@ -209,6 +209,22 @@ test.each([
 })
 
 test.each([true, false])(
+  'whoever plays another character takes their own notes along: an account %s',
+  async (isMember) => {
+    const { server } = running
+    const dm = await host(server, randomCampaign())
+    const token = isMember ? await signUp(server) : undefined
+    const first = await join(server, dm, 'ana', {}, token)
+    await note(first, 'The miller lies.')
+    await leave(dm, first)
+    const next = await join(server, dm, 'ben', isMember ? {} : { earlier: first.token }, token)
+    await note(next, 'So does his wife.', 'ben')
+    expect(await privately(next)).toEqual(['The miller lies.', 'So does his wife.'])
+    expect(await privately(await join(server, dm, 'ana', { name: 'Next' }))).toEqual([])
+  },
+)
+
+test.each([true, false])(
   'whose character is removed has their own notes, also as the next one: an account %s',
   async (isMember) => {
     const { server } = running

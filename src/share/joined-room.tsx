@@ -109,8 +109,8 @@ function HostExits() {
 function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
-    ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play the character again.'
-    : 'Your private journal notes are back once you play the character again, on this device and under the same name.'
+    ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
+    : 'Your private journal notes are back once you play here again, on this device and under the same name.'
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()
   const leave = () =>
     changeWhenSure(
