@@ -124,7 +124,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   async function take(detail: EncounterDetail): Promise<void> {
     if (!kept.saved) await keep()
     const { saved } = kept
-    if (saved && detail.revision < saved.revision) return
+    // How many changes the room will have taken of those that wait, this device only guesses.
+    if (saved && !saved.isWaiting && detail.revision < saved.revision) return
     const newest = settled({ ...detail, body: withKnownParts(detail.body, saved?.body) }, saved)
     if (newest === saved) return
     kept = { ...kept, saved: newest }

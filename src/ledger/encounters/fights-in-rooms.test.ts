@@ -202,6 +202,8 @@ test('two names for one fight: what was written without a line is refused by the
   await expect.poll(() => tracker.current().changed?.draft, slowly).toMatchObject(left('Ford at dawn'))
   // The hits between came through, and saving the name gives none of them twice, nor takes one back.
   await expect.poll(async () => (await ask(tablet, id)).body, slowly).toMatchObject(left('Ambush'))
+  // The device had counted on more changes than the room took.
+  await expect.poll(() => tracker.current().saved?.body, slowly).toMatchObject(left('Ambush'))
   dm.run(() => tracker.change(named('Ambush')))
   await tracker.save()
   expect((await ask(tablet, id)).body).toMatchObject(left('Ambush'))
