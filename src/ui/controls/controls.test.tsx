@@ -212,6 +212,9 @@ test('whoever only passes by a slider changes nothing, even where it has no step
   fireEvent.pointerUp(slider)
   fireEvent.blur(slider)
   expect(onCommit).toHaveBeenCalledTimes(1)
+  // A screen reader moves it without any key or pointer.
+  fireEvent.change(slider, { target: { value: '1.25' } })
+  await expect.poll(() => onCommit.mock.lastCall).toEqual([1.25])
 })
 
 test.each([

@@ -8,17 +8,17 @@ interface RangeFieldProps {
   step: number
   value: number
   onChange: (value: number) => void
-  /** The user let go, or rests after some keys: the time to save. It may come twice with the same number. */
+  /** The user let go, or rests after some steps: the time to save. It may come twice with the same number. */
   onCommit?: (value: number) => void
   /** The value as it reads. */
   display: string
 }
 
-/** Whoever goes by keys presses several: all of them make one change. */
+/** Whoever goes by keys, or by a screen reader's swipes, makes several steps: all of them make one change. */
 const rest = 500
 
 export function RangeField({ label, min, max, step, value, onChange, onCommit, display }: RangeFieldProps) {
-  /** What keys have reached and nobody was told yet. */
+  /** What steps have reached and nobody was told yet. */
   const [reached, setReached] = useState<number>()
   /** Between two steps, the browser has the nearest one: whoever only passes by must not choose it. */
   const isMoved = useRef(false)
@@ -34,6 +34,7 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
     // Whoever keeps what is moved can let go of it.
     onCommit?.(before)
   }
+  const { isHeld, props } = useScrolledPast(value, goBack, commit)
   const commitReached = useEffectEvent(() => {
     if (reached === undefined) return
     setReached(undefined)
@@ -60,12 +61,13 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
         value={value}
         aria-valuetext={display}
         onChange={({ currentTarget }) => {
+          const next = Number(currentTarget.value)
           isMoved.current = true
-          onChange(Number(currentTarget.value))
+          onChange(next)
+          if (!isHeld.current) setReached(next)
         }}
-        {...useScrolledPast(value, goBack, commit)}
+        {...props}
         onBlur={commit}
-        onKeyUp={({ currentTarget }) => isMoved.current && setReached(Number(currentTarget.value))}
       />
     </label>
   )

@@ -11,15 +11,25 @@ export function useScrolledPast(
 ) {
   const before = useRef(value)
   const isPinch = useRef(false)
-  return {
+  const isHeld = useRef(false)
+  const props = {
     onPointerDown: () => {
       before.current = value
       isPinch.current = false
+      isHeld.current = true
     },
     onTouchMove: ({ touches }: TouchEvent) => {
       isPinch.current ||= touches.length > 1
     },
-    onPointerUp: (event: PointerEvent<HTMLInputElement>) => (isPinch.current ? goBack(before.current) : settle(event)),
-    onPointerCancel: () => goBack(before.current),
+    onPointerUp: (event: PointerEvent<HTMLInputElement>) => {
+      isHeld.current = false
+      if (isPinch.current) goBack(before.current)
+      else settle(event)
+    },
+    onPointerCancel: () => {
+      isHeld.current = false
+      goBack(before.current)
+    },
   }
+  return { isHeld, props }
 }

@@ -25,7 +25,7 @@ export function LevelField({ label, level, onMove, onSettle }: LevelFieldProps) 
         max={100}
         value={percent}
         onChange={({ currentTarget }) => onMove(Number(currentTarget.value) / 100)}
-        {...useScrolledPast(level, onMove, settle)}
+        {...useScrolledPast(level, onMove, settle).props}
         onKeyUp={settle}
         onBlur={settle}
       />
