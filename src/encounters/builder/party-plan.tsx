@@ -35,7 +35,12 @@ export function PartyPlan({ level, isCampaignOpen, isPersonal, isClosed, onUse }
   }
   return (
     <section className="builder-party" aria-label="Current party planning">
-      <Button variant="secondary" disabled={isClosed || characters.length === 0} onClick={begin}>
+      <Button
+        variant="secondary"
+        aria-expanded={review !== undefined}
+        disabled={isClosed || characters.length === 0}
+        onClick={begin}
+      >
         <FantasyIcon ui="Party" size={20} className="fantasy-icon--plain" /> Use current party
       </Button>
       {!isCampaignOpen && (

@@ -173,7 +173,11 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
               </button>
             )}
           </div>
-          {rows === 0 && <p className="search-select-note">Nothing matches.</p>}
+          {rows === 0 && (
+            <p role="status" className="search-select-note">
+              Nothing matches.
+            </p>
+          )}
           {matches.length > mostShown && (
             <p className="search-select-note">{matches.length - mostShown} more. Type to find them.</p>
           )}
