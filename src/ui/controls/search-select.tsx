@@ -113,6 +113,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             required={required}
             placeholder={chosen ?? prompt}
             value={query ?? chosen ?? ''}
+            // What is typed replaces what was chosen, also where nobody's Tab led here.
+            onFocus={({ currentTarget }) => currentTarget.select()}
             onClick={() => !isOpen && open()}
             onChange={({ currentTarget }) => {
               setQuery(currentTarget.value)
