@@ -587,6 +587,7 @@ describe('a page that was typed', () => {
     [['Ana Flint \u2013 Level 4 Ranger (Hunter)'], 'Ana Flint', '', 4],
     [['Ana, human fighter 3 / rogue 2'], 'Ana', 'human', 5],
     [['Ana Flint', 'Human monk, 4th level'], 'Ana Flint', 'Human', 4],
+    [['Ana Flint', 'Lvl 4 monk | Criminal'], 'Ana Flint', '', 4],
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
     [['The ranger', 'A wizard lives here'], '', '', 1],
   ])('says in its title who it is: %j', (lines, name, species, level) => {
@@ -594,6 +595,7 @@ describe('a page that was typed', () => {
       page(...[...lines, 'STR 8 DEX 16 CON 12'].map((line) => [[56, line] as [number, string]])),
     )
     expect(reading?.name).toBe(name)
+    expect(reading?.classLevel).not.toContain('Criminal')
     expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
   })
 
