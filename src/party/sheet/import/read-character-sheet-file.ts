@@ -55,7 +55,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
+    (form
+      ? undefined
+      : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
     combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(text)] }

@@ -589,7 +589,8 @@ describe('a page that was typed', () => {
     [['Ana Flint', 'Human monk, 4th level'], 'Ana Flint', 'Human', 4],
     [['Ana Flint', 'Lvl 4 monk | Criminal'], 'Ana Flint', '', 4],
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
-    [['The ranger', 'A wizard lives here'], '', '', 1],
+    [['Mia', 'Elf wizard', 'HP 12'], 'Mia', 'Elf', 1],
+    [['The ranger', 'A wizard lives here', 'HP 12'], '', '', 1],
   ])('says in its title who it is: %j', (lines, name, species, level) => {
     const reading = sheetFromTypedPage(
       page(...[...lines, 'STR 8 DEX 16 CON 12'].map((line) => [[56, line] as [number, string]])),

@@ -43,7 +43,9 @@ function titleOf(text: string): string {
   const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
   const [told = '', before = '', behind = before] = levels.exec(beside) ?? []
   const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').trim()) ?? []
-  return /\d/.test(behind + classes) && classes && !/[\d:]/.test(name)
+  // A child's card has no level. Elsewhere, a wizard may live there.
+  const isCard = /\bhp\b/i.test(text) && beside.trim().split(/\s+/).length < 4
+  return classes && (isCard || /\d/.test(behind + classes)) && !/[\d:]/.test(name)
     ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}`
     : ''
 }
