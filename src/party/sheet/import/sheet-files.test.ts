@@ -143,8 +143,8 @@ test('a sheet that was printed here is read on a photo, too', () => {
   const photo = `Petra Voss\n
 Level 7 - Dwarf - Fighter 7 - Smith\n
 STR18 +4       Dex 12 +1       con16+3\n
-HP 61/68 AC 19 Speed 25 ft Initiative +1   Proficiency +2\n
-Saving throws\n\nAttacks\nWarhammer - +7 to hit - 1d8+4\n
+HP 61/68 AC 19 Speed 25 ft Initiative +1   Proficiency +2 Passive Perception 10\n
+Stealth\n\nAttacks\nWarhammer - +7 to hit - 1d8+4\n
 Equipment\nCoins: 2 pp, 204 gp\nPlate armor\n\nRations x 10`
   expect(sheetFromOwnPrint(photo)).toMatchObject({
     name: 'Petra Voss',

@@ -33,16 +33,18 @@ function asPrinted(text: string): string {
   return text
     .replaceAll(' - ', ' · ')
     .replaceAll(/\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
-    .replaceAll(/^(?:HP|Hit dice) .*/gm, (row) =>
-      row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception) )/g, '\n'),
+    .replaceAll(/^(?:HP|Hit ?dice) .*/gm, (row) =>
+      row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit ?dice|Passive Perception) )/g, '\n'),
     )
 }
 
 function sheetFromPrint(text: string): SheetReading | undefined {
   const lines = text.split('\n').filter((line) => line.trim() && !margin.test(line))
   const about = lines.findIndex((line) => /^Level \d+(?: · |$)/.test(line))
-  const first = lines.indexOf(headings[0])
-  if (about < 1 || first < about) return undefined
+  // A heading may be missing on a photo; what else begins like this has no such line of facts.
+  const isOwn = lines.includes(headings[0]) || lines.some((line) => /^Passive Perception \d+$/.test(line))
+  const first = lines.findIndex((line, at) => at > about && headings.some((heading) => heading === line))
+  if (about < 1 || first < 0 || !isOwn) return undefined
 
   const parts = new Map<string, string[]>()
   let part: string[] = []
@@ -72,7 +74,7 @@ function sheetFromPrint(text: string): SheetReading | undefined {
     ['Speed', find('Speed (.+)')],
     ['Initiative', find('Initiative ([+-]\\d+)')],
     ['Proficiency', find('Proficiency ([+-]\\d+)')],
-    ['Hit dice', find('Hit dice (.+)')],
+    ['Hit dice', find('Hit ?dice (.+)')],
     ['Passive Perception', find('Passive Perception (\\d+)')],
     ['Conditions', find('Conditions (.+)')],
     ['Attacks', textOf('Attacks').replaceAll(' to hit', '')],
