@@ -15,6 +15,7 @@ import { gatherLikeLots } from '../../rules/items/like-lots.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
+import { serviceOrderChecks } from '../../rules/services/service-order-checks.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
 import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 import { atSea } from '../../testing/ship-at-sea.ts'
@@ -231,6 +232,14 @@ describe('the DM decides', () => {
     expect(told.journal.events.map(({ summary }) => summary)).toContain(
       'Identified by Mira: Odd ring is Ring of Mind Shielding',
     )
+  })
+
+  test('knowing what it costs by now', () => {
+    const providers = [serviceProvider('sage', { offers: [{ ...offersByKind.sage, priceCopper: 1200 }] })]
+    const dearer = { ...asked, journal: { ...asked.journal, services: { orders: orders(asked), providers } } }
+    expect(serviceOrderChecks(dearer, first(dearer)).filter(({ ok }) => !ok)).toEqual([
+      { ok: false, text: 'The Full Sack open; offer still approved at 10 gp (it costs 12 gp now)' },
+    ])
   })
 
   test('against a request, with a reason', () => {

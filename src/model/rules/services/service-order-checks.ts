@@ -42,10 +42,11 @@ export function serviceOrderChecks(table: CampaignTable, order: ServiceOrder): S
   const provider = findById(readServices(table.journal.services).providers, order.providerId)
   const isOffered = provider && approvedOffers(provider).some(({ key }) => key === order.offerKey)
   // Where there is no price any more, another line says why.
-  const isSamePrice = typeof again === 'string' || again.terms.priceCopper === priceCopper
+  const priceNow = typeof again === 'string' ? priceCopper : again.terms.priceCopper
+  const now = priceNow === priceCopper ? '' : ` (it costs ${formatCopper(priceNow)} now)`
   checks.push({
-    ok: isOffered === true && shop !== undefined && !shop.closed && isSamePrice,
-    text: `${shopName} open; offer still approved at ${formatCopper(priceCopper)}`,
+    ok: isOffered === true && shop !== undefined && !shop.closed && priceNow === priceCopper,
+    text: `${shopName} open; offer still approved at ${formatCopper(priceCopper)}${now}`,
   })
   const funds = payer ? coinsToCopper(payer.coins) : 0
   checks.push({
