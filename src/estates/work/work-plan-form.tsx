@@ -51,7 +51,8 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
     <PropertyCommandForm
       title="Plan property work"
       label={isDm ? 'Approve work plan' : 'Submit for DM review'}
-      edit={edit}
+      // What was asked for would stand there to be asked for again.
+      edit={{ ...edit, settle: edit.discard }}
       disabled={!recipe || !site.enabled}
       command={() => {
         const chosen = recipe ?? refuse('Choose a reviewed recipe.')
