@@ -125,6 +125,8 @@ test('a service that needs no time is charged and done at once', () => {
   // Ben's player wasn't asked.
   const text = 'Ana ordered for Ben: Cure Wounds · The Full Sack'
   expect(after.journal.news).toMatchObject([{ purseId: 'ben', text, shopId: 'shop' }])
+  const byDm = order(town(), 'temple', { actor: dm })
+  expect(byDm.journal.news).toMatchObject([{ purseId: 'ana', text: 'The DM acted for Ana' }])
 })
 
 test('what was agreed to is ordered once, and not at another price', () => {

@@ -17,8 +17,10 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
   const { lessons, letter, offer, components, priceCopper, shopId, shopName, workDays, beneficiaries } = terms
   const payer = findById(context.before.purses, purseId)
   const ordered = `${offer.name} · ${shopName}`
+  // A DM who orders as a player would is told of as such, to whoever pays.
+  const isPlayers = byDm || context.actor.role === 'player'
   for (const guest of beneficiaries)
-    if (payer && guest.purseId !== purseId) {
+    if (payer && isPlayers && guest.purseId !== purseId) {
       const text = `${publicName(context.before, payer)} ordered for ${guest.name}: ${ordered}`
       tellOwners(context, guest.purseId, text, { shopId })
     }
