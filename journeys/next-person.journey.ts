@@ -151,12 +151,15 @@ test('DMs who share a device find nothing of each other, however the last one’
   const [anna, bert] = ['anna', 'bert'].map((name) => `${name}-${Date.now()}@example.org`) as [string, string]
   await createDmAccount(site, anna, 'Anna')
   await createDmAccount(site, bert, 'Bert')
-  const { page } = await travel('/account', { before: skipOpening, expectedFault: /401 \(Unauthorized\)/ })
+  const expectedFault = /401 \(Unauthorized\)/
+  const { page, openWindow } = await travel('/account', { before: skipOpening, expectedFault })
   await signIn(page, anna)
   await goTo(page, '/')
   await page.getByRole('button', { name: 'Start a new campaign' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
   await writeEverywhere(page, 'XYLO')
+  const beside = await openWindow('/features/journal')
+  await beside.getByLabel('Journal entry text').waitFor()
   // As from another device: this page isn't told.
   const token = await page.evaluate(() => localStorage.getItem('coinreckon.account.token.v1'))
   const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
@@ -165,6 +168,8 @@ test('DMs who share a device find nothing of each other, however the last one’
   await page.goto('/')
   await page.getByText('Your session has ended').waitFor()
   expect(await traces(page, 'XYLO')).toEqual([])
+  await beside.getByText('Your session has ended').waitFor()
+  await beside.close()
   await goTo(page, '/account')
   await signIn(page, bert)
   await goTo(page, '/')

@@ -13,7 +13,7 @@ import { tellsOfHandOver } from '#storage/device/seat.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { subscribeRoomLink } from '#storage/state/room-link.ts'
-import { keepVerifiedAccount, noteProof } from '#storage/device/whose.ts'
+import { keepVerifiedAccount, noteProof, tellsOfSessionEnd } from '#storage/device/whose.ts'
 import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
 
 /** Between two checks that nothing but a return to the window, or the time, asked for. */
@@ -65,7 +65,7 @@ export function useCampaignAccess(): CurrentAccess {
     const unsubscribe = subscribeWorkspaceEvents(({ kind }) => kind === 'account' && startOver())
     // Another window's message can be here before what it stored: the check that follows it still used the old token.
     const onStorage = (event: StorageEvent) => {
-      if (event.key === accountTokenKey) startOver()
+      if (event.key === accountTokenKey || tellsOfSessionEnd(event)) startOver()
       if (!tellsOfHandOver(event)) return
       noteProof(false)
       // A guest's window has nothing of the DM's but perhaps a seat, and something that its room doesn't have yet.

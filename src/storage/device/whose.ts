@@ -95,6 +95,11 @@ export function noteAccountCheck(check: AccountCheck): void {
   keepVerifiedAccount(id)
 }
 
+/** Whether another window found that nobody is signed in any more: a session also ends by itself, which no window tells. */
+export function tellsOfSessionEnd({ key, newValue }: StorageEvent): boolean {
+  return key === lastAccountKey && newValue === null
+}
+
 /** Whether the open campaign's owner would go on without being checked. */
 export function isOpenToLastAccount(): boolean {
   const owner = ownerOf(getActiveCampaignId())
