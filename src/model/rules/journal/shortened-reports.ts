@@ -17,7 +17,7 @@ type Part = string | readonly [from: number, count: number]
 const isWhole = ({ snapshot }: CampaignReport) => snapshot.startsWith('{')
 
 /** Gives the reports of a file, one after the other, as it tells them; `most` characters are told in full. */
-export function reportShortener(most = 100_000_000): (report: CampaignReport) => CampaignReport {
+export function reportShortener(most = 10_000_000): (report: CampaignReport) => CampaignReport {
   const last = new LastText()
   let length = 0
   return (report) => {
