@@ -3,11 +3,25 @@ import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Shop } from '../records/shops/shop.ts'
+import { isInParty } from '../rules/party/character-placement.ts'
 
 const byName = <T extends { readonly name: string }>(list: readonly T[]): readonly T[] =>
   Object.freeze(list.toSorted((a, b) => compareNames(a.name, b.name)))
 
-const pursesByName = remembered(byName<Purse>)
+/**
+ * Those who travel with the party come first: in years, the characters who died or went their own way become many more. The
+ * list stays the very same object while that changes nothing.
+ */
+const pursesInOrder = remembered((purses: readonly Purse[]) => {
+  const named = byName(purses)
+  let last = named
+  return (table: CampaignTable) => {
+    const isHere = (purse: Purse) => isInParty(table, purse)
+    const next = [...named.filter(isHere), ...named.filter((purse) => !isHere(purse))]
+    if (next.some((purse, index) => purse !== last[index])) last = Object.freeze(next)
+    return last
+  }
+})
 const shopsByName = remembered(byName<Shop>)
 
 /**
@@ -15,5 +29,5 @@ const shopsByName = remembered(byName<Shop>)
  * chance to whoever reads a list.
  */
 export const listedByName = remembered((table: CampaignTable): CampaignTable =>
-  Object.freeze({ ...table, purses: pursesByName(table.purses), shops: shopsByName(table.shops) }),
+  Object.freeze({ ...table, purses: pursesInOrder(table.purses)(table), shops: shopsByName(table.shops) }),
 )

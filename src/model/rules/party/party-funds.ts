@@ -5,6 +5,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
+import { isInParty } from './character-placement.ts'
 
 const treasuries = remembered(
   (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),
@@ -15,10 +16,14 @@ export function isExchangeTreasury(table: CampaignTable, purseId: string): boole
   return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
 }
 
-/** Among the hundreds of people whom a world gathers in years, the party's funds and characters would be hard to find. */
-function compareAccounts(a: Purse, b: Purse): number {
-  const place = ({ kind, nonParty, control }: Purse) => (kind === 'party' ? 0 : nonParty && control === 'npc' ? 2 : 1)
-  return place(a) - place(b) || compareNames(a.name, b.name)
+/**
+ * Among the hundreds of people whom a world gathers in years, and the characters who died or went their own way, those who
+ * travel with the party would be hard to find.
+ */
+function accountOrder(table: CampaignTable): (a: Purse, b: Purse) => number {
+  const place = (purse: Purse) =>
+    purse.kind === 'party' ? 0 : isInParty(table, purse) ? 1 : purse.nonParty && purse.control === 'npc' ? 3 : 2
+  return (a, b) => place(a) - place(b) || compareNames(a.name, b.name)
 }
 
 /**
@@ -31,7 +36,7 @@ export function pursesToChoose(
 ): Purse[] {
   return table.purses
     .filter(({ id }) => (role === 'dm' ? !isExchangeTreasury(table, id) : purseIds.includes(id)))
-    .toSorted(compareAccounts)
+    .toSorted(accountOrder(table))
 }
 
 /** The purses that the party owns together, by id: the first one is the same in every window and every preview. */
