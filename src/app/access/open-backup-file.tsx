@@ -10,6 +10,8 @@ import {
 import { replaceCampaign } from '#ledger/backups/restore-file.ts'
 import { must } from '#model/base/refusal.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { useStored } from '#platform/store.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { useAction } from '#shell/use-action.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
@@ -44,6 +46,8 @@ export async function beginWithCloudBackup(id: string, claim: () => Promise<void
 export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   const [locked, setLocked] = useState<ImportAction>()
   const { isBusy, fault, carryOut } = useAction()
+  // Years of play take minutes, and nothing draws messages before a campaign is open.
+  const looking = useStored(earlyToasts).find(({ type }) => type === 'loading')?.title
 
   async function open({ value }: ImportAction, passwords?: BackupPasswords) {
     await beginWith(value, claim, passwords)
@@ -69,6 +73,9 @@ export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
       >
         Open a backup file
       </FileButton>
+      <p role="status" className="small figure empty:hidden">
+        {isBusy && (typeof looking === 'string' ? looking : 'Opening the file…')}
+      </p>
       <ErrorLine>{fault}</ErrorLine>
       {locked && (
         <BackupPasswordDialog
