@@ -29,7 +29,8 @@ export interface PropertyPart {
 /** All that can be done at a property, each in a cell that tells how it stands; one is open below. */
 export function PropertyParts({ label, parts }: { label: string; parts: readonly PropertyPart[] }) {
   const prefix = useId()
-  const [chosen, choose] = useState(parts[0]?.id)
+  // Whoever reads that something is owed or stuck there comes for that.
+  const [chosen, choose] = useState((parts.find(({ tone }) => tone === 'loss') ?? parts[0])?.id)
   const panel = useRef<HTMLElement>(null)
   const isPressed = useRef(false)
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set())

@@ -21,14 +21,7 @@ export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }:
   return (
     <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
       <h4 className="name">Current-owner financial plan</h4>
-      {own.map((rule) => (
-        <p key={rule.id}>
-          <PlanLine rule={rule} day={day} />{' '}
-          <AppLink href={`/features/finances#rule-${encodeURIComponent(rule.id)}`} className="link">
-            View original recurring rule
-          </AppLink>
-        </p>
-      ))}
+      <PlanLines rules={own} day={day} addressOf={(id) => `/features/finances#rule-${encodeURIComponent(id)}`} />
       {own.length === 0 &&
         (isRented ? (
           <p>What its tenant pays stands under “Rent & operating finances”.</p>
@@ -38,6 +31,25 @@ export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }:
       <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
     </section>
   )
+}
+
+interface PlanLinesProps {
+  rules: readonly FinanceRule[]
+  day: number
+  /** Where a schedule stands with all others. */
+  addressOf: (ruleId: string) => string
+}
+
+/** What a property brings and costs, and when. */
+export function PlanLines({ rules, day, addressOf }: PlanLinesProps) {
+  return rules.map((rule) => (
+    <p key={rule.id}>
+      <PlanLine rule={rule} day={day} />{' '}
+      <AppLink href={addressOf(rule.id)} className="link">
+        View original recurring rule
+      </AppLink>
+    </p>
+  ))
 }
 
 function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {

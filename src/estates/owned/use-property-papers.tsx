@@ -10,6 +10,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
+import { scheduleAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
@@ -18,7 +19,7 @@ import type { PropertyPart } from '../operations/property-parts.tsx'
 import { PropertySettingsForm } from '../operations/property-settings-form.tsx'
 import { ShipSettingsForm } from '../ships/yard/ship-settings-form.tsx'
 import { LinkedPropertyRecords } from './linked-property-records.tsx'
-import { OwnerPlanSummary } from './owner-plan-summary.tsx'
+import { OwnerPlanSummary, PlanLines } from './owner-plan-summary.tsx'
 import { PropertyParticularsEditor } from './property-particulars-editor.tsx'
 import { planOf, PropertyPlanEditor } from './property-plan-editor.tsx'
 
@@ -77,12 +78,15 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
   const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
   if (rules.some(({ estateOperation }) => estateOperation))
     return (
-      <p className="owned-plan">
-        Reviewed tenancy and staff schedules are managed in this property's operating sections below.{' '}
-        <AppLink href="/features/financial" className="link">
-          View all financial schedules
-        </AppLink>
-      </p>
+      <div className="owned-plan">
+        <PlanLines rules={rules} day={finance.day} addressOf={(id) => `/features/financial#${scheduleAnchorId(id)}`} />
+        <p>
+          Reviewed tenancy and staff schedules are managed in this property's operating sections.{' '}
+          <AppLink href="/features/financial" className="link">
+            View all financial schedules
+          </AppLink>
+        </p>
+      </div>
     )
   const isManaged = rules.some(({ propertyManaged }) => propertyManaged)
   const { income, upkeep, periodDays, active } = planOf(rules)
