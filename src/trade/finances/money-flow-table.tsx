@@ -1,10 +1,10 @@
 import { clsx } from 'clsx'
 import { useState } from 'react'
+import { signedMoney } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
-import { signedMoney } from './signed-money.ts'
 
 interface MoneyFlowTableProps {
   rows: readonly FlowSummary[]

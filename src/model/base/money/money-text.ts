@@ -25,6 +25,9 @@ export function formatCopper(copper: number): string {
   return listCoins(parts) || '0 cp'
 }
 
+/** A movement of money: "+12 gp". */
+export const signedMoney = (copper: number) => `${copper > 0 ? '+' : ''}${formatCopper(copper)}`
+
 /** Money in gold pieces alone, "2.50", for a field whose name says so; empty for none. */
 export function formatGoldDecimal(copper: number | undefined): string {
   if (copper === undefined) return ''

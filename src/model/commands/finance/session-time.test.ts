@@ -76,6 +76,11 @@ describe('hours of an evening', () => {
     expect(midnight.ledger).toMatchObject([
       { id: 'clock-rent', summary: 'Finance: 4 session hours: Rent', copper: -50 },
     ])
+    expect(midnight.journal.news?.at(-1)).toMatchObject({
+      purseId: 'ana',
+      text: 'Day 4 has begun',
+      lines: ['Rent: −5 sp'],
+    })
     expect(money(pass(midnight, { id: 'later', hours: 8 }), 'ana')).toBe(9950)
   })
 

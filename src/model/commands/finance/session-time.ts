@@ -1,6 +1,7 @@
 import { timeOfDay } from '../../base/campaign-time-text.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { signedMoney } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
@@ -10,12 +11,14 @@ import { awardSheet, importedSheetOf, sheetWithoutPossessions } from '../../rule
 import { applyRest } from '../../rules/characters/rest.ts'
 import { hourTerms } from '../../rules/finance/day-terms.ts'
 import { economyFingerprints } from '../../rules/finance/economy-fingerprint.ts'
+import { broughtByDays } from '../../rules/finance/passed-days.ts'
 import { quoteSessionTime } from '../../rules/finance/quote-session-time.ts'
 import { isInParty } from '../../rules/party/character-placement.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
 import { draftWorld } from '../groups/draft-group.ts'
+import { writeNews } from '../write-news.ts'
 import { openSession } from './end-session.ts'
 import { finishDueDowntimes } from './finish-due-downtimes.ts'
 import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
@@ -61,6 +64,7 @@ export const sessionTime = defineCommand({
     const finance = financeForEdit(context)
     const name = time.note || countOf(time.hours, 'session hour')
     applyDowntimeQuote(context, { ...outcome, receipt: { id: commandId, name }, finance })
+    if (toDay > fromDay) tellOfNewDay(context, name, toDay)
     Object.assign(finance, { day: toDay, minuteOfDay: toMinute })
     finishDueDowntimes(context, finance)
     if (time.rest !== 'none') for (const purseId of time.purseIds) awardRest(context, purseId, time.rest)
@@ -75,6 +79,19 @@ export const sessionTime = defineCommand({
     })
   },
 })
+
+/** Wages, rents and instalments fall due while people play, and nothing else tells whose purse they changed. */
+function tellOfNewDay(context: CommandContext, name: string, day: number): void {
+  const { ledger } = broughtByDays(name, context.draft.ledger.slice(context.before.ledger.length), [])
+  for (const { purseId, shopId, copper, summary } of ledger)
+    // A purchase names its shop, which players may not know.
+    if (shopId === null && copper !== 0)
+      writeNews(context, purseId, {
+        money: true,
+        text: `Day ${day} has begun`,
+        lines: [`${summary}: ${signedMoney(copper)}`],
+      })
+}
 
 function awardRest(context: CommandContext, purseId: string, kind: 'short' | 'long'): void {
   const stored = findById(context.before.purses, purseId)

@@ -1,7 +1,7 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
+import { formatCopper, signedMoney } from '../../base/money/money-text.ts'
 import { piecesText, periodText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
@@ -61,7 +61,7 @@ function doneForThem(after: CampaignTable, { before, command }: CommandRun): Tol
     )
     .map((line) => {
       const { purseId, copper } = line
-      const sum = `${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`
+      const sum = signedMoney(copper)
       return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
     })
 }

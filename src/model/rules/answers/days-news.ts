@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
+import { signedMoney } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asOnePeriod, type ToldPeriod, toldPeriods } from '../finance/passed-days.ts'
 import { journeysOf } from '../travel/journeys.ts'
@@ -31,8 +31,7 @@ export function daysNews(
       const isTold = owners.length > 1 || owners[0]?.kind === 'party'
       const money = moved.map(({ purseId, summary, copper }) => {
         const owner = isTold && findById(owners, purseId)
-        const sum = `${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`
-        return `${owner ? `${owner.name} · ` : ''}${summary.replace(/\.$/, '')}: ${sum}`
+        return `${owner ? `${owner.name} · ` : ''}${summary.replace(/\.$/, '')}: ${signedMoney(copper)}`
       })
       const happened = brought.events.map(({ summary }) =>
         summary.replace('; aboard characters and cargo retained', '').replace(isWaiting ? '' : arrivalWaits, ''),
