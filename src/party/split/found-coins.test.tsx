@@ -116,6 +116,15 @@ test.each([
   expect(held()).toEqual([4710, 0, 0])
 })
 
+test('once one of the sample’s people has another name, the others are offered to stay before a hoard is split', async () => {
+  const hemi = purse({ id: 'hemi', name: 'Hemi', copper: 0 })
+  await open(AddLootForm, [fund, purse({ copper: 0 }), hemi])
+  await press('Coins')
+  await user.keyboard('12 gp{Enter}')
+  await press('Keep them')
+  await screen.findByText('Ana and Hemi each get 6 gp.')
+})
+
 test.each([
   ['Put in 100 gp', 4710],
   ['Put in only the missing 52 gp, 9 sp', 0],

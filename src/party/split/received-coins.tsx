@@ -8,6 +8,7 @@ import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { LinkedActionProps } from '../actions/party-actions.ts'
+import { SamplePeople } from '../sample-people.tsx'
 import { SplitOutcome } from './split-outcome.tsx'
 import { useCoinSplit } from './use-coin-split.ts'
 
@@ -27,9 +28,17 @@ export function ReceivedCoins({ lineIds, ...rest }: ReceivedCoinsProps) {
   const funds = partyFunds(table)
   // What somebody earns for themselves is theirs.
   const isShared = funds.length === 0 || funds.some(({ id }) => id === purseId)
-  if (purseId === undefined || !isShared || usualRecipients(table, 'dm').length < 2) return null
+  if (purseId === undefined || !isShared) return null
   const copper = lines.reduce((sum, line) => sum + (line.purseId === purseId ? line.copper : 0), 0)
-  return <ShareOffer {...rest} table={table} purseId={purseId} copper={copper} />
+  return (
+    <>
+      {/* They may be played under their names, and the offer leaves them out. */}
+      <SamplePeople />
+      {usualRecipients(table, 'dm').length > 1 && (
+        <ShareOffer {...rest} table={table} purseId={purseId} copper={copper} />
+      )}
+    </>
+  )
 }
 
 interface ShareOfferProps extends Omit<ReceivedCoinsProps, 'lineIds'> {
