@@ -139,7 +139,13 @@ const dmTasks: readonly Action[] = [
     '/party?action=xp',
     'xp, exp, experience, give xp, milestone, experience points',
   ],
-  ['Level up', 'Character sheets', sheets, 'level, new level, hp, hit points, heal, stats, sheet'],
+  [
+    'Character sheets',
+    'Party → Characters',
+    sheets,
+    'sheet, hp, hit points, health, heal, stats, skills, abilities, ability scores, spell slots, armor class',
+  ],
+  ['Level up', 'Character sheets', sheets, 'level, new level'],
   [
     'Funds & inventory',
     'Party',
@@ -151,7 +157,7 @@ const dmTasks: readonly Action[] = [
     'Delete a campaign',
     'Settings → Campaign → Danger zone',
     '/settings#delete-campaign',
-    'delete, delete campaign, remove campaign',
+    'delete, delete campaign, remove campaign, erase, wipe',
   ],
   [
     'New campaign',
@@ -167,7 +173,7 @@ const dmTasks: readonly Action[] = [
     '/party?section=characters&placement=anybody',
     'placement, move character, npc companion, away',
   ],
-  ['Import a character', 'Character sheets → Import', sheets, 'import, pdf, json, picture'],
+  ['Import a character', 'Character sheets → Import', sheets, 'import, pdf, json, picture, scan, paper sheet'],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20'],
   [
     'Roll without players seeing it',
@@ -211,6 +217,7 @@ const dmTasks: readonly Action[] = [
     'tv, television, second screen, cast, monitor',
   ],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],
+  ['Prices in dollars', 'Settings → Display', '/settings#appearance', 'dollar, modern money, estimates'],
   ...everybodysTasks,
 ]
 

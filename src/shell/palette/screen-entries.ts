@@ -22,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, damage, death save, conditions',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, conditions',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
