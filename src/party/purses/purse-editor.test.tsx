@@ -9,6 +9,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -61,6 +62,15 @@ test.each([
     await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   }
   await screen.findByText('Nobody')
+})
+
+test('a new character isn’t taken from its player without a question', async () => {
+  await openAna(purse({ copper: 0 }))
+  onTestFinished(publishNoRoom)
+  publishRoomState({ seats: [{ id: 's', name: 'Mo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' }] })
+  await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
+  await screen.findByText(/Gone for good: Mo’s seat\./)
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
 })
 
 test('what somebody is given while the question stands is asked about, too', async () => {

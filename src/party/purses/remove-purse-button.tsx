@@ -4,6 +4,7 @@ import { getWholeTable } from '#ledger/snapshot.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { returnableSummary } from '#model/rules/treasure/loot-return.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { Button } from '#ui/controls/button.tsx'
 
 interface RemovePurseButtonProps {
@@ -22,10 +23,12 @@ export async function removePurse(
   { also = [], onRemoving }: Pick<RemovePurseButtonProps, 'also' | 'onRemoving'> = {},
 ): Promise<void> {
   const { id, name, kind, control } = purse
+  // A new character has nothing else that a hasty press could cost.
+  const seats = getRoomState().seats.flatMap((seat) => (seat.purseId === id ? `${seat.name}’s seat` : []))
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
-    also,
+    also: [...also, ...seats],
     body: `Transaction history is retained.${wayToKeep(purse)}`,
     alwaysAsks,
   }
