@@ -41,8 +41,8 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       tone: owed > 0 ? 'loss' : undefined,
       content: (
         <div className="work-wide grid gap-4">
-          <Plan holding={holding} ownerName={ownerName} finance={finance} />
           <PropertyArrears propertyId={holding.id} />
+          <Plan holding={holding} ownerName={ownerName} finance={finance} />
         </div>
       ),
     },
