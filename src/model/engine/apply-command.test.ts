@@ -103,6 +103,26 @@ describe('what two DMs press for in the same second', () => {
     const twice = press(once, 'other', once)
     expect(press(twice, 'third', twice)).not.toBe(twice)
   })
+
+  test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {
+    const pass = (before: CampaignTable, id: string, shown: CampaignTable, options = {}) => {
+      const planned = applyCommand(before, dm, { id, kind: 'downtime-plan', name: 'June', days: 9 }, options)
+      const command = unchecked({
+        id: `${id}-go`,
+        kind,
+        downtimeId: id,
+        name: 'Evening',
+        end: false,
+        endSession: false,
+      })
+      const seenAlike = commandDefinition(command)?.alike?.(shown, command)?.id ?? null
+      return applyCommand(planned, dm, unchecked({ ...command, seenAlike }), options)
+    }
+    const onThePhone = pass(table, 'phone', table, { doneAt: 1, arrivedAt: 1 })
+    const later = { doneAt: 99_000_000, arrivedAt: 99_000_000 }
+    expect(() => pass(onThePhone, 'laptop', table, later)).toThrow('Somebody else has just done the same.')
+    expect(pass(onThePhone, 'laptop', onThePhone, later).journal.finance?.day).toBe(18)
+  })
 })
 
 describe('what had no connection when it was done', () => {

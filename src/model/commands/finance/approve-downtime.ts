@@ -11,11 +11,21 @@ import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
 import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Done } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
 import { finishDueDowntimes } from './finish-due-downtimes.ts'
 import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
 
 const changedSince = 'Campaign finances changed after this preview. Recalculate downtime before approving.'
+
+/**
+ * The days that passed last, for `alike`. Devices keep them for good: a laptop that had no line for hours lets no days pass
+ * that its DM has let pass on the phone meanwhile.
+ */
+export function lastDays({ journal }: Pick<CampaignTable, 'journal'>): Done | undefined {
+  const last = journal.finance?.downtime.findLast(({ status }) => status === 'applied')
+  return last && { id: last.id, at: Infinity }
+}
 
 /** Applies prepared days once, as the DM reviewed them: gives back the terms for that. */
 export function approveDowntime(context: CommandContext, downtimeId: string, sessionId: string): Terms {
@@ -30,8 +40,9 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const finance = draft.journal.finance ?? refuse(changedSince)
   const [lines, events] = [draft.ledger.length, draft.journal.events.length]
   applyDowntimeQuote(context, { quote, estates, receipt: stored, finance })
-  const brought = broughtByDays(stored.name, draft.ledger.slice(lines), draft.journal.events.slice(events))
   finance.day += stored.days
+  finishDueDowntimes(context, finance)
+  const brought = broughtByDays(stored.name, draft.ledger.slice(lines), draft.journal.events.slice(events))
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
   const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(quote), brought } as const
   if (receipt) Object.assign(receipt, applied)
@@ -40,7 +51,6 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
     if (earlier && told) earlier.brought = told
     else delete earlier?.brought
   }
-  finishDueDowntimes(context, finance)
   // Work and orders go as far as there is money for them: what others paid or got since the review is no other plan.
   const withSameCoins = () => workOutDays(withBalances(before, stored.quote.balances), stored.days, choices).quote
   return { [changedSince]: [dayTerms(quote), dayTerms(stored.quote), { or: () => [dayTerms(withSameCoins())] }] }

@@ -15,7 +15,8 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { seasonGoesAlone } from '../trade/season/seasons.ts'
-import { approveDowntime } from './approve-downtime.ts'
+import { seenAlike } from '../terms.ts'
+import { approveDowntime, lastDays } from './approve-downtime.ts'
 import { endSession as endOpenSession, openSession } from './end-session.ts'
 
 export const downtimePreference = defineCommand({
@@ -124,7 +125,8 @@ export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
   comesLast: true,
   batchable: true,
-  schema: z.object({ downtimeId: id, endSession: z.boolean() }),
+  schema: z.object({ downtimeId: id, endSession: z.boolean(), seenAlike }),
+  alike: lastDays,
   describe: () => 'Approve downtime',
   run(context, { id: commandId, downtimeId, endSession }) {
     context.assertDm()

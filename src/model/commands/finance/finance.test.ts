@@ -245,6 +245,7 @@ describe('downtime', () => {
     expect(back.journal.events).toContainEqual(
       expect.objectContaining({ summary: 'Ana: completed Study; previous placement restored.', dmOnly: true }),
     )
+    expect(daysNews(back)[0]?.lines).toContain('Ana is back from downtime.')
     expect(after(14 * 1440 + 1).journal.world?.characterPositions).toMatchObject([{ inParty: false }])
   })
 

@@ -11,11 +11,14 @@ export function finishDueDowntimes(context: CommandContext, finance: FinanceStat
   for (const position of dueCharacterDowntimes(context.before, campaignMinute(finance))) {
     const { downtime, purseId } = position
     storePlacement(context, placementAfterDowntime(context.before, position))
+    const name = context.find('purses', purseId)?.name
     context.writeEvent({
       id: derivedId(downtime.id, '-finished'),
       purseId,
       dmOnly: true,
-      summary: `${context.find('purses', purseId)?.name}: completed ${downtime.name}; previous placement restored.`,
+      summary: `${name}: completed ${downtime.name}; previous placement restored.`,
     })
+    // What it was about may be the DM's secret.
+    context.writeEvent({ id: derivedId(downtime.id, '-back'), purseId, summary: `${name} is back from downtime.` })
   }
 }

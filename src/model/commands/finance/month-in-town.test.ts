@@ -7,6 +7,7 @@ import { emptyPropertyOperations } from '../../records/estates/property-operatio
 import type { PropertyTemplate } from '../../records/estates/property-template.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { loanRequestNote } from '../../rules/services/bank-loans.ts'
 import { newServiceProvider } from '../../rules/services/presets/apply-preset.ts'
@@ -133,6 +134,9 @@ test('a month in town costs and brings what was shown before, as the ledger has 
     'Courier · Letter to Elm: Delivered campaign day 16. In your thread with Elm.',
   ]
   expect(after.journal.events.map(({ summary }) => summary)).toEqual(expect.arrayContaining(happened))
+  expect(toldAnswers(copy, ['ana'])).toContainEqual(
+    expect.objectContaining({ text: 'Ready to collect at The Full Sack: Dawn', href: '/shop/shop#forge', stays: true }),
+  )
   const [news] = daysNews(copy)
   expect(news?.lines.toSorted()).toEqual(
     [...happened, 'Cottage: rent: +5 gp', 'A horse: −10 gp', 'Cottage: upkeep: −5 sp'].toSorted(),

@@ -4,7 +4,8 @@ import { id } from '../../records/fields.ts'
 import { agreementName } from '../../records/finance/finance-fields.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { defineCommand } from '../define-command.ts'
-import { approveDowntime } from './approve-downtime.ts'
+import { seenAlike } from '../terms.ts'
+import { approveDowntime, lastDays } from './approve-downtime.ts'
 import { endSession } from './end-session.ts'
 
 /** Starts an evening of play or ends it; a new one ends the one that still goes on. */
@@ -18,7 +19,9 @@ export const session = defineCommand({
     downtimeId: id.optional(),
     /** The session that went on for its user. */
     before: id.nullable().optional(),
+    seenAlike,
   }),
+  alike: (table, { downtimeId }) => (downtimeId === undefined ? undefined : lastDays(table)),
   describe: () => 'Start or end a session',
   run(context, { id: sessionId, name, end, downtimeId }) {
     context.assertDm()

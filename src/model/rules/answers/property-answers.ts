@@ -46,8 +46,26 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
 }
 
 /** Orders stand at their shop. From afar, the market has what is known of them. */
-const orderHref = ({ shops }: CampaignTable, shopId: string) =>
-  findById(shops, shopId) ? `/shop/${encodeURIComponent(shopId)}#services` : '/market'
+const orderHref = ({ shops }: CampaignTable, shopId: string, part = 'services') =>
+  findById(shops, shopId) ? `/shop/${encodeURIComponent(shopId)}#${part}` : '/market'
+
+/** What was made and is paid for, for as long as it waits to be fetched: the party may be far away by then. */
+export const readyAnswers: Teller = ({ table, isOwn }) => {
+  const { services, blacksmith } = table.journal
+  const made = [
+    ...(services?.orders ?? []).flatMap((order) => {
+      const { output } = order.terms.offer
+      return output.kind === 'holding' ? { ...order, name: output.name, part: 'services' } : []
+    }),
+    ...(blacksmith?.orders ?? []).map((order) => ({ ...order, name: order.terms.design.name, part: 'forge' })),
+  ]
+  return made
+    .filter(({ status, purseId }) => status === 'ready' && isOwn(purseId))
+    .map(({ id, status, purseId, name, part, terms: { shopId, shopName } }) => {
+      const text = `Ready to collect at ${shopName}: ${name}`
+      return { id: `${id}:ready`, status, purseId, text, href: orderHref(table, shopId, part), stays: true }
+    })
+}
 
 const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)
 

@@ -17,6 +17,7 @@ import {
   hireAnswers,
   jobAnswers,
   newsAnswers,
+  readyAnswers,
   voyageAnswers,
   withdrawalAnswers,
 } from './property-answers.ts'
@@ -48,6 +49,7 @@ const tellers = {
   trade: tradeAnswers,
   message: messageAnswers,
   favor: favorAnswers,
+  ready: readyAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
 } satisfies Record<
