@@ -7,7 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isOpenCommission, type SmithOrder } from '#model/records/smithing/smith-order.ts'
-import { isPresentAt } from '#model/rules/services/presence.ts'
+import { canCollect } from '#model/rules/services/presence.ts'
 import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
@@ -54,7 +54,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
         </p>
         <p className="small">{message}</p>
         {status === 'ready' &&
-          (isPresentAt(table, terms.locationId, purseId) ? (
+          (canCollect(table, order) ? (
             <WorldActionButton input={{ kind: 'smith-claim', orderId: id, before: order }}>
               Collect crafted item
             </WorldActionButton>

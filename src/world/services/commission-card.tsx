@@ -6,7 +6,7 @@ import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
-import { isPresentAt } from '#model/rules/services/presence.ts'
+import { canCollect } from '#model/rules/services/presence.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -42,7 +42,7 @@ interface CommissionCardProps {
 /** How far a commission has come, and what can be done about it. */
 export function CommissionCard({ order, table, dm }: CommissionCardProps) {
   const { id, status, terms, purseId, progressDays, orderedDay, orderedMinute, paidDay, message } = order
-  const { letter, workDays, units, priceCopper, npcName, shopName, placeName, locationId } = terms
+  const { letter, workDays, units, priceCopper, npcName, shopName, placeName } = terms
   const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
   const title = letter ? `Letter to ${letter.recipientName}` : `${madeOf(order).name}${units > 1 ? ` ×${units}` : ''}`
   const payer = findById(table.purses, purseId)?.name ?? 'the paying character'
@@ -85,7 +85,7 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
         <p className="small hint">{termsText(order, payer, time)}</p>
       </Disclosure>
       {status === 'ready' &&
-        (isPresentAt(table, locationId, purseId) ? (
+        (canCollect(table, order) ? (
           <Button
             className="justify-self-start"
             disabled={form.isBusy}

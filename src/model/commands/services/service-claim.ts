@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { serviceOrderSchema } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
-import { isPresentAt } from '../../rules/services/presence.ts'
+import { canCollect } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { clockOf, draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
@@ -22,10 +22,7 @@ export const serviceClaim = defineCommand({
     const order = draftOwnOrder(context, orderId)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
-    must(
-      isPresentAt(before, terms.locationId, purseId),
-      `Return to ${terms.shopName} with the paying character to collect.`,
-    )
+    must(canCollect(before, order), `Return to ${terms.shopName} with the paying character to collect.`)
     const { output } = terms.offer
     if (output.kind !== 'holding') return refuse('This order has nothing to collect.')
     const { day: today } = clockOf(context)

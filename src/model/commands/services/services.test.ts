@@ -17,7 +17,15 @@ import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { serviceOrderChecks } from '../../rules/services/service-order-checks.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
-import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+import {
+  coachOffer,
+  offersByKind,
+  orderRequest,
+  person,
+  serviceProvider,
+  serviceTown,
+  townPlaces,
+} from '../../testing/services.ts'
 import { atSea } from '../../testing/ship-at-sea.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -176,6 +184,12 @@ describe('work', () => {
         'Ink is fresh.\nMade by Mira at The Full Sack, Port.\nOrdered campaign day 12; finished campaign day 15; collected campaign day 17.\nOrder record: o.',
     })
     expect(() => act(fetched, 'service-claim', {}, ana)).toThrow('already collected')
+    // The shop moves on, and the party after it.
+    const to = (locationId: string) => done.shops.map((shop) => ({ ...shop, locationId }))
+    const market = { locations: townPlaces, currentLocationId: 'mill' }
+    const moved = { ...done, shops: to('mill'), journal: { ...done.journal, market } }
+    expect(toldOf(act(moved, 'service-claim', {}, ana))).toEqual(toldOf(fetched))
+    expect(() => act({ ...moved, shops: to('port') }, 'service-claim', {}, ana)).toThrow('Return to The Full Sack')
   })
 
   test('rests while the DM pauses it, and can’t be taken back', () => {

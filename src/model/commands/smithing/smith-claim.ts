@@ -6,7 +6,7 @@ import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
-import { isPresentAt } from '../../rules/services/presence.ts'
+import { canCollect } from '../../rules/services/presence.ts'
 import { commissionNotes } from '../../rules/smithing/commission.ts'
 import { defineCommand } from '../define-command.ts'
 import {
@@ -33,10 +33,7 @@ export const smithClaim = defineCommand({
     const order = draftOrder(blacksmith, orderId)
     const { purseId, terms } = order
     must(order.status === 'ready', 'This commission is not ready for collection or has already been collected.')
-    must(
-      isPresentAt(context.before, terms.locationId, purseId),
-      'Visit the original forge to collect the completed item.',
-    )
+    must(canCollect(context.before, order), 'Visit the original forge to collect the completed item.')
     context.draft.holdings.push({
       id: derivedId(orderId, '-crafted'),
       purseId,

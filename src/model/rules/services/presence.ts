@@ -26,6 +26,17 @@ export function isPresentAt(table: CampaignTable, locationId: LocationId, purseI
   return isAtPlaceOf(table, { locationId }, purseId)
 }
 
+interface Ordered {
+  purseId: string
+  terms: { shopId: string; locationId: string }
+}
+
+/** Whether a customer can fetch what was made: where it was ordered, and in its shop, which may have moved since. */
+export function canCollect(table: CampaignTable, { purseId, terms: { shopId, locationId } }: Ordered): boolean {
+  const places = [locationId, findById(table.shops, shopId)?.locationId]
+  return places.some((place) => isPresentAt(table, place, purseId))
+}
+
 /** Whether players find an NPC at a place, or somewhere inside it. */
 export function npcPresentAt(table: CampaignTable, npcId: string, locationId: LocationId): boolean {
   const npc = findById(readWorld(table.journal.world).npcs, npcId)
