@@ -86,6 +86,7 @@ describe('what two DMs press for in the same second', () => {
     { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds },
     { kind: 'give', fromId: 'fund', toId: 'ana', copper: 5, holdingId: null, quantity: 0 },
     { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' },
+    { kind: 'restock', shopId: 'shop', quantity: 5 },
     { kind: 'faction-renown', factionId: 'guild', characters: [{ characterId: 'ana', delta: 3 }], reason: 'A deed' },
     {
       kind: 'finance-loan',

@@ -5,12 +5,18 @@ import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { merchantRefillStep } from '../../rules/market/merchant-purse.ts'
 import { defineCommand } from '../define-command.ts'
+import { seenAlike } from '../terms.ts'
 
 const fullestStock = 100_000
+const restocked = 'Restocked '
 
 export const restock = defineCommand({
   kind: 'restock',
-  schema: z.object({ shopId: id, quantity }),
+  schema: z.object({ shopId: id, quantity, seenAlike }),
+  alike: ({ journal }, { id: commandId, shopId }) =>
+    journal.events.findLast(
+      (event) => event.shopId === shopId && event.summary.startsWith(restocked) && !event.id.startsWith(commandId),
+    ),
   describe: () => 'Restock a shop',
   run(context, command) {
     context.assertDm()
@@ -22,7 +28,7 @@ export const restock = defineCommand({
       must(line.quantity <= fullestStock, 'Stock quantity is too large.')
     }
     context.writeEvent({
-      summary: `Restocked ${shop.name}: +${command.quantity} per finite stock line`,
+      summary: `${restocked}${shop.name}: +${command.quantity} per finite stock line`,
       shopId: shop.id,
     })
     const refill = merchantRefillStep(shop)
