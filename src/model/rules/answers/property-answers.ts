@@ -63,7 +63,9 @@ export const readyAnswers: Teller = ({ table, isOwn }) => {
     .filter(({ status, purseId }) => status === 'ready' && isOwn(purseId))
     .map(({ id, status, purseId, name, part, terms: { shopId, shopName } }) => {
       const text = `Ready to collect at ${shopName}: ${name}`
-      return { id: `${id}:ready`, status, purseId, text, href: orderHref(table, shopId, part), stays: true }
+      const href = orderHref(table, shopId, part)
+      // The days that finished it have told of it.
+      return { id: `${id}:ready`, status, purseId, text, href, stays: true, toldByOther: true }
     })
 }
 
