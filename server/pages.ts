@@ -3,7 +3,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { getCookie } from 'hono/cookie'
-import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/pages.ts'
+import { isPublicPage, notFoundHead, type PageHead, pageHeadAt, typedAddress } from '#contract/pages.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
@@ -76,7 +76,11 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
-  app.get('*', admit, compress(), (context) => page(context))
+  app.get('*', admit, compress(), (context) => {
+    const { pathname, search } = new URL(context.req.url)
+    const meant = typedAddress(pathname)
+    return meant === pathname ? page(context) : context.redirect(meant + search)
+  })
 }
 
 /** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */

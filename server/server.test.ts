@@ -251,6 +251,21 @@ test('the plain address leads first visitors to the website, and everybody else 
   expect(await open({}, '/?view=home')).toEqual(application)
 })
 
+test('an address that somebody typed with a capital leads to its page', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  await writeFile(join(built, 'index.html'), '<head></head>')
+  const app = new Hono()
+  await servePages(app, built, readSettings({}))
+  const open = async (path: string) => {
+    const { status, headers } = await app.request(path)
+    return headers.get('location') ?? status
+  }
+  expect(await open('/Shop/Ab?sell=Cd')).toBe('/shop/Ab?sell=Cd')
+  expect(await open('/Features/Bank')).toBe('/features/bank')
+  expect(await open('/shop/Ab')).toBe(200)
+  expect(await open('/Nowhere')).toBe(404)
+})
+
 test('a flood of pages is at the cost of its own network', async () => {
   const built = await mkdtemp(join(folder, 'built-'))
   await writeFile(join(built, 'index.html'), '<head></head>')

@@ -11,6 +11,8 @@ export function createAppRouter(history?: RouterHistory) {
     routeTree,
     parseSearch,
     stringifySearch,
+    // As in `pages`: what has no page there would miss what stands around its screen.
+    caseSensitive: true,
     defaultErrorComponent: RouterErrorPage,
     defaultPendingComponent: RouteLoadingScreen,
     defaultPreload: 'intent',

@@ -206,6 +206,12 @@ export function pagePathAt(address: string): PagePath | undefined {
   })
 }
 
+/** Phones begin with a capital what somebody types from a picture or a note, and only a record's own name needs its capitals. */
+export function typedAddress(address: string): string {
+  const meant = address.replace(/^\/(?:features\/)?[^/]+/i, (page) => page.toLowerCase())
+  return pagePathAt(meant) ? meant : address
+}
+
 export function pageAt(address: string): Page | undefined {
   const path = pagePathAt(address)
   return path && pages[path]
