@@ -27,8 +27,14 @@ export function joinLinkUrl({ code, session, character, invitation }: NewInvitat
 /** The invitation that the page was opened with; without one, its code is empty. */
 export function useInvitation(): Invitation {
   const search: Record<string, string | undefined> = useSearch({ strict: false })
-  const { join = '', session = '', character = '', invitation = '' } = search
-  return { code: join.trim().toUpperCase(), session, character, invitation }
+  // In a message, the sentence around a link ends up in it.
+  const read = (name: string) => (search[name] ?? '').replace(/[\s.,;:!?)\]>"'”’*]+$/, '')
+  return {
+    code: read('join').trim().toUpperCase(),
+    session: read('session'),
+    character: read('character'),
+    invitation: read('invitation'),
+  }
 }
 
 /** Takes the invitation out of the address, and leaves the rest of it. */

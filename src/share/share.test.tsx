@@ -100,7 +100,7 @@ test('a hasty second press doesn’t go on to the next player’s turn', async (
 
 describe('joining', () => {
   test('a link finds its room and character by itself, once', async () => {
-    await openHub('/share?join=+k7mq2p&session=s1&character=kaito')
+    await openHub('/share?join=+k7mq2p&session=s1&character=kaito).')
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
     expect(chosen()).toBe(1)
     await press('Join room')
