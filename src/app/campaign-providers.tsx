@@ -75,6 +75,8 @@ const ReviewCard = lazyPart(async () => (await import('./review-cards.ts')).Revi
 
 const RemovedDrafts = lazyPart(async () => (await import('#shell/drafts/removed-drafts.ts')).RemovedDrafts, Nothing)
 
+const MissingNotifier = lazyPart(async () => (await import('./missing-notifier.tsx')).MissingNotifier, Nothing)
+
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazyPart(async () => {
   await preloadEngine().catch(() => {})
@@ -153,6 +155,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
         </ShellSlotsContext>
         {ready && isDrawn && <OwnMusic />}
         <Suspense>{ready && isDrawn && <RemovedDrafts />}</Suspense>
+        <Suspense>{ready && isDrawn && <MissingNotifier />}</Suspense>
       </WayOutContext>
     </PreferencesProvider>
   )

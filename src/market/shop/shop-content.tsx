@@ -45,8 +45,13 @@ export function ShopContent(props: ShopContentProps) {
   if (!ready) return <Notice title="Shop" text={<span role="status">Opening the shop…</span>} />
   // A player's copy of the campaign holds the shops within reach, and no others.
   if (!isDm && (!shop || !seat.shopIds.includes(shopId)))
-    return <Notice title="Shop not included" text="This shop is not available at the party's current location." />
-  if (!shop) return <Notice title="Missing shop" />
+    return (
+      <Notice
+        title="Shop not included"
+        text="This shop is not available at the party's current location. It may also have closed for good, or belong to another campaign."
+      />
+    )
+  if (!shop) return <Notice title="Missing shop" text="It was removed, or belongs to another campaign." />
 
   const changeMode = async (next: ShopMode) => {
     const mayLeave = !isDirty || (await askConfirm({ title: 'Discard unsaved shop edits?', tone: 'discard' }))
