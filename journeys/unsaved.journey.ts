@@ -104,10 +104,9 @@ test('a player in a room goes back to the table, and to what they were asking fo
   await page.getByLabel('Payment description').fill(text)
   await endPage(page)
 
-  const next = await openWindow('/')
+  const next = await openWindow('/features/bank')
   await press(next, 'link', 'Go back to the table as Kaito')
   await next.getByText("You're playing Kaito").waitFor()
-  await goTo(next, '/features/bank')
   await next.getByText('You wrote this earlier').waitFor()
   expect(await next.getByLabel('Payment description').inputValue()).toBe(text)
   await next.getByLabel('Payment amount in copper').fill('30')

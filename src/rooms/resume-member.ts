@@ -21,8 +21,8 @@ export const opening = createStore<{ code: string; step: string } | undefined>(u
 /** One that is known to be open. */
 type OpenMember = Pick<LibraryMember, 'code' | 'role'> & { closed?: never; room_revision?: never }
 
-/** Goes on with the room on this device; the page loads anew with its campaign. */
-export async function resumeMember(member: OpenMember | LibraryMember): Promise<void> {
+/** Goes on with the room on this device; the page loads anew with its campaign, at home if `reload` doesn't stay. */
+export async function resumeMember(member: OpenMember | LibraryMember, reload?: () => void): Promise<void> {
   const { code, role, closed = false, room_revision: revision } = member
   opening.write({ code, step: 'Opening your campaign…' })
   try {
@@ -31,7 +31,7 @@ export async function resumeMember(member: OpenMember | LibraryMember): Promise<
     const isReopened = closed && role === 'dm'
     await untilVerified()
     const seat = await accountRequest('resume', isReopened ? { code, reopen: true, revision } : { code })
-    await resumeAccountCampaign(seat)
+    await resumeAccountCampaign(seat, reload)
   } catch (error) {
     opening.write(undefined)
     throw error

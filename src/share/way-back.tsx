@@ -1,10 +1,12 @@
-import { useLocation, useNavigate } from '@tanstack/react-router'
+import { useLocation, useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { safeReturnPath } from '#shell/links/app-paths.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -84,7 +86,9 @@ interface LastSeatSlipProps extends Partial<Pick<WayBackProps, 'onSeating'>> {
 export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
   const { code, seatId, character, player, campaignName, purseIds } = seat
   const { isBusy, isLocked, runRoomAction } = useRoomActions()
-  const navigate = useNavigate()
+  const router = useRouter()
+  // Before the gate, they were on the way to a page of the campaign.
+  const wanted = useLocation({ select: ({ search }) => safeReturnPath('from' in search ? search.from : undefined) })
   const [fault, setFault] = useState('')
   const goOn = () =>
     runRoomAction(async () => {
@@ -98,7 +102,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
           if (!isAccessEnded(error)) throw error
           return onLost({ purseId: purseIds[0], why: `${character} has no seat there any more. Join again.` })
         }
-        await navigate({ to: '/', search: { view: 'home' }, replace: true })
+        navigateTo(router, wanted, { replace: true })
         toast.success(`You're playing ${character}`)
       } catch (error) {
         setFault(failureText(error, 'The room could not be reached.'))

@@ -1,4 +1,4 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useLocation, useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
@@ -20,6 +20,7 @@ interface CampaignChooserProps {
 export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps) {
   const { unchecked, hasEnded, isNewDevice } = access
   const lastSeats = listLastSeats()
+  const wanted = useLocation({ select: ({ href }) => href })
   const lastAccount = signedInAccountId()
   // Whoever signed up at home can begin without a connection, as they can with a second campaign.
   const mayBegin = unchecked && isNewDevice && lastAccount !== null && lastSeats.length === 0
@@ -58,11 +59,21 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
       }
     >
       {seats.map(({ seatId, character, player }) => (
-        <AppLink key={seatId} href={`/share#go-on-${seatId}`} className={buttonClass()}>
+        <AppLink
+          key={seatId}
+          href={`/share?${new URLSearchParams({ from: wanted }).toString()}#go-on-${seatId}`}
+          className={buttonClass()}
+        >
           Go back to the table as {character}
           {player && ` (${player})`}
         </AppLink>
       ))}
+      {!hasEnded && seats.length === 0 && !/^\/(?:\?|$)/.test(wanted) && (
+        <p className="small hint">
+          This page belongs to a campaign that isn’t open here. If it is yours, sign in. If you play in it, go on in the
+          browser where you joined, or ask the DM for the current invitation.
+        </p>
+      )}
       <AppLink href="/account" className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}>
         {hasEnded ? 'Sign in' : 'Create an account or sign in'}
       </AppLink>

@@ -3,6 +3,7 @@ import { type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, 
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
@@ -108,7 +109,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
               member={member}
               isFirst={index === 0}
               isBusy={isBusy}
-              onResume={() => void run(() => resumeMember(member), 'Unable to resume campaign.')}
+              onResume={() => void run(() => resumeMember(member, reloadWithResume), 'Unable to resume campaign.')}
             />
           ))}
         </ul>

@@ -36,9 +36,9 @@ import { actAlone, withRoomWriteLock } from './write-lock.ts'
 type SavedTurn = Pick<RoomSeat, 'pending' | 'batchId' | 'revision'>
 
 /** Takes up a seat that the account has in a room, on whatever device; the page loads anew with its campaign. */
-export async function resumeAccountCampaign(membership: ResumedSeat): Promise<void> {
+export async function resumeAccountCampaign(membership: ResumedSeat, reload = reloadHomeWithResume): Promise<void> {
   await withRoomWriteLock(() => takeUpSeat(membership))
-  reloadHomeWithResume()
+  reload()
 }
 
 async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): Promise<void> {
