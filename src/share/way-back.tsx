@@ -5,8 +5,8 @@ import { toast } from '#platform/toasts.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { safeReturnPath } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { useWantedPage } from '#shell/links/use-wanted-page.ts'
 import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -87,8 +87,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
   const { code, seatId, character, player, campaignName, purseIds } = seat
   const { isBusy, isLocked, runRoomAction } = useRoomActions()
   const router = useRouter()
-  // Before the gate, they were on the way to a page of the campaign.
-  const wanted = useLocation({ select: ({ search }) => safeReturnPath('from' in search ? search.from : undefined) })
+  const wanted = useWantedPage()
   const [fault, setFault] = useState('')
   const goOn = () =>
     runRoomAction(async () => {

@@ -10,6 +10,7 @@ import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
+import { useWantedPage } from '#shell/links/use-wanted-page.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -138,6 +139,7 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
   const startsFirst = useHasNoCampaign() && isFirst
   const { ready } = useLedgerState()
   const { joined, code } = useRoomState()
+  const wanted = useWantedPage()
 
   async function saveMembership() {
     await (await loadRoomTools()).saveMembershipLink()
@@ -159,7 +161,7 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
           Start your first campaign
         </AppLink>
       )}
-      <AppLink href={homePath} className={buttonClass(startsFirst ? 'secondary' : 'primary', 'account-great')}>
+      <AppLink href={wanted} returnLink className={buttonClass(startsFirst ? 'secondary' : 'primary', 'account-great')}>
         Continue on this device
       </AppLink>
       {!startsFirst && (

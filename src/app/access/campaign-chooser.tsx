@@ -21,6 +21,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   const { unchecked, hasEnded, isNewDevice } = access
   const lastSeats = listLastSeats()
   const wanted = useLocation({ select: ({ href }) => href })
+  const from = new URLSearchParams({ from: wanted }).toString()
   const lastAccount = signedInAccountId()
   // Whoever signed up at home can begin without a connection, as they can with a second campaign.
   const mayBegin = unchecked && isNewDevice && lastAccount !== null && lastSeats.length === 0
@@ -59,11 +60,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
       }
     >
       {seats.map(({ seatId, character, player }) => (
-        <AppLink
-          key={seatId}
-          href={`/share?${new URLSearchParams({ from: wanted }).toString()}#go-on-${seatId}`}
-          className={buttonClass()}
-        >
+        <AppLink key={seatId} href={`/share?${from}#go-on-${seatId}`} className={buttonClass()}>
           Go back to the table as {character}
           {player && ` (${player})`}
         </AppLink>
@@ -74,7 +71,10 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           browser where you joined, or ask the DM for the current invitation.
         </p>
       )}
-      <AppLink href="/account" className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}>
+      <AppLink
+        href={hasEnded ? `/account?${from}` : '/account'}
+        className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}
+      >
         {hasEnded ? 'Sign in' : 'Create an account or sign in'}
       </AppLink>
       <AppLink href="/share" className={buttonClass('ghost')}>
