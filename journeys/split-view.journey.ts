@@ -1,8 +1,20 @@
 import { expect, test } from 'vitest'
 import { goTo, openShop, ropeIn, travel, wide } from './travel.ts'
 
+/** Runs in the page before the application: in Safari, a pressed button or link leaves the focus to what lies around it. */
+function pressLikeSafari() {
+  window.addEventListener('mousedown', (event) => {
+    const control = event.target instanceof Element && event.target.closest('a, button')
+    if (!control) return
+    event.preventDefault()
+    const around = control.parentElement?.closest<HTMLElement>('[tabindex]')
+    if (around) around.focus({ preventScroll: true })
+    else if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  })
+}
+
 test('two screens stand beside each other, and no draft is lost between them', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
+  const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide, before: pressLikeSafari })
   await page.getByRole('button', { name: 'Split view' }).click()
   const left = page.getByRole('group', { name: 'Left pane: Party' })
   const right = page.getByRole('group', { name: /^Right pane/ })

@@ -95,7 +95,10 @@ function usePaneFocusTracker(side: PaneSide) {
   return useCallback(
     (pane: HTMLElement | null) => {
       if (!pane || !open) return undefined
-      const mark = () => focus(side)
+      const mark = ({ type, target }: Event) => {
+        // A screen takes the focus by itself when the address changes and nothing has it, as after any press in Safari.
+        if (type !== 'focusin' || !(target instanceof Element && target.matches('main'))) focus(side)
+      }
       pane.addEventListener('pointerdown', mark, true)
       pane.addEventListener('focusin', mark)
       return () => {
