@@ -57,7 +57,9 @@ function doneForThem(after: CampaignTable, { before, command }: CommandRun): Tol
   return listChange(before.ledger, after.ledger)
     .added.filter(
       ({ copper, transactionType }) =>
-        copper !== 0 && (transactionType === 'purchase' || (isForPlayers && transactionType !== 'transfer')),
+        transactionType === 'purchase' ||
+        // Also what went for nothing is gone.
+        (isForPlayers && (transactionType === 'sale' || (copper !== 0 && transactionType !== 'transfer'))),
     )
     .map((line) => {
       const { purseId, copper } = line
