@@ -1,5 +1,6 @@
 import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
+import { findById } from '../base/index-of-id.ts'
 import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
@@ -70,7 +71,8 @@ export function runCommand(
   if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
   else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
   if (run.now < run.arrivedAt)
-    for (const note of draft.notes.slice(gathered.notes.length))
+    // It may have taken others back: new ones stand at the end.
+    for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
       Object.assign(note, { at: run.arrivedAt, writtenAt: run.now })
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)

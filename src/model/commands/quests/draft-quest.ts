@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -72,9 +73,31 @@ export function finishQuest(context: CommandContext, quest: Quest, summary: stri
   context.writeEvent({ dmOnly: true, summary })
 }
 
+/** Whom a quest reaches by now. */
+const knowers = ({ before }: CommandContext, quest: Quest) =>
+  isQuestShared(quest) ? questAudienceCharacters(before, quest).map(({ id: purseId }) => purseId) : []
+
+const noteSuffix = (purseId: string) => `-quest-note-${purseId}`
+
 /** Tells each character who knows a quest, in the thread with the DM. */
 export function sendQuestMessage(context: CommandContext, quest: Quest, text: string): void {
-  if (!isQuestShared(quest)) return
-  for (const { id: purseId } of questAudienceCharacters(context.before, quest))
-    context.writeNote({ to: 'dm', purseId, text: `Quest · ${quest.title}: ${text}` }, `-quest-note-${purseId}`)
+  for (const purseId of knowers(context, quest))
+    context.writeNote({ to: 'dm', purseId, text: `Quest · ${quest.title}: ${text}` }, noteSuffix(purseId))
+}
+
+/**
+ * Takes back what such messages told of a quest that is hidden again, or of one of its objectives: whoever hasn't read
+ * them yet never does. Each has the id of its line in the chronicle.
+ */
+export function withdrawQuestMessages(
+  context: CommandContext,
+  stored: Quest,
+  quest: Quest,
+  objectiveId?: string,
+): void {
+  const still = new Set(objectiveId === undefined ? knowers(context, quest) : [])
+  const told = stored.log.filter((entry) => objectiveId === undefined || entry.objectiveId === objectiveId)
+  for (const purseId of knowers(context, stored))
+    if (!still.has(purseId))
+      for (const { id: lineId } of told) context.remove('notes', derivedId(lineId, noteSuffix(purseId)))
 }

@@ -16,6 +16,7 @@ import {
   openQuest,
   questFields,
   sendQuestMessage,
+  withdrawQuestMessages,
   words,
   writeLog,
   questTerms,
@@ -45,6 +46,7 @@ export const questReveal = defineCommand({
       }
     }
     quest.audience = audience
+    withdrawQuestMessages(context, stored, quest)
     const shared = isQuestShared(quest)
     if (shared) {
       const learned = `${isQuestShared(stored) ? 'More of the party' : 'The party'} learned of this quest.`
@@ -93,6 +95,7 @@ export const questObjective = defineCommand({
       if (isHidden === (action === 'hide')) return nothingChanged
       if (action === 'hide') objective.hidden = true
       else delete objective.hidden
+      if (action === 'hide') withdrawQuestMessages(context, stored, quest, objectiveId)
       const noticed = action === 'reveal' && isQuestShared(stored)
       if (noticed)
         writeLog(context, quest, {

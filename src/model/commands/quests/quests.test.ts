@@ -112,6 +112,19 @@ describe('telling of a quest', () => {
     expect(() => send(hidden, { kind: 'quest-delete' as const })).toThrow('Players have seen this quest.')
     expect(only(send(known(), { kind: 'quest-delete' as const }))).toBeUndefined()
   })
+
+  test('takes its messages back from whoever isn’t to know it any more', () => {
+    const told = (table: CampaignTable) => table.notes.map(({ purseId, text }) => `${purseId}: ${text.split(': ')[1]}`)
+    const all = send(known(), { ...reveal('ana', 'ben'), text: 'New', message: true, id: 'r' })
+    const shown = { kind: 'quest-objective' as const, objectiveId: 'trap', action: 'reveal', message: true, id: 'o' }
+    const more = send(all, shown)
+    expect(told(more)).toEqual(['ana: Survive', 'ben: Survive', 'ana: New', 'ben: New'])
+    const hidden = { kind: 'quest-objective' as const, objectiveId: 'trap', action: 'hide', id: 'h' }
+    expect(told(send(more, hidden))).toEqual(['ana: New', 'ben: New'])
+    expect(told(send(more, { ...reveal('ana'), id: 'n' }))).toEqual(['ana: Survive', 'ana: New'])
+    const none = { kind: 'quest-reveal' as const, audience: { kind: 'none' as const }, id: 'n' }
+    expect(told(send(more, none))).toEqual([])
+  })
 })
 
 describe('playing a quest', () => {
