@@ -163,7 +163,8 @@ interface RowProps {
 
 function Row({ row, anchor: id, isAddressed, isOther, ledger, seat }: RowProps) {
   if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={id} defaultOpen={isAddressed} />
-  if (row.kind === 'split') return <SplitRow split={row} id={id} defaultOpen={isAddressed} seat={seat} />
+  if (row.kind === 'split')
+    return <SplitRow split={row} id={id} defaultOpen={isAddressed} ledger={ledger} seat={seat} />
   const canUndo = seat.role === 'dm' && row.line !== undefined && mayReverse(ledger, row.line)
   return <PlainRow row={row} isOther={isOther} canUndo={canUndo} />
 }

@@ -98,8 +98,12 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   expect(document.body.textContent).not.toContain('secret debt')
 })
 
-test('the DM takes a movement back when it turns out to be a slip, and only once', async () => {
-  const slip = { ...line('Ana’s slip', 'ana', -300), at: 10 }
+const share = { split: { id: 'rats', role: 'share' }, transactionType: 'adjustment' } as const
+test.each([
+  ['a movement', {}],
+  ['one share of what was split', share],
+])('the DM takes %s back when it turns out to be a slip, and only once', async (_, kind) => {
+  const slip = { ...line('Ana’s slip', 'ana', -300), at: 10, ...kind }
   await open()
   await changeCampaign((table) => ({ ...table, ledger: [...table.ledger, slip] }))
   await act(showNewest)
