@@ -1,3 +1,5 @@
+import { findById } from '../../base/index-of-id.ts'
+import { formatCount } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
@@ -58,9 +60,22 @@ export const character = defineCommand({
     }
     const save = { purseId, before, sheet, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
-    context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })
+    const [stored, purse] = [findById(context.before.purses, purseId), context.find('purses', purseId)]
+    const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)
+    if (earned)
+      context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })
+    else context.writeEvent({ summary: `Character sheet updated: ${purse?.name}`, purseId })
   },
 })
+
+/** An award that the DM puts right is told like the award. */
+function earnedText(was?: CharacterSheet, now?: CharacterSheet): string | undefined {
+  if (was?.xp !== undefined && was.xp !== now?.xp)
+    return `has ${formatCount(now?.xp ?? 0)} XP, until now ${formatCount(was.xp)}`
+  if (was?.milestoneLevel !== undefined && was.milestoneLevel !== now?.milestoneLevel)
+    return `has earned level ${now?.milestoneLevel ?? now?.level}, until now ${was.milestoneLevel}`
+  return undefined
+}
 
 /** What a fight changes blow by blow. */
 const foughtFields = ['hp', 'tempHp', 'deathSuccesses', 'deathFailures'] as const

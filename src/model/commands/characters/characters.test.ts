@@ -11,6 +11,7 @@ import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { character } from './character.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -467,6 +468,22 @@ describe('awards', () => {
   ])('%s is refused', (_, actor, fields, sentence) =>
     expect(() => applyCommand(party, actor, unchecked({ ...award, ...fields }))).toThrow(sentence),
   )
+})
+
+test('experience that the DM puts right is told like the award of it', () => {
+  const awarded = applyCommand(campaign({ purses: [ana()] }), dm, {
+    id: 'a',
+    kind: 'xp-award',
+    unit: 'xp',
+    rule: 'each',
+    amount: 900,
+    purseIds: ['ana'],
+  })
+  const corrected = save(awarded, dm, () => ({ xp: 0 }))
+  const last = (table: CampaignTable) => playerView(table, player('ana')).journal.events.at(-1)
+  const summary = 'Experience changed: Ana has 0 XP, until now 900'
+  expect(last(corrected)).toMatchObject({ summary, earnedBy: ['ana'] })
+  expect(last(save(corrected, dm, () => ({ hp: 3 }), 'd'))?.earnedBy).toBeUndefined()
 })
 
 test('the DM leaves a sheet alone that belongs to a player’s profile', () => {
