@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { awardLoot } from '../../testing/award-loot.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -52,6 +53,19 @@ test('a covered item passes through hands and shops without its name, until the 
   expect(toldAnswers(playerView(known, player('ana')), ['ana'])).toMatchObject([
     { text: 'Identified: A stick is Wand of Fear' },
   ])
+})
+
+test('loot that gets its cover late, or again after a slip, is told by it from then on', () => {
+  const table = awardLoot(campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] }), { name: 'Wand of Fear' })
+  const holdingId = table.holdings.find(({ name }) => name === 'Wand of Fear')?.id ?? ''
+  const late = applyCommand(table, dm, { ...unidentify, holdingId })
+  const known = applyCommand(late, dm, { ...identify, holdingId })
+  for (const covered of [late, applyCommand(known, dm, { ...unidentify, holdingId, id: 'v' })])
+    for (const seat of [player('ana'), player('ben')]) {
+      const view = JSON.stringify(playerView(covered, seat))
+      expect(view).toContain('A stick')
+      expect(view).not.toContain('Wand of Fear')
+    }
 })
 
 test.each([

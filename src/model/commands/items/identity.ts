@@ -7,6 +7,7 @@ import { id } from '../../records/fields.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
+import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
 import { writeNews } from '../write-news.ts'
@@ -42,6 +43,7 @@ export const itemUnidentify = defineCommand({
     const updated = { ...cover, ...(before?.ids && { ids: before.ids }) }
     if (sameCanonical(updated, before)) return nothingChanged
     holding.unidentified = updated
+    if (!before) coverNews(context, holding.name, cover.name)
     context.writeEvent({
       summary: `${before ? 'Unidentified item updated' : 'Marked unidentified'}: ${holding.name} (players see ${cover.name})`,
       purseId: holding.purseId,
@@ -49,6 +51,23 @@ export const itemUnidentify = defineCommand({
     })
   },
 })
+
+/**
+ * Loot may have been handed out before it got its cover, or identified by mistake: whoever hasn't read of it yet reads
+ * what it is called now.
+ */
+function coverNews({ before, draft }: CommandContext, trueName: string, told: string): void {
+  const isMistaken = (text: string) => text.startsWith('Identified') && text.endsWith(` is ${trueName}`)
+  const event = draft.journal.events[before.journal.events.findLastIndex(({ summary }) => isMistaken(summary))]
+  if (event) event.dmOnly = true
+  const { news = [] } = draft.journal
+  const mistaken = news.findLastIndex(({ text }) => isMistaken(text))
+  if (mistaken >= 0) news.splice(mistaken, 1)
+  for (const entry of news) {
+    entry.text = entry.text.replaceAll(trueName, told)
+    if (entry.lines) entry.lines = entry.lines.map((line) => line.replaceAll(trueName, told))
+  }
+}
 
 export const itemIdentify = defineCommand({
   kind: 'item-identify',

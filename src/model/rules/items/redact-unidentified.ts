@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { type IdentityIndex, type IdentityIndexEntry, unidentifiedIndex } from './identity-index.ts'
 import { isUnidentified, toldHolding } from './told-holding.ts'
 
@@ -28,16 +29,22 @@ export function redactUnidentified<T>(value: T, index: IdentityIndex): T {
 
 function coveredFields(value: Fields, index: IdentityIndex): Fields {
   if ('unitCopper' in value && 'name' in value && isUnidentified(value)) return toldHolding(value as Holding)
-  const { holdingId, id } = value
+  const { id } = value
+  const holdingId = value['holdingId'] ?? lootOf(value)
   const entry =
     (typeof holdingId === 'string' ? index.get(holdingId) : undefined) ??
     ('unitCopper' in value && typeof id === 'string' ? index.get(id) : undefined)
   return entry ? withoutTruth(value, entry) : value
 }
 
+/** The item that a line of the ledger tells of: it may have been marked only after it was handed out. */
+const lootOf = ({ award, loot }: Fields) =>
+  (award as LedgerLine['award'])?.holdingId ?? (loot as LedgerLine['loot'])?.holdingId
+
 function withoutTruth(value: Fields, { trueName, trueNotes, trueCopper, shown }: IdentityIndexEntry): Fields {
   const changes: Fields = {}
   if (value['name'] === trueName) changes['name'] = shown.name
+  if (typeof value['summary'] === 'string') changes['summary'] = value['summary'].replaceAll(trueName, shown.name)
   if (value['notes'] === trueNotes) changes['notes'] = shown.notes
   if (value['notesBefore'] === trueNotes) changes['notesBefore'] = shown.notes
   if (value['unitCopper'] === trueCopper) changes['unitCopper'] = shown.unitCopper
