@@ -43,12 +43,12 @@ afterEach(() => vi.unstubAllGlobals())
 
 const sheet = { ...blankCharacterSheet(), name: 'Mira', hp: 50, maxHp: 60 }
 
-async function openMira() {
-  const { id } = await SheetRouter('sheets/save', { sheet })
-  const { result } = renderHook(() => useAccountSheet(id))
+async function openMira(known?: string) {
+  const id = known ?? (await SheetRouter('sheets/save', { sheet })).id
+  const { result, unmount } = renderHook(() => useAccountSheet(id))
   await waitFor(() => expect(result.current.open).toBeDefined())
   const finished = () => waitFor(() => expect(result.current.open?.isSaving).toBe(false))
-  return { id, shown: result, finished }
+  return { id, shown: result, finished, unmount }
 }
 
 test('with a line that breaks again and again, every press counts once', async () => {
@@ -80,6 +80,27 @@ test('what a broken line kept back is saved as soon as there is a connection aga
   expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { hp: 49, notes: 'Owes' } })
   expect((await accountRequest('sheets/detail', { id })).body).toMatchObject({ hp: 49, notes: '' })
 })
+
+test.each(['before', 'after'] as const)(
+  'hits of a page that ended with the line broken %s they arrived count once',
+  async (outage) => {
+    const { id, shown, finished, unmount } = await openMira()
+    const { user } = await accountRequest('auth/get-session')
+    act(() => keepVerifiedAccount(user?.id ?? ''))
+    const closeDraft = shown.current.open?.openDraft()
+    breaks = [outage, 'before']
+    for (const by of [-3, -4]) {
+      act(() => shown.current.open?.changeHitPoints(by))
+      await finished()
+    }
+    closeDraft?.()
+    unmount()
+    const next = await openMira(id)
+    act(() => void next.shown.current.open?.openDraft())
+    await waitFor(async () => expect((await accountRequest('sheets/detail', { id })).body.hp).toBe(43))
+    await waitFor(() => expect(next.shown.current.open).toMatchObject({ isDirty: false, sheet: { hp: 43 } }))
+  },
+)
 
 test('however often its answer is lost, a roll stands once in the log', async () => {
   const { id } = await openMira()

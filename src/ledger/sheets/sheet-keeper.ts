@@ -52,6 +52,8 @@ const retryTime = 5000
 /** What the device keeps of a draft, beside the changed fields. */
 interface KeptDraft extends Partial<CharacterSheet> {
   taps?: readonly number[]
+  /** Hits that may have been saved or not. Under the same key, they count once. */
+  unanswered?: { requestKey: string; taps: readonly number[] }
   /** How the character had rested by then. */
   rests?: LastRests
 }
@@ -117,8 +119,10 @@ export function keepSheet(source: SheetSource) {
     const sheet = withDraft(now, draft)
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: rest })
+    const save = { before, sheet, requestKey: randomId() }
+    if (!source.isOfCampaign) unanswered = save
     show({ draft: rest, sent: { draft, fields } })
-    await deliver({ before, sheet, requestKey: randomId() })
+    await deliver(save)
   }
 
   async function deliver(save: SheetSave): Promise<void> {
@@ -129,7 +133,7 @@ export function keepSheet(source: SheetSource) {
       unanswered = undefined
       show({ sent: undefined, notice: savedNotice(), broughtBack: undefined })
     } catch (error) {
-      unanswered = source.isOfCampaign || isAnswered(error) ? undefined : save
+      if (isAnswered(error)) unanswered = undefined
       const { sent, draft } = kept
       const now = read() ?? save.before
       if (!unanswered) show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
@@ -221,15 +225,25 @@ export function keepSheet(source: SheetSource) {
     if (!hasOpenEdits()) retry()
   }
 
-  /**
-   * What is written, and also what is being saved: only an answer makes sure of it. Of the hits, which would count twice,
-   * only those that wait with it.
-   */
+  /** What is written, and also what is being saved: only an answer makes sure of it. */
   function keepWriting(): void {
     const { draft, sent } = kept
     const to = { ...sent?.draft.to, ...draft.to }
-    if (hasEdits({ to })) drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, rests })
+    const hits = sent && unanswered && { requestKey: unanswered.requestKey, taps: sent.draft.taps }
+    if (hasEdits({ to }) || hits?.taps.length)
+      drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, rests })
     else drafts?.forget()
+  }
+
+  /** Sends hits again of which an earlier page had no answer. */
+  function resend({ requestKey, taps }: NonNullable<KeptDraft['unanswered']>): void {
+    const before = read()
+    if (!before || unanswered) return
+    const draft = { ...emptyDraft, taps }
+    const sheet = withDraft(before, draft)
+    unanswered = { before, sheet, requestKey }
+    show({ sent: { draft, fields: changedFields(before, sheet) } })
+    retry()
   }
 
   return {
@@ -263,13 +277,14 @@ export function keepSheet(source: SheetSource) {
       const stops = [subscribe(keepWriting), opened.open()]
       void opened.find().then((left) => {
         if (!left || drafts !== opened) return
-        const { taps = [], rests: known, ...is } = left.is as KeptDraft
+        const { taps = [], unanswered: hits, rests: known, ...is } = left.is as KeptDraft
         change((draft, sheet) => {
           const next = resumed(draft, sheet, { was: left.was, is })
           return taps.reduce((hit, by) => tapped(hit, sheet, by), next)
         })
         if (known) restAfter(known)
         show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
+        if (hits && !(known && rests && restSince(known, rests) === 'long')) resend(hits)
       })
       return () => {
         for (const stop of stops) stop()
