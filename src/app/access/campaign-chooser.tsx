@@ -32,7 +32,8 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
     <>
       <ErrorLine>
         {fault ||
-          (mayBegin && 'There is no connection. Campaigns that you have elsewhere come with it.') ||
+          (mayBegin &&
+            'There is no connection. Campaigns and character sheets that you have elsewhere come with it.') ||
           (unchecked && 'Your account could not be checked. Reconnect and retry before opening a campaign.')}
       </ErrorLine>
       {unchecked && (
