@@ -21,9 +21,12 @@ export function RecordedSessions() {
   const [query, setQuery] = useState('')
   const [state, setState] = useState<State>('all')
   if (!table) return null
-  const { sessions } = table.journal
-  if (sessions.length === 0)
-    return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>
+  const { sessions, reports = [] } = table.journal
+  if (sessions.length === 0) {
+    // A room's play that ended without a named session took the ledger along.
+    const earlier = reports.length > 0 ? 'stands in the archived session reports' : 'remains in the ledger'
+    return <p className="hint">No sessions recorded yet. Earlier activity {earlier}.</p>
+  }
   const match = matcher(query)
   const shown = sessions
     .filter(

@@ -83,7 +83,7 @@ function NetWorthChart({ trend }: Pick<EconomyView, 'trend'>) {
     if (worth) runs.at(-1)?.push({ key, x: xOf(index), y: 92 - ((worth.total - bottom) / (top - bottom)) * 80 })
     else runs.push([])
   }
-  // So that names of evenings don't run into each other.
+  // So that names of evenings don't run into each other: one that never got a number has no room for its whole name.
   const step = Math.ceil(trend.length / 18)
   return (
     <figure className="worth-line">
@@ -107,7 +107,11 @@ function NetWorthChart({ trend }: Pick<EconomyView, 'trend'>) {
             {index > 0 && <span className="read-aloud"> · </span>}
             <span
               className={
-                index % step > 0 ? 'read-aloud' : index % (2 * step) > 0 ? 'worth-label is-second' : 'worth-label'
+                index % step > 0 || label.length > 4
+                  ? 'read-aloud'
+                  : index % (2 * step) > 0
+                    ? 'worth-label is-second'
+                    : 'worth-label'
               }
               style={{ '--x': xOf(index) } as CSSProperties}
             >

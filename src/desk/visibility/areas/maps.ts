@@ -104,7 +104,7 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         'dm-templates',
         'DM-only area templates',
         maps.flatMap((map) => map.tabletop?.templates.filter(isForDm) ?? []),
-        'Templates',
+        'Area template',
       ),
     ],
     rules: [
