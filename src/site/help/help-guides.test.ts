@@ -113,12 +113,16 @@ test.each([
     expect(words.split(', ').map((word) => [word, first(word)])).toEqual(words.split(', ').map((word) => [word, id]))
 })
 
-/** Everything between marks of the language: texts, and much else that reads like no button's name. */
+/** Everything between marks of the language: texts, and much else that reads like no button's name. Labels are only heard. */
 function textsOfScreens(): Set<string> {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
     (path) => /\.tsx?$/.test(path) && !/\.test\.|^site\/help\/|\/testing\/|\/specimen\//.test(path),
   )
-  const texts = files.flatMap((path) => readFileSync(`src/${path}`, 'utf8').split(/['"`<>{}\n]/))
+  const texts = files.flatMap((path) =>
+    readFileSync(`src/${path}`, 'utf8')
+      .replaceAll(/aria-label="[^"]*"/g, '')
+      .split(/['"`<>{}\n]/),
+  )
   return new Set(texts.map((text) => text.replaceAll('&amp;', '&').trim()))
 }
 

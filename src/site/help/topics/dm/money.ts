@@ -90,7 +90,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'A town’s size gives new shops there their wealth and the rarest goods they begin with. Set it on the Market: open “Manage regions, cities, towns and areas”, choose the town, then “Save size”.',
         'Shops that are already open keep what they have.',
-        'Under “Settlement limits” you can also cap what a shop pays for a single item, so that a hamlet doesn’t buy a crown. That is off until you choose it.',
+        'Below the sizes there, you can also cap what a shop pays for a single item, so that a hamlet doesn’t buy a crown. That is off until you choose it.',
       ],
       links: [
         ['Market locations', '/market#market-locations'],
@@ -154,7 +154,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
         'Each card shows what approving it does. If that isn’t possible any more, say because the money is gone, nothing changes and the card tells you why.',
-        'Some requests let you give a reason when you deny them. Many small payments go at once with “Approve payments in bulk”.',
+        'Some requests let you give a reason when you deny them. Many small payments go at once: say below which sum, beside “Approve all payments under”.',
         'What you decided stays under “Decided requests, history and imports”.',
       ],
       links: [

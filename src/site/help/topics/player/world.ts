@@ -73,7 +73,7 @@ export const world: HelpGroup = {
       title: 'Split the party',
       called: 'groups, travel',
       paragraphs: [
-        'When your DM splits the party, you find “Your group” under “Party & inventory”: who is with you, and where you are.',
+        'When your DM splits the party, you find your group under “Party & inventory”: who is with you, and where you are.',
         'Shops, people and services are those of your group’s place. The party’s money, its treasure and the chat stay common.',
         'Want to go somewhere else? “Move your group” asks the DM. Nothing moves before the answer.',
       ],
