@@ -103,7 +103,7 @@ describe('what a character returns', () => {
       'Returned by Ana: Old ring × 1 (treasure pool)',
       'Put in the treasure pool (returned by Ana): Potion × 2',
       'Put in the treasure pool (returned by Ana): Old ring × 1',
-      '2 items are back in the treasure pool from Ana. Mark Need, Greed or Pass on Party → Treasure pool.',
+      '2 items are back in the treasure pool from Ana. Mark Need, Greed or Pass on Party → Pool.',
     ])
     expect(after.ledger.flatMap(({ loot }) => loot?.unitCopper ?? [])).toEqual([50, 0])
   })
@@ -117,7 +117,7 @@ describe('what a character returns', () => {
       'Returned to the party: 42 gp',
       'Returned to the party: Potion × 2 (treasure pool)',
       'Put in the treasure pool: Potion × 2',
-      'An item is back in the treasure pool. Mark Need, Greed or Pass on Party → Treasure pool.',
+      'An item is back in the treasure pool. Mark Need, Greed or Pass on Party → Pool.',
     ])
   })
 

@@ -90,7 +90,7 @@ export const lootReturn = defineCommand({
     context.writeNote({
       to: 'party',
       purseId: fund.id,
-      text: `${back} back in the treasure pool${from}. Mark Need, Greed or Pass on Party → Treasure pool.`,
+      text: `${back} back in the treasure pool${from}. Mark Need, Greed or Pass on Party → Pool.`,
     })
   },
   terms(table, { purseId, to: { fundId }, items, expect }) {

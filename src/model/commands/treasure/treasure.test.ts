@@ -138,7 +138,7 @@ test('an encounter’s treasure goes to the pool under the names that players kn
   ])
   expect(JSON.stringify(told)).not.toMatch(/Doom|9000/)
   expect(told.note.text).toBe(
-    'Old orb from Goblins is in the treasure pool. Mark Need, Greed or Pass on Party → Treasure pool.',
+    'Old orb from Goblins is in the treasure pool. Mark Need, Greed or Pass on Party → Pool.',
   )
   expect(encounterLootToPool(start, lines.slice(1), award)).toBeNull()
 })

@@ -104,7 +104,7 @@ export function encounterNameIn(summary: string): string | undefined {
 }
 
 function noteText(shown: readonly Holding[], encounterName: string): string {
-  const hint = 'in the treasure pool. Mark Need, Greed or Pass on Party → Treasure pool.'
+  const hint = 'in the treasure pool. Mark Need, Greed or Pass on Party → Pool.'
   const items = joinNames(shown.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)))
   const isOne = shown.length === 1 && shown[0]?.quantity === 1
   const text = `${items} from ${encounterName} ${isOne ? 'is' : 'are'} ${hint}`
