@@ -218,6 +218,17 @@ describe('a player', () => {
     expect(row?.textContent).toMatch(/3 gp.*30 original records.*day 1 · −1 sp.*day 2 · −1 sp.*day 30 · −1 sp/)
   })
 
+  test.each([
+    ['of play that ended without a named session', []],
+    ['that came before a session', [{ id: 'r1', name: 'Harbour', startedAt: 7, endedAt: 9 }]],
+  ])('finds the coins %s', async (_, sessions) => {
+    const snapshot = JSON.stringify(campaign({ purses, ledger: [line({ summary: 'Found coins', at: 5 })] }))
+    const reports = [{ id: 'r1', name: 'Harbour', at: 9, snapshot }]
+    await open(campaign({ purses, journal: { sessions, reports } }), PlayerFinances, ['ana'])
+    await userEvent.selectOptions(await screen.findByLabelText('Financial session'), 'Harbour')
+    await screen.findByText('Found coins')
+  })
+
   test('reads no sums of an evening that can’t be read', async () => {
     const sessions = [{ id: 's1', name: 'The lost page', startedAt: 1, endedAt: 9 }]
     const reports = [{ id: 's1', name: 'The lost page', at: 9, snapshot: '{' }]

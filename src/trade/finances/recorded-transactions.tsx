@@ -14,10 +14,11 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
+import { inPlaySession, ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
 import { dailySummary, repeatedKey } from '#model/rules/ledger/daily-summary.ts'
 import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
 import { toldLine, toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
@@ -49,8 +50,16 @@ export function RecordedTransactions({ table, purses }: RecordedTransactionsProp
   const seat = useViewerIdentity(useSeat())
   const [filter, setFilter] = useState(noFilter)
   const { ledger, journal, holdings } = table
-  const session = findById(journal.sessions, filter.session)
-  const report = session && findById(journal.reports ?? [], session.id)
+  const { sessions, reports = [] } = journal
+  const session = findById(sessions, filter.session)
+  const report = findById(reports, filter.session)
+  const evenings = [
+    ...sessions.map(({ id, name, startedAt }) => ({ id, name, at: startedAt })),
+    // Play that ended without a named session left only its report.
+    ...reports.filter(({ id }) => !findById(sessions, id)),
+  ]
+    .toSorted((a, b) => b.at - a.at)
+    .map(({ id, name, at }) => ({ id, name, place: formatDay(at) }))
   const shown = { filter, holdings, purseIds: purses.map(({ id }) => id), session }
   return (
     <section aria-labelledby="recorded-transactions">
@@ -62,7 +71,7 @@ export function RecordedTransactions({ table, purses }: RecordedTransactionsProp
           <LedgerCsvButton seat={seat} />
         </div>
       </div>
-      <Filters filter={filter} onChange={setFilter} purses={purses} sessions={journal.sessions} />
+      <Filters filter={filter} onChange={setFilter} purses={purses} evenings={evenings} />
       {report ? (
         <ArchivedTransactions key={report.id} report={report} {...shown} />
       ) : (
@@ -83,10 +92,11 @@ interface FiltersProps {
   filter: Filter
   onChange: (filter: Filter) => void
   purses: readonly Purse[]
-  sessions: CampaignTable['journal']['sessions']
+  /** The latest first. */
+  evenings: readonly { id: string; name: string; place: string }[]
 }
 
-function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
+function Filters({ filter, onChange, purses, evenings }: FiltersProps) {
   const choose = (name: keyof Filter, label: string, all: string, options: readonly { id: string; name: string }[]) => (
     <Select
       aria-label={label}
@@ -108,7 +118,7 @@ function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
       }
     >
       {choose('account', 'Whose purse', 'All purses', purses)}
-      {choose('session', 'Financial session', 'Active records', tellApart(sessions.toReversed()))}
+      {choose('session', 'Financial session', 'Active records', tellApart(evenings))}
       {choose(
         'type',
         'Transaction type',
@@ -136,7 +146,24 @@ interface ShownProps {
 function ArchivedTransactions({ report, ...shown }: ShownProps & { report: CampaignReport }) {
   const reading = useArchivedReport(report)
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (reading.available) return <Transactions ledger={reading.snapshot.ledger} {...shown} />
+  if (reading.available) {
+    const { session, purseIds } = shown
+    const { ledger } = reading.snapshot
+    // What came in and went out between two sessions is archived with the later one.
+    const earlier = session
+      ? ledger.filter((line) => purseIds.includes(line.purseId) && !inPlaySession(session, line))
+      : []
+    return (
+      <>
+        <Transactions ledger={ledger} {...shown} />
+        {earlier.length > 0 && (
+          <Disclosure summary={`Before this session · ${earlier.length}`}>
+            <Transactions ledger={earlier} {...shown} session={undefined} />
+          </Disclosure>
+        )}
+      </>
+    )
+  }
   // No sums: they would claim that nothing was earned or spent.
   return reading.deferred ? (
     <ArchivedSessionLoader id={report.id} name={report.name} />
