@@ -60,7 +60,7 @@ export function RecordedTransactions({ table, purses }: RecordedTransactionsProp
   ]
     .toSorted((a, b) => b.at - a.at)
     .map(({ id, name, at }) => ({ id, name, place: formatDay(at) }))
-  const shown = { filter, holdings, purseIds: purses.map(({ id }) => id), session }
+  const shown = { filter, holdings, purseIds: purses.map(({ id }) => id), session, hasReports: reports.length > 0 }
   return (
     <section aria-labelledby="recorded-transactions">
       <div className="section-head">
@@ -140,6 +140,7 @@ interface ShownProps {
   holdings: readonly Holding[]
   purseIds: readonly string[]
   session: CampaignTable['journal']['sessions'][number] | undefined
+  hasReports: boolean
 }
 
 /** The money of an ended evening, which left the ledger with it. */
@@ -187,7 +188,8 @@ function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query 
 
 const pageLength = 25
 
-function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProps & { ledger: readonly LedgerLine[] }) {
+function Transactions(props: ShownProps & { ledger: readonly LedgerLine[] }) {
+  const { ledger, session, purseIds, filter, holdings, hasReports } = props
   const own = useMemo(
     () =>
       session
@@ -217,7 +219,7 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
         <p className="hint py-4">
           {Object.values(filter).some(Boolean)
             ? 'No transactions match. Clear filters to see every available record.'
-            : none}
+            : `${none}${hasReports ? ' Choose a session above for what came before.' : ''}`}
         </p>
       ) : (
         <ActivityBook greatest={entries.reduce((most, entry) => Math.max(most, Math.abs(copperOf(entry))), 0)}>

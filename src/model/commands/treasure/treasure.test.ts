@@ -137,9 +137,7 @@ test('an encounter’s treasure goes to the pool under the names that players kn
     { id: 'r-pool-0', purseId: 'fund', name: 'Orb of Doom', pool: { source: 'encounter' } },
   ])
   expect(JSON.stringify(told)).not.toMatch(/Doom|9000/)
-  expect(told.note.text).toBe(
-    'Old orb from Goblins is in the treasure pool. Mark Need, Greed or Pass on Party → Pool.',
-  )
+  expect(told.note.text).toBe('Old orb from Goblins is in the treasure pool. Mark Need, Greed or Pass on Party → Pool.')
   expect(encounterLootToPool(start, lines.slice(1), award)).toBeNull()
 })
 
