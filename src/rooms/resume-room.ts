@@ -1,5 +1,5 @@
 import { refuse } from '#model/base/refusal.ts'
-import { forgetRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { forgetRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { isOwnSeat } from '#storage/device/whose.ts'
 import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
@@ -31,12 +31,13 @@ export function isInRoom(): boolean {
   return getRoomState().joined
 }
 
-/** An account's seat isn't for whoever has this window after it: there it waits until that account is back. */
-export async function leaveForeignSeat(): Promise<void> {
+/** An account's seat isn't for whoever has this window after it: there it waits until that account is back. Gives the seat. */
+export async function leaveForeignSeat(): Promise<RoomSeat | undefined> {
   const seat = readRoomSeat()
-  if (!seat || isOwnSeat(seat)) return
+  if (!seat || isOwnSeat(seat)) return undefined
   if (getRoomState().joined) await (await loadRoomTools()).disconnectRoom()
   else forgetRoomSeat()
+  return seat
 }
 
 /**

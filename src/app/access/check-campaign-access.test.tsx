@@ -76,6 +76,35 @@ test('on a lent device, a window that showed another campaign goes over to the o
   expect(verifiedAccountId()).toBe('ben')
 })
 
+test('who played at another table until they signed out goes back there, not to their own campaign', async () => {
+  const seat = { code: 'ROOM', token: 'secret', seatId: 'one', role: 'player', purseIds: ['b'], userId: 'ann' }
+  const signOut = async () => {
+    sessionStorage.setItem('coinreckon.player.reconnect.v1', JSON.stringify(seat))
+    // The page that begins there reads it.
+    vi.resetModules()
+    const page = await import('./check-campaign-access.ts')
+    const { resumeMember } = await import('#rooms/resume-member.ts')
+    const { clearAccountSessionCache: forget } = await import('#rooms/account-service/account-request.ts')
+    const signIn = async (userId: string | null) => {
+      forget()
+      vi.stubGlobal('fetch', async () => Response.json(userId ? { user: { id: userId } } : {}))
+      await page.checkCampaignAccess(() => true)
+      return vi
+        .mocked(resumeMember)
+        .mock.calls.splice(0)
+        .map(([{ code }]) => code)
+    }
+    expect(await signIn(null)).toEqual([])
+    return signIn
+  }
+  vi.doMock('#rooms/resume-member.ts', () => ({ resumeMember: vi.fn(async () => {}) }))
+  const same = await signOut()
+  expect([await same('ann'), await same('ann')]).toEqual([['ROOM'], []])
+  const other = await signOut()
+  expect([await other('ben'), await other('ann')]).toEqual([[], []])
+  vi.doUnmock('#rooms/resume-member.ts')
+})
+
 test('signing out ends a preview and closes the campaign', async () => {
   await check('ann')
   startPlayerPreview({ name: 'Ben', purseIds: ['b'] })

@@ -1,6 +1,7 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
-import { anybodysKey, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { forgetLastCampaign } from '#platform/campaign-recents.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
@@ -18,6 +19,8 @@ import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** There while this window returns to its player's seat in a shared room. */
 const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
+/** The room that an account played in here until it was signed out. */
+const awaitedKey = anybodysKey('coinreckon.player.awaited.v1')
 
 export interface CampaignAccess {
   /** Of the account that is signed in, if any. */
@@ -48,13 +51,15 @@ export async function checkCampaignAccess(
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check)
   const account = signedInAccountId()
+  if (account !== null) await returnToRoom(account)
   const lead = isReconnecting() ? null : takeLead()
   if (lead !== null) (await import('#storage/device/room/room-seat.ts')).followToSeat(lead)
   if (isReconnecting()) {
     enterGuestSession()
     // With it comes all that a campaign can hold, for which nobody else should wait at the gate.
     const { leaveForeignSeat } = await import('#rooms/resume-room.ts')
-    await leaveForeignSeat()
+    const left = await leaveForeignSeat()
+    if (left) keepValue(awaitedKey, JSON.stringify([left.userId, left.code]), 'sessionStorage')
   }
   const lentId = account !== null && findLenders().get(account)
   if (lentId && !isReconnecting()) openLentCampaign(lentId)
@@ -66,4 +71,17 @@ export async function checkCampaignAccess(
   const isNewDevice = account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db))
   const hasEnded = check === null && readValue(accountTokenKey) !== null
   return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice }
+}
+
+/**
+ * A window in which the account played at somebody's table goes back there: it would show the account's own campaign, and
+ * whoever writes on in the same chat would speak to other people, as their DM.
+ */
+async function returnToRoom(account: string): Promise<void> {
+  const [userId, code] = (parseValue(readValue(awaitedKey, 'sessionStorage')) ?? []) as string[]
+  keepValue(awaitedKey, null, 'sessionStorage')
+  if (userId !== account || !code || isReconnecting()) return
+  const { resumeMember } = await import('#rooms/resume-member.ts')
+  // Where the seat is gone, the account's own campaign is all that is left.
+  await resumeMember({ code, role: 'player' }, reloadWithResume).catch(() => {})
 }

@@ -29,7 +29,9 @@ export interface InventoryFilter {
 
 function keptFilter(): InventoryFilter {
   const by = readValue(groupingKey) === 'category' ? 'category' : 'holder'
-  return { by, search: '', ...readViewFilters(getActiveCampaignId(), view, unfiltered) }
+  // A guest's window has the id of the campaign that the device had open before, with the filters of its DM.
+  const kept = isGuestSession() ? unfiltered : readViewFilters(getActiveCampaignId(), view, unfiltered)
+  return { by, search: '', ...kept }
 }
 
 interface Choices {
