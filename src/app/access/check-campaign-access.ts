@@ -9,6 +9,7 @@ import {
   noteAccountCheck,
   noteLostAccounts,
   signedInAccountId,
+  verifiedAccountId,
   whoseCampaign,
 } from '#storage/device/whose.ts'
 import { getActiveCampaign, getActiveCampaignId, takeLead } from '#storage/state/active-campaign.ts'
@@ -19,7 +20,7 @@ import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** There while this window returns to its player's seat in a shared room. */
 const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
-/** The room that an account played in here until it was signed out. */
+/** The room that an account played in here until it was signed out, or the device lent. */
 const awaitedKey = anybodysKey('coinreckon.player.awaited.v1')
 
 export interface CampaignAccess {
@@ -51,7 +52,7 @@ export async function checkCampaignAccess(
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check)
   const account = signedInAccountId()
-  if (account !== null) await returnToRoom(account)
+  await returnToRoom(verifiedAccountId())
   const lead = isReconnecting() ? null : takeLead()
   if (lead !== null) (await import('#storage/device/room/room-seat.ts')).followToSeat(lead)
   if (isReconnecting()) {
@@ -77,7 +78,8 @@ export async function checkCampaignAccess(
  * A window in which the account played at somebody's table goes back there: it would show the account's own campaign, and
  * whoever writes on in the same chat would speak to other people, as their DM.
  */
-async function returnToRoom(account: string): Promise<void> {
+async function returnToRoom(account: string | null): Promise<void> {
+  if (account === null) return
   const [userId, code] = (parseValue(readValue(awaitedKey, 'sessionStorage')) ?? []) as string[]
   keepValue(awaitedKey, null, 'sessionStorage')
   if (userId !== account || !code || isReconnecting()) return
