@@ -66,7 +66,9 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
   if (isSeatTakenOver(seat)) {
     // That one sends what waits here.
     await giveUpSeat(seat, false)
-    return publishRoomState({ error: 'You went on with this character in another tab.' })
+    publishRoomState({ error: wentOn })
+    // The DM of another table would write on there, in the same chat.
+    return ownsOpenCampaign() ? showNotice(wentOn, ownAgain, 'mode', true) : undefined
   }
   const key = roomSeatKey()
   const isLeft = () => key !== roomSeatKey() || readRoomSeat()?.token !== seat.token
@@ -146,6 +148,7 @@ async function endAccess(error: unknown): Promise<void> {
 }
 
 const ownCopy = 'This device goes on with a copy of its own: what you change here doesn’t reach your other devices.'
+const wentOn = 'You went on with this character in another tab.'
 const ownAgain = 'This window goes on with the campaign that you run yourself.'
 const signedOut = 'Your account was signed out everywhere, as after a new password.'
 const recovered = `${signedOut} To go back, sign in again and press “Resume” in My account.`

@@ -1,3 +1,4 @@
+import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
@@ -343,6 +344,20 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   if (seat) await dm.run(({ goOnInRoom }) => goOnInRoom(seat))
   expect(state(dm)).toMatchObject({ joined: true, role: 'player', code })
   expect([await moneyOf(dm, 'ana'), await moneyOf(dm, 'ben')]).toEqual([0, 1999])
+
+  // Another tab takes the seat: this one would go on at the own table, in the same chat.
+  const next = await openWindow(server.app, dm.account, dm.device)
+  if (seat) await next.run(({ goOnInRoom }) => goOnInRoom(seat))
+  await dm.run(({ pollRoom }) => pollRoom())
+  await expect
+    .poll(() => toast.getToasts())
+    .toMatchObject([
+      {
+        title: 'You went on with this character in another tab.',
+        description: expect.stringContaining('you run yourself'),
+      },
+    ])
+  toast.dismiss()
 })
 
 test('the seat of a guest who makes an account is the account’s, and found on another device', async () => {
