@@ -17,7 +17,9 @@ afterAll(() => server.close())
 
 const loadParts = async () => ({
   ...(await import('#rooms/testing/window-parts.ts')),
+  ...(await import('#rooms/client/share-encounters.ts')),
   ...(await import('#storage/db/held-encounters.ts')),
+  ...(await import('#storage/ops/encounter-drafts.ts')),
   ...(await import('./encounter-keeper.ts')),
   ...(await import('./encounter-request.ts')),
 })
@@ -107,6 +109,30 @@ test('a fight goes into its campaign’s room as it stands on the screen, with i
   await expect.poll(home.shown).toMatchObject({ combatants: [{ hp: 8 }] })
   expect(home.current().saved?.body).toMatchObject({ combatants: [{ hp: 9 }] })
   home.close()
+
+  const reopen = async () => {
+    await dm.run(async ({ accountRequest, resumeAccountCampaign }) => {
+      const { members } = await accountRequest('library')
+      const revision = members[0]?.room_revision ?? 0
+      await resumeAccountCampaign(await accountRequest('resume', { code, reopen: true, revision }), () => {})
+    })
+    await dm.reload()
+    return dm.open(id)
+  }
+  const reopened = await reopen()
+  await expect.poll(reopened.shown, slowly).toMatchObject({ combatants: [{ hp: 8 }] })
+  reopened.close()
+
+  // What was saved at home stays there, with what builds on it: here, it would be missing once that is saved.
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  const saved = await dm.open(dm.id)
+  expect(await saved.save()).toBe(true)
+  saved.hit()
+  saved.close()
+  const again = await reopen()
+  await dm.run(async ({ readHeldEncounters, takeDraftsBack }) => takeDraftsBack(code, await readHeldEncounters()))
+  expect(await dm.run(({ listEncounterDrafts }) => listEncounterDrafts())).toEqual([dm.id])
+  again.close()
 })
 
 const ask = async (device: { run: <Result>(act: (parts: Parts) => Result) => Result }, id: string) =>

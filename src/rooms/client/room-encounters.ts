@@ -37,6 +37,7 @@ import { isAnswered } from '../account-service/is-answered.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState } from '../room-state-store.ts'
 import { tellsOfLine, unreachable } from './ask-room.ts'
+import { takeDraftsBack } from './share-encounters.ts'
 import { userPatience } from './write-lock.ts'
 
 /*
@@ -186,6 +187,8 @@ async function hold(all: readonly EncounterSummary[]): Promise<void> {
     if (!ids.has(id) && waiting.length === 0) await changeHeldEncounter(id, () => undefined)
   for (const { id, updated_at } of listed)
     if (held.get(id)?.kept?.updated_at !== updated_at) await keep(await ask('encounters/detail', { id }))
+  const code = readSeat()?.code
+  if (code !== undefined) await takeDraftsBack(code, await readHeldEncounters())
   lastHeld = [...held.values()].some(({ waiting }) => waiting.length > 0) ? [] : all
 }
 

@@ -1,7 +1,8 @@
 import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { readEncounterList } from '#storage/db/encounter-records.ts'
-import { listEncounterDrafts, moveEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
+import type { HeldEncounter } from '#storage/db/held-encounters.ts'
+import { changeEncounterDraft, listEncounterDrafts, moveEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 
 /** The encounters of this device, by the ids that they have in a room once they were brought in. */
 export async function ownEncountersIn(code: string): Promise<Map<string, string>> {
@@ -23,4 +24,21 @@ export async function takeDraftsHome(code: string): Promise<void> {
   const own = new Set(known.values())
   const ids = (await listEncounterDrafts()).map((id) => [id, known.get(id) ?? `local-${id}`] as const)
   await moveEncounterDrafts(new Map(ids.filter(([, deviceId]) => own.has(deviceId))))
+}
+
+/**
+ * A room that is opened again has ids of its own for what was changed at home. What was changed in it since stays, and what
+ * builds on something saved at home, which the room never heard of, is for the campaign that this is kept in.
+ */
+export async function takeDraftsBack(code: string, held: readonly HeldEncounter[]): Promise<void> {
+  const drafts = await listEncounterDrafts()
+  const newIds = new Map<string, string>()
+  for (const id of drafts) {
+    const given = givenEncounterId(id)
+    const ids = [given, await encounterIdIn(code, given)]
+    const inRoom = held.find((each) => ids.includes(each.id) && !drafts.includes(each.id))
+    const draft = inRoom && (await changeEncounterDraft(id, (kept) => kept))
+    if (draft && draft.revision <= (inRoom.kept?.revision ?? 0)) newIds.set(id, inRoom.id)
+  }
+  await moveEncounterDrafts(newIds)
 }
