@@ -4,6 +4,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
@@ -43,7 +44,7 @@ export const itemUnidentify = defineCommand({
     const updated = { ...cover, ...(before?.ids && { ids: before.ids }) }
     if (sameCanonical(updated, before)) return nothingChanged
     holding.unidentified = updated
-    if (!before) coverNews(context, holding.name, cover.name)
+    if (!before) coverNews(context, holding, cover.name)
     context.writeEvent({
       summary: `${before ? 'Unidentified item updated' : 'Marked unidentified'}: ${holding.name} (players see ${cover.name})`,
       purseId: holding.purseId,
@@ -56,7 +57,11 @@ export const itemUnidentify = defineCommand({
  * Loot may have been handed out before it got its cover, or identified by mistake: whoever hasn't read of it yet reads
  * what it is called now.
  */
-function coverNews({ before, draft }: CommandContext, trueName: string, told: string): void {
+function coverNews(
+  { before, draft }: CommandContext,
+  { purseId, name: trueName }: Pick<Holding, 'purseId' | 'name'>,
+  told: string,
+): void {
   const isMistaken = (text: string) => text.startsWith('Identified') && text.endsWith(` is ${trueName}`)
   const event = draft.journal.events[before.journal.events.findLastIndex(({ summary }) => isMistaken(summary))]
   if (event) event.dmOnly = true
@@ -64,6 +69,8 @@ function coverNews({ before, draft }: CommandContext, trueName: string, told: st
   const mistaken = news.findLastIndex(({ text }) => isMistaken(text))
   if (mistaken >= 0) news.splice(mistaken, 1)
   for (const entry of news) {
+    // Others may have a thing of the same name.
+    if (entry.purseId !== purseId) continue
     entry.text = entry.text.replaceAll(trueName, told)
     if (entry.lines) entry.lines = entry.lines.map((line) => line.replaceAll(trueName, told))
   }
