@@ -97,7 +97,7 @@ test('in the yard a ship is berthed, hit and paid for; then the DM takes it else
   await user.selectOptions(screen.getByLabelText('Ship storage mode'), 'shipyard')
   await user.click(form('Change ship storage / launch').getByRole('button', { name: 'Save' }))
   await screen.findByText(/^In the shipyard at/)
-  screen.getByText('Yard takes 8 cp a day.')
+  form('Change ship storage / launch').getByText('Yard takes 8 cp a day.')
   expect(gullOf(await readCampaign())).toMatchObject({ mode: 'shipyard', facilityId: 'yard' })
 
   await unfold(/^Ship expenses/)

@@ -137,6 +137,7 @@ test('rows of a spreadsheet are added one after the other, to the same owner aft
 })
 
 test('a list that is pasted again waits once, and what somebody has already is told', async () => {
+  await user.selectOptions(field('Holding owner'), 'Party fund')
   await user.click(field('Holding name'))
   await user.paste('Rope\t1 gp\nTent\t2 gp\nOil\t1 sp')
   await add()
