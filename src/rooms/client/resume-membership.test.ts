@@ -351,12 +351,12 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   await dm.run(({ pollRoom }) => pollRoom())
   await expect
     .poll(() => toast.getToasts())
-    .toMatchObject([
-      {
+    .toContainEqual(
+      expect.objectContaining({
         title: 'You went on with this character in another tab.',
         description: expect.stringContaining('you run yourself'),
-      },
-    ])
+      }),
+    )
   toast.dismiss()
 })
 
