@@ -355,6 +355,43 @@ describe('the snapshots of ended sessions', () => {
     expect((await metaRecords()).filter(({ snapshot }) => snapshot !== undefined)).toHaveLength(3)
   })
 
+  test('keep each picture once, however many evenings show it, and none that no evening shows', async () => {
+    const picture = (letter: string) => `data:image/webp;base64,${letter.repeat(3000)}==`
+    // The oldest kind holds earlier evenings, as text within its text.
+    const evening = (id: string, ...letters: string[]) =>
+      report(id, { snapshot: JSON.stringify({ id, maps: letters.map(picture), within: JSON.stringify(picture('A')) }) })
+    const pictures = async () =>
+      (await metaRecords()).flatMap(({ text }) => (typeof text === 'string' ? text.slice(23, 24) : [])).toSorted()
+
+    const evenings = [evening('1', 'A', 'B'), evening('2', 'B', 'A', 'B'), evening('3', 'C')]
+    // As older versions stored them.
+    const meta = (await openCampaignDb()).transaction('meta', 'readwrite').objectStore('meta')
+    for (const { id, snapshot } of evenings) meta.put({ id: `report-snapshot:${id}`, snapshot })
+    const value = evenings.map(({ snapshot: _, ...rest }) => ({
+      ...rest,
+      snapshotRecord: `report-snapshot:${rest.id}`,
+    }))
+    await idbRequest(meta.put({ id: 'journal:reports', value }))
+    await idbRequest(meta.put({ id: 'journal', sections: ['reports'] }))
+
+    const end = (...added: CampaignReport[]) =>
+      changeCampaign((table) => withReports(table, [...(table.journal.reports ?? []), ...added]))
+    await end(evening('4', 'A', 'D'))
+    await end(evening('5', 'A', 'D'), evening('6', 'D'))
+    expect(await pictures()).toEqual(['A', 'B', 'C', 'D'])
+    const other = await otherWindow()
+    expect(await reportsOf(other)).toEqual([
+      ...evenings,
+      evening('4', 'A', 'D'),
+      evening('5', 'A', 'D'),
+      evening('6', 'D'),
+    ])
+    await other.close()
+
+    await changeCampaign((table) => withReports(table, table.journal.reports?.filter(({ id }) => id === '6') ?? []))
+    expect(await pictures()).toEqual(['A', 'D'])
+  })
+
   test('survive a change that fails while it moves them out of an older journal', async () => {
     const db = await openCampaignDb()
     const old = db.transaction('meta', 'readwrite').objectStore('meta')

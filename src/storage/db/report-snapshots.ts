@@ -17,6 +17,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { readRecord } from './read-text.ts'
+import { SessionTexts } from './session-texts.ts'
 
 /**
  * Every ended session leaves a report with the whole campaign in it as text, and years of play leave a hundred of them.
@@ -44,6 +45,9 @@ export async function withoutSnapshots(
   const earlier = new Map(before.map((report) => [report.id, report.snapshot]))
   const byId = new Map(stored.map((report) => [report.id, report]))
   const held = new Set(stored.map(({ snapshotRecord }) => snapshotRecord))
+  const texts = await SessionTexts.open(meta)
+  // One after the other: the texts of a backup are more than a page can hold at once.
+  const next: StoredReport[] = []
   const toStore = async (report: CampaignReport): Promise<StoredReport> => {
     const { snapshot, ...rest } = report
     const record = recordOfText(report)
@@ -56,14 +60,13 @@ export async function withoutSnapshots(
     const { snapshotRecord, extract } = (earlier.get(report.id) === snapshot && byId.get(report.id)) || {}
     if (snapshotRecord !== undefined && extract) return { ...rest, snapshotRecord, extract }
     const added = textRecordMark + randomId()
-    await idbRequest(meta.put({ id: added, snapshot }))
+    await texts.put(added, snapshot, next.at(-1)?.snapshotRecord)
     return { ...rest, snapshotRecord: added, extract: search(snapshot, links) }
   }
-  // One after the other: the texts of a backup are more than a page can hold at once.
-  const next: StoredReport[] = []
   for (const report of wholeReports(after)) next.push(await toStore(report))
-  const used = new Set(next.map(({ snapshotRecord }) => snapshotRecord))
+  const used = new Set(next.flatMap(({ snapshotRecord }) => snapshotRecord ?? []))
   for (const record of held) if (record !== undefined && !used.has(record)) meta.delete(record)
+  await texts.keepOnly([...used])
   return next
 }
 
