@@ -216,6 +216,36 @@ test.each(cases)('$name leaves the same campaign on a device and in a room', ({ 
   if (sameSubstance(before, after)) expect(after).toEqual(before)
 })
 
+/** What the DM did on several devices that hadn't heard of one another, in the order in which the room heard of it. */
+const fromDevices = (...edits: Edit[]) =>
+  edits
+    .map((edit, index) => ({
+      id: `device${index}`,
+      ...diffToPatch(table, applyEdit(table, dm, edit, `device${index}`).table),
+    }))
+    .reduce((now, patch) => applyCommand(now, dm, patch), table)
+
+test.each(cases.filter(({ name }) => /remove|withdraw|saveRealm/.test(name)))(
+  '$name on two devices of the DM is told and booked once',
+  ({ edit }) => {
+    const told = ({ ledger, journal: { events, news = [] } }: CampaignTable) =>
+      [ledger, events, news].map((lines: readonly { id: string }[]) => lines.map(({ id }) => id))
+    expect(told(fromDevices(edit, edit))).toEqual(told(fromDevices(edit)))
+  },
+)
+
+test('both devices of a DM may write the campaign’s first news, and change the same item', () => {
+  const [relic, boots] = [item('relic'), item('boots')]
+  const { journal, holdings } = fromDevices(
+    holdingEdits.removeHolding('boots'),
+    holdingEdits.saveHolding(holding({ id: 'new' })),
+    holdingEdits.saveHolding({ ...relic, notes: 'Old' }, relic),
+    holdingEdits.saveHolding({ ...relic, unitCopper: 77 }, relic),
+  )
+  expect(journal.news?.map(({ lines }) => lines)).toEqual([[`Lost a ${boots.name}`], ['Got a Rope']])
+  expect(findById(holdings, 'relic')).toEqual({ ...relic, notes: 'Old', unitCopper: 77 })
+})
+
 test('every file of edits has its rows', () => {
   const files = readdirSync(import.meta.dirname).filter(
     (name) =>

@@ -125,7 +125,7 @@ describe('a change by hand', () => {
   test.each([
     [stockLine({ quantity: 1 }), 'Lantern changed while you were editing: quantity is now 1. Nothing was saved'],
     [stockLine({ copper: 700 }), 'price is now 7 gp'],
-    [stockLine({ notes: 'Tin' }), 'Conflict in stock.'],
+    [stockLine({ notes: 'Tin' }), 'Lantern was changed elsewhere meanwhile.'],
     [undefined, 'This item was removed from the shop elsewhere. Nothing was saved.'],
   ])('of stock that changed meanwhile says what did', (now, sentence) => {
     const after = stockLine({ quantity: 90, copper: 90, notes: 'Brass' })
@@ -152,7 +152,7 @@ describe('a change by hand', () => {
     const removal = diffToPatch(before, { ...before, shops: [], stock: [] }).changes
     expect(send(bought, removal)).toMatchObject({ shops: [], stock: [], purses: bought.purses })
     const renamed = { ...bought, shops: [{ ...shop({ merchantPurse: 60 }), name: 'Ashes' }] }
-    expect(() => send(renamed, removal)).toThrow('Conflict in shops.')
+    expect(() => send(renamed, removal)).toThrow('The Full Sack was changed elsewhere meanwhile.')
   })
 
   test.each([

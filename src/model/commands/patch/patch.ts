@@ -15,7 +15,7 @@ import { defineCommand } from '../define-command.ts'
 import { assertNothingLeftBehind } from './assert-nothing-left-behind.ts'
 import { guardTradeLedgerPatch } from './guard-trade-ledger.ts'
 import { PatchedJournal } from './patched-journal.ts'
-import { PatchedStore } from './patched-store.ts'
+import { nameOfChange, PatchedStore } from './patched-store.ts'
 
 /** Null where there is no record; one that is left out is none either, and must not pass for anything else. */
 const value = z.unknown().default(null)
@@ -38,7 +38,11 @@ export const patch = defineCommand({
     /** The client that wrote it knows the whole journal: what it says of a section counts. */
     complete: z.literal(true).optional(),
   }),
-  describe: ({ changes }) => `DM campaign edit · ${countOf(changes.length, 'record change')}`,
+  describe({ changes }) {
+    const names = new Set(changes.flatMap((change) => (change.store === 'journal' ? [] : (nameOfChange(change) ?? []))))
+    const about = names.size > 0 && names.size < 4 ? ` · ${[...names].join(', ')}` : ''
+    return `DM campaign edit · ${countOf(changes.length, 'record change')}${about}`
+  },
   run(context, { changes, complete }) {
     context.assertDm()
     guardTradeLedgerPatch(context, changes)
@@ -47,16 +51,27 @@ export const patch = defineCommand({
     const writeEvent: CommandContext['writeEvent'] = isTold ? () => {} : (event) => context.writeEvent(event)
 
     const stores = new Map<PatchedList, PatchedStore>()
+    const storeOf = (name: PatchedList) => {
+      const store = stores.get(name) ?? new PatchedStore(context.before, name)
+      stores.set(name, store)
+      return store
+    }
+    const isDone = ({ store, id, after }: PatchChange) =>
+      store === 'realm'
+        ? sameCanonical(context.before.realm, after)
+        : store !== 'journal' && storeOf(store).has(id, after)
+    const records = changes.filter(({ store }) => store !== 'journal' && store !== 'ledger')
+    // The DM did the same on another device: it is told, and booked, once.
+    if (records.length > 0 && records.every(isDone)) return
+
     const journal = new PatchedJournal(context.before.journal, complete)
     for (const change of changes) {
       if (change.store === 'journal') journal.apply(change)
       else if (change.store === 'realm') context.draft.realm = patchedRealm(context, change, writeEvent)
       else {
-        const store = stores.get(change.store) ?? new PatchedStore(context.before, change.store)
-        stores.set(change.store, store)
         if (change.store === 'purses' && change.after === null)
           checkAccountRemoval({ journal: journal.current }, change.id)
-        store.apply(change, writeEvent)
+        storeOf(change.store).apply(change, writeEvent)
       }
     }
     const lists = Object.fromEntries([...stores].map(([name, store]) => [name, store.list()]))

@@ -35,6 +35,7 @@ export class PatchedStore {
     const current = this.#records.get(id) ?? null
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
     const { before, after: wanted } = name === 'purses' ? withExperience(change, current as Purse | null) : change
+    if (this.has(id, wanted)) return
     const after = isStillSeen(name, current, { before, after: wanted })
       ? wanted
       : (withEditedFields(name, current, before, wanted) ?? refuse(conflictText(name, change, current)))
@@ -46,13 +47,20 @@ export class PatchedStore {
     this.#records.set(id, record)
   }
 
+  has(id: string, record: unknown): boolean {
+    return isAsSeen(this.#records.get(id), record)
+  }
+
   list(): Entry[] {
     return [...this.#records.values()]
   }
 }
 
-/** Trade goes on in these while the DM edits them: each purchase changes a shop's money, its stock and a purse. */
-const tradedIn: ReadonlySet<PatchedList> = new Set(['purses', 'shops', 'stock'])
+/** Others trade, fight and write while the DM edits these, or the DM does so on another device. */
+const editedInParts: ReadonlySet<PatchedList> = new Set(['purses', 'holdings', 'shops', 'stock'])
+
+/** Who moves or counts goods has decided on all that they are. */
+const decidesOnAll: Partial<Record<PatchedList, readonly string[]>> = { holdings: ['purseId', 'quantity', 'kind'] }
 
 /** What each purchase moves in a shop: whoever takes the shop or its goods away loses nothing by it. */
 const movedByTrade: Partial<Record<PatchedList, string>> = { shops: 'merchantPurse', stock: 'quantity' }
@@ -65,9 +73,10 @@ function isStillSeen(name: PatchedList, current: unknown, { before, after }: Pic
 
 /** The record as it is by now, with the fields that were edited; nothing if somebody else changed one of them, too. */
 function withEditedFields(name: PatchedList, current: unknown, before: unknown, after: unknown): object | undefined {
-  if (!tradedIn.has(name) || !isRecord(current) || !isRecord(before) || !isRecord(after)) return undefined
+  if (!editedInParts.has(name) || !isRecord(current) || !isRecord(before) || !isRecord(after)) return undefined
   const edited = Object.keys({ ...before, ...after }).filter((field) => !sameCanonical(before[field], after[field]))
-  if (!edited.every((field) => isAsSeen(current[field], before[field]))) return undefined
+  const isFree = (field: string) => !decidesOnAll[name]?.includes(field) && isAsSeen(current[field], before[field])
+  if (!edited.every(isFree)) return undefined
   const next = { ...current, ...Object.fromEntries(edited.map((field) => [field, after[field]])) }
   return Object.fromEntries(Object.entries(next).filter(([, value]) => value !== undefined))
 }
@@ -157,13 +166,21 @@ function keptHolding(current: Holding, after: Holding): Holding {
 }
 
 function conflictText(name: PatchedList, { before, after }: PatchChange, current: Entry | null): string {
-  const conflict = `Conflict in ${name}. Export your pending changes, then refresh and retry.`
-  if (name !== 'stock' || !before || !after) return conflict
-  const [was, is] = [before as StockLine, after as StockLine]
-  const now = current as StockLine | null
-  if (!now) return stockLineGone
-  const moved = Object.keys(is)
-    .filter(isEditedStockField)
-    .find((field) => !sameCanonical(was[field], is[field]) && !sameCanonical(was[field], now[field]))
-  return moved ? stockConflictText(was.name, moved, now) : conflict
+  if (name === 'stock' && before && after) {
+    const [was, is] = [before as StockLine, after as StockLine]
+    const now = current as StockLine | null
+    if (!now) return stockLineGone
+    const moved = Object.keys(is)
+      .filter(isEditedStockField)
+      .find((field) => !sameCanonical(was[field], is[field]) && !sameCanonical(was[field], now[field]))
+    if (moved) return stockConflictText(was.name, moved, now)
+  }
+  const what = nameOfChange({ before, after }) ?? 'This'
+  return `${what} was ${current ? 'changed' : 'removed'} elsewhere meanwhile. Nothing was saved; look at it and try again.`
+}
+
+/** What the record of a change is called. */
+export function nameOfChange({ before, after }: Pick<PatchChange, 'before' | 'after'>): string | undefined {
+  const { name, title } = Object(before ?? after) as { name?: unknown; title?: unknown }
+  return [name, title].find((text) => typeof text === 'string' && text !== '') as string | undefined
 }

@@ -25,17 +25,19 @@ export function withChangeAt(
  * What the sender changed, on top of what the value is by now. A section can travel whole though little of it changed:
  * only what the sender changed has to be as it was seen there.
  */
-function withChange(current: unknown, before: unknown, after: unknown, field = ''): unknown {
-  if (sameParts(before, after)) return current
+function withChange(current: unknown, seen: unknown, after: unknown, field = ''): unknown {
+  if (sameParts(seen, after)) return current
+  // Where there was none yet, two devices may each have begun the same list: it was as good as empty.
+  const before = seen ?? (Array.isArray(current) && Array.isArray(after) ? [] : seen)
   if (isRecord(current) && isRecord(before) && isRecord(after)) {
     const names = new Set([...Object.keys(current), ...Object.keys(after)])
     const fields = Array.from(names, (name) => [name, withChange(current[name], before[name], after[name], name)])
     return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
   }
-  const [records, seen, sent] = [current, before, after].map(recordsById)
-  if (records && seen && sent && keepsOrder(seen.keys(), sent.keys())) {
-    for (const id of new Set([...seen.keys(), ...sent.keys()])) {
-      const record = withChange(records.get(id), seen.get(id), sent.get(id))
+  const [records, known, sent] = [current, before, after].map(recordsById)
+  if (records && known && sent && keepsOrder(known.keys(), sent.keys())) {
+    for (const id of new Set([...known.keys(), ...sent.keys()])) {
+      const record = withChange(records.get(id), known.get(id), sent.get(id))
       if (isRecord(record)) records.set(id, record)
       else records.delete(id)
     }
