@@ -27,6 +27,12 @@ test('two screens stand beside each other, and no draft is lost between them', a
   await left.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   await openShop(right)
 
+  // A printer gets the screen in use, whole.
+  await page.emulateMedia({ media: 'print' })
+  expect([await left.isVisible(), await right.isVisible()]).toEqual([false, true])
+  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(wide.height)
+  await page.emulateMedia({ media: null })
+
   // What is bought on one side arrives on the other.
   await ropeIn(right).getByRole('button', { name: 'Buy' }).click()
   await left.getByText('Hempen rope, 50 ft').waitFor()

@@ -6,8 +6,9 @@ type Place = RefObject<Element | null>
 /** Where those stand that are printed in place of the screen. */
 const places = new Set<Place>()
 
-/** Whoever has opened a dialog over it prints that. */
+/** Whoever has opened a dialog over it prints that, and of two screens beside each other the one in use. */
 const isUncovered = ({ current }: Place) =>
+  !current?.closest('[data-unprinted]') &&
   Array.from(document.querySelectorAll('.modal-pop')).every((dialog) => dialog.contains(current))
 
 /**

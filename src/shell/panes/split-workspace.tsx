@@ -66,6 +66,7 @@ function Pane({ side, href, children }: PaneProps) {
     'aria-label': paneLabel(side, href, dm),
     'data-split-pane': side,
     'data-focused': focused === side || undefined,
+    'data-unprinted': focused !== side || undefined,
   }
   return (
     <div ref={track} className={open ? 'split-pane' : 'contents'} {...marks}>
