@@ -14,7 +14,7 @@ import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
 import { networkAt } from './client-address.ts'
 import { readPortrait } from './community/portraits.ts'
-import { awaitDatabase, compareClocks, connectDatabase } from './database/connect.ts'
+import { assertUnicode, awaitDatabase, compareClocks, connectDatabase } from './database/connect.ts'
 import { migrateDatabase, readDataName } from './database/migrate.ts'
 import { FewAtATime } from './few-at-a-time.ts'
 import { refusalOf, RestrictedAccount, statusOf } from './http-refusal.ts'
@@ -90,6 +90,7 @@ export async function startApp(
   const { db } = database
   if (!worker) {
     await awaitDatabase(db)
+    await assertUnicode(database)
     await compareClocks(database)
     await migrateDatabase(db)
     await assertSharedSecret(db, secret)

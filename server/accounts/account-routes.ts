@@ -52,7 +52,7 @@ import { monitorAnswers } from '../monitor/monitor-answers.ts'
 import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
-const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
+const requestLimits = { 'sign-in': 60, 'sign-up': 200, recover: 20, 'recovery-key': 20 }
 
 /** What somebody sends who isn't signed in. */
 const openToAll = new Set<string>([

@@ -9,7 +9,8 @@ import { promisify } from 'node:util'
 import { sql } from 'kysely'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { awaitDatabase, compareClocks, connectDatabase } from './connect.ts'
+import { createPostgres } from '../testing/create-postgres.ts'
+import { assertUnicode, awaitDatabase, compareClocks, connectDatabase } from './connect.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const execFile = promisify(execFileBack)
@@ -207,5 +208,13 @@ describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes conne
     await compareClocks(database)
     expect(log.mock.lastCall?.[0]).toEqual(told && expect.stringMatching(told))
     await database.db.destroy()
+  })
+
+  test('a new database that can’t keep every name is refused', async () => {
+    const own = await createPostgres(process.env.TEST_DATABASE_URL ?? '', "encoding 'LATIN1' locale 'C'")
+    const database = await connectDatabase(own.url)
+    await expect(assertUnicode(database)).rejects.toThrow(/made for LATIN1.* createdb -E UTF8/)
+    await database.db.destroy()
+    await own.drop()
   })
 })

@@ -58,6 +58,20 @@ export async function compareClocks({ db, type }: Database): Promise<void> {
   )
 }
 
+/**
+ * PostgreSQL makes databases for other texts on a machine without a language: people couldn't sign up with their names, or
+ * nobody would find them. One that is in use already goes on.
+ */
+export async function assertUnicode({ db, type }: Database): Promise<void> {
+  if (type !== 'postgres') return
+  const { rows } = await sql<{ server_encoding: string }>`show server_encoding`.execute(db)
+  const encoding = rows[0]?.server_encoding
+  if (encoding === 'UTF8') return
+  const sentence = `The database in DATABASE_URL is made for ${encoding}, and can't keep or find every name. Make another one with: createdb -E UTF8 --locale=C.UTF-8 -T template0 -O USER NAME`
+  if ((await db.introspection.getTables()).length === 0) throw new SettingFault(sentence)
+  console.error(`${sentence}, and restore a backup of this one there.`)
+}
+
 /** Nobody listens there yet, or who does is still starting. */
 const isNotReady = (error: unknown) =>
   error instanceof Error && 'code' in error && ['ECONNREFUSED', '57P03'].includes(String(error.code))
