@@ -5,6 +5,7 @@ import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { ownCommit } from './own-commit.mjs'
 import { assertMayWrite, project, projectNode } from './paths.mjs'
 import { runStep } from './run.mjs'
+import { Fault } from './script.mjs'
 
 const sources = ['src', 'public', 'tools', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
 const environmentFiles = ['.env', '.env.local', '.env.production', '.env.production.local']
@@ -90,10 +91,20 @@ function writeReleaseIdentity() {
   }
 }
 
+/** The build writes where a file lies into code and addresses as it is: one such letter fails in a hundred lines. */
+function assertReadablePath() {
+  const letter = /['#?]/.exec(project)?.[0]
+  if (letter)
+    throw new Fault(
+      `Coinreckoner can't be built in ${project}, because of the ${letter}. Move or rename the folder, and try again.`,
+    )
+}
+
 export async function buildWhatIsStale() {
   const stamp = sourceStamp()
   if (stamp !== builtStamp()) {
     assertMayWrite('dist')
+    assertReadablePath()
     console.log('Building the application.')
     removeEarlierBuilds()
     const build = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--emptyOutDir=false']
