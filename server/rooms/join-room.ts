@@ -85,11 +85,15 @@ export async function joinRoom(
     must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
     // With the same name it's the one whose answer was lost.
-    const known = invited ?? (player?.name === name ? player : earlierSeat(before, { purseId, name }, proof))
+    // As another character they get another seat: by this one, they read what was written to the one that they had.
+    const known =
+      [invited, player?.name === name ? player : undefined].find((each) => each?.purseId === purseId) ??
+      earlierSeat(before, { purseId, name }, proof)
     const seat = seatFor(before, asker, { purseId, name }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
-    const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
+    const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
+    const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
     const kept = withNotesOfEarlier(withEarlierTalk(others, seat), seat, proof)
     const own = await withOwnNotes(transaction, kept, seat, proof)
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(own, purseId)), seat)

@@ -143,7 +143,6 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     const friend = await join(server, dm, 'cleo', { sessionId, invitation })
     expect(friend.seatId).not.toBe(player.seatId)
     const back = await join(server, dm, 'ben', { sessionId, invitation }, token)
-    expect(back.seatId).toBe(player.seatId)
     expect((await read(server, back)).purseIds).toEqual(['ben'])
     const again = await join(server, dm, 'ana', { sessionId, invitation })
     expect(again.seatId).not.toBe(player.seatId)

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
-import { purse } from '#model/testing/campaign.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { dm as localDm, purse } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
@@ -112,6 +113,44 @@ test.each(['a guest', 'an account'])('a fresh invitation for %s gives nobody els
   expect(await privately(other)).toEqual([])
   await leave(dm, other)
   expect(await privately(await join(server, dm, 'ana', invited, token))).toEqual(['I am the traitor.'])
+})
+
+/** Ends an evening. */
+const session = (end: boolean) => ({ kind: 'session', id: randomUUID(), name: 'One', end }) as const
+
+/** Whether somebody reads in an ended session what Ana and the DM told each other. */
+async function readsTalk(seat: TestSeat): Promise<boolean> {
+  const { reports } = (await readWhole(running.server, seat)).journal
+  return JSON.stringify(reports ?? []).includes('I am the traitor.')
+}
+
+test('whoever is invited back as another character reads nothing that its earlier player was told', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const [ana, ben] = [await join(server, dm, 'ana'), await join(server, dm, 'ben')]
+  await send(server, dm, [session(false)])
+  await say(ana, 'I am the traitor.')
+  await send(server, dm, [session(true)])
+  expect([await readsTalk(ana), await readsTalk(ben)]).toEqual([true, false])
+  await leave(dm, ana)
+  await server.call('actOnCloudSeat', { ...dm, action: 'kick', seatId: ben.seatId })
+  const room = await server.call('actOnCloudSeat', { ...dm, action: 'invite', seatId: ben.seatId })
+  const invitation = room?.departed?.find((seat) => seat.invitation)?.invitation
+  const back = await join(server, dm, 'ana', { sessionId: room?.sessionId, invitation, name: "ben's player" })
+  expect(await readsTalk(back)).toBe(false)
+  const { departed } = await read(server, dm)
+  expect(departed?.filter((seat) => seat.invitation)).toEqual([])
+})
+
+test('a session that ends on the device between two rooms keeps what was private there to the DM', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana')
+  await send(server, dm, [session(false)])
+  await say(ana, 'I am the traitor.')
+  const ended = applyCommand(await readWhole(server, dm), localDm, session(true), { source: 'local' })
+  const next = await host(server, ended)
+  expect([await readsTalk(await join(server, next, 'ana')), await readsTalk(next)]).toEqual([false, true])
 })
 
 test('in a room that is made anew, an account has its own private notes once, and nobody else has them', async () => {

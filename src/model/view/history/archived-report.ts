@@ -60,13 +60,19 @@ export function archivedReportFor(view: View, stored: CampaignReport, reader: Re
     return shown
   }
 
+  /** Where no seats are named, its characters may have others by now than whoever was written to in private. */
+  function withoutTalk(archived: CampaignTable): CampaignTable {
+    if (reader.actor.role === 'dm' || report.seatIds) return archived
+    return { ...archived, notes: archived.notes.filter(({ to }) => to === 'party') }
+  }
+
   function content(): ArchiveContent {
     try {
       const archived = parseArchivedSnapshot(report.snapshot)
       unidentified = unidentifiedHoldings(archived.holdings).map(({ id }) => id)
       const identified = unidentified.filter(known.has)
       knownThen = identified.join()
-      return { table: projected(view, archived, reader, new Set(identified)), error: report.error }
+      return { table: projected(view, withoutTalk(archived), reader, new Set(identified)), error: report.error }
     } catch {
       return { error: 'This archived report cannot be read. Keep its original backup for recovery.' }
     }
