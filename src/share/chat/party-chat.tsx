@@ -28,9 +28,12 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
   const openKey = ownersKey`coinreckon.chat.open.${scope.code}.${scope.seatId}`
-  // Whoever comes to answer a whisper, or back to one, doesn't write to the whole party.
+  const { lastSync } = useRoomState()
+  // Whoever comes to answer a whisper, or back to one, doesn't write to the whole party. Until a player's room has
+  // answered, the messages are those of the room before.
   const [{ id: chosen, byMouse }, setChosen] = useState(() => {
-    const whispers = unread.map((note) => noteThreadId(note, seat)).filter((id) => id !== 'party')
+    const told = seat.role === 'dm' || lastSync > 0 ? unread : []
+    const whispers = told.map((note) => noteThreadId(note, seat)).filter((id) => id !== 'party')
     return { id: whispers.at(-1) ?? readValue(openKey, 'sessionStorage') ?? 'party', byMouse: false }
   })
   useEffect(() => void keepValue(openKey, chosen, 'sessionStorage'), [openKey, chosen])
