@@ -51,9 +51,11 @@ export const sendCommand = (command: DeviceCommand): Promise<CommandOutcome> => 
 
 async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
   const begun = captureSeatContext()
-  const seen = getSeat().role === 'dm' ? getWholeTable() : undefined
+  const shown = getWholeTable()
+  const isDm = getSeat().role === 'dm'
   const { commandDefinition, runDeviceCommand } = await loadEngine()
   const definition = commandDefinition(input)
+  const seen = isDm || definition?.alikeForPlayers ? shown : undefined
   const command =
     definition?.alike && seen ? { ...input, seenAlike: definition.alike(seen, input as never)?.id ?? null } : input
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))

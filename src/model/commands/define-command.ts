@@ -47,6 +47,8 @@ export interface CommandTraits {
   readsArchives?: (command: object) => boolean
   /** The movements that it looks for in ended sessions: a server reads those before, as well. */
   findsLines?: (command: object, table: CampaignTable) => SoughtLines
+  /** Players see as much of `alike` as the DM, and send it along, too: the DM may do it for them at the same moment. */
+  alikeForPlayers?: true
   /** The DM sees what comes of it while the disk still writes it. Not for what a form holds: it would seem somebody else's. */
   showsAhead?: true
   /** What follows from this command alone, after the steps that close every command. */

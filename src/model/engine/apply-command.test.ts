@@ -76,7 +76,7 @@ describe('one command', () => {
   })
 })
 
-describe('what two DMs press for in the same second', () => {
+describe('what two people press for in the same second', () => {
   const fund = purse({ id: 'fund', kind: 'party', copper: 9000 })
   const table = campaign({ purses: [purse(), purse({ id: 'ben' }), fund], journal: { factions: [faction()] } })
   const purseIds = ['ana', 'ben']
@@ -103,6 +103,29 @@ describe('what two DMs press for in the same second', () => {
     expect(() => press(once, 'other', table)).toThrow('Somebody else has just done the same.')
     const twice = press(once, 'other', once)
     expect(press(twice, 'third', twice)).not.toBe(twice)
+  })
+
+  test.each([
+    { kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 },
+    { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 },
+    { kind: 'listing', listingId: 'oar', purseId: 'ana', quantity: 1 },
+  ])('trades once for a player who asked the DM for it, too: $kind', (trade) => {
+    const listings = [{ id: 'oar', name: 'Oar', kind: 'item' as const, copper: 5, quantity: null, notes: '' }]
+    const shopped = campaign({ holdings: [holding({ quantity: 4 })], listings })
+    const press = (before: CampaignTable, id: string, shown: CampaignTable, actor: typeof dm | typeof ana) => {
+      const command = unchecked({ ...trade, id })
+      const seenAlike = commandDefinition(command)?.alike?.(playerView(shown, actor), command)?.id ?? null
+      return applyCommand(before, actor, unchecked({ ...command, seenAlike }))
+    }
+    const ana = player('ana')
+    for (const [first, second] of [
+      [dm, ana],
+      [ana, dm],
+    ] as const) {
+      const once = press(shopped, 'one', shopped, first)
+      expect(() => press(once, 'other', shopped, second)).toThrow('Somebody else has just done the same.')
+      expect(press(once, 'other', once, second).ledger).toHaveLength(2)
+    }
   })
 
   test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {

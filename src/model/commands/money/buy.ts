@@ -13,7 +13,7 @@ import { quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins } from '../terms.ts'
+import { inCoins, seenAlike } from '../terms.ts'
 import { assertPriceShown, itemOrShopGone, negotiatorOf, priceChanged, shopInReach, soldOut } from './shop-trade.ts'
 
 /** What the buyer was shown. */
@@ -24,8 +24,14 @@ export const buy = defineCommand({
   forPlayers: true,
   ringsCoins: true,
   showsAhead: true,
-  schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional() }),
+  schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional(), seenAlike }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
+  alikeForPlayers: true,
+  alike: ({ ledger }, { id: commandId, stockId, purseId, quantity: units }) =>
+    ledger.findLast(
+      ({ id: lineId, purseId: payerId, purchase }) =>
+        lineId !== commandId && payerId === purseId && purchase?.stockId === stockId && purchase.quantity === units,
+    ),
   run(context, { id: commandId, stockId, purseId, quantity: units }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)

@@ -16,7 +16,7 @@ import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins } from '../terms.ts'
+import { inCoins, seenAlike } from '../terms.ts'
 import { assertInReach, soldOut } from './shop-trade.ts'
 
 const asBought = ({ kind, name, notes, locationId, property }: Listing) => ({ kind, name, notes, locationId, property })
@@ -26,8 +26,14 @@ export const buyListing = defineCommand({
   kind: 'listing',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
+  schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional(), seenAlike }),
   describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,
+  alikeForPlayers: true,
+  alike: ({ ledger }, { id: commandId, listingId, purseId, quantity: units }) =>
+    ledger.findLast(
+      ({ id: lineId, purseId: payerId, listingPurchase: bought }) =>
+        lineId !== commandId && payerId === purseId && bought?.listingId === listingId && bought.quantity === units,
+    ),
   terms: (_, { before: seen }, listing: Listing) =>
     seen && {
       'This listing changed. Review its current price and details before buying.': inCoins(

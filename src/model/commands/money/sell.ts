@@ -1,14 +1,16 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { copper, id, quantity } from '../../records/fields.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins } from '../terms.ts'
+import { inCoins, seenAlike } from '../terms.ts'
 import { recordSale } from './record-sale.ts'
 import {
   assertPayoutShown,
@@ -23,8 +25,26 @@ export const sell = defineCommand({
   kind: 'sell',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ holdingId: id, shopId: id, quantity, expect: z.strictObject({ unit: copper }).optional() }),
+  schema: z.object({
+    holdingId: id,
+    shopId: id,
+    quantity,
+    expect: z.strictObject({ unit: copper }).optional(),
+    seenAlike,
+  }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
+  alikeForPlayers: true,
+  alike({ ledger, holdings }, { id: commandId, holdingId, shopId, quantity: units }) {
+    const holding = findById(holdings, holdingId)
+    const sold = holding && soldText(holding, units)
+    return ledger.findLast(
+      (line) =>
+        line.id !== commandId &&
+        line.shopId === shopId &&
+        line.purseId === holding?.purseId &&
+        line.summary.startsWith(`${sold} to `),
+    )
+  },
   takes: (lot) => [lot],
   run(context, { id: commandId, holdingId, shopId, quantity: units }) {
     const holding = context.find('holdings', holdingId)
@@ -51,7 +71,7 @@ export const sell = defineCommand({
     context.writeLedgerLine({
       purseId,
       shopId,
-      summary: `Sold ${units} ${toldHolding(holding).name} to ${shop.name}`,
+      summary: `${soldText(holding, units)} to ${shop.name}`,
       copper: quote.total,
       transactionType: 'sale',
       ...recordSale(context, { id: commandId, holding, shopId, quantity: units, copper: quote.total }),
@@ -62,3 +82,5 @@ export const sell = defineCommand({
   },
   terms: (_, { expect }, unit) => expect && { [priceChanged]: inCoins(unit, expect.unit) },
 })
+
+const soldText = (holding: Holding, units: number) => `Sold ${units} ${toldHolding(holding).name}`
