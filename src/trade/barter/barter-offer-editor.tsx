@@ -233,7 +233,8 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
                 table={table}
                 id={side.purseId}
                 large
-                showBalance={actsInBarter(table, seat, side.purseId)}
+                // Whoever only speaks for one of the world's people isn't told what that one has.
+                showBalance={seat.role === 'dm' || seat.purseIds.includes(side.purseId)}
               >
                 {side.choice && (
                   <div className="field">
