@@ -5,13 +5,23 @@ import type { Journey } from '#model/records/party/journey.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
-import { campaign, dm as dungeonMaster, mapRecord, money, player, purse, shop } from '#model/testing/campaign.ts'
+import {
+  campaign,
+  dm as dungeonMaster,
+  mapRecord,
+  money,
+  player,
+  position,
+  purse,
+  shop,
+} from '#model/testing/campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { planDays } from '#shell/session/plan-days.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
 import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
+import { journeyDowntimePlan } from './journey-changes.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 
 const land = mapRecord('land', { name: 'The land', grid: { columns: 10, rows: 10, feetPerTile: 63_360 } })
@@ -93,4 +103,36 @@ test('a group that can’t pay for setting out stays, and the days pass without 
   expect(standing(passDays('two', 2))).toEqual([2, 'planned'])
   table = applyCommand(table, dungeonMaster, { ...prepared, id: 'again' })
   expect(standing(passDays('one', 1))).toEqual([1, 'active'])
+})
+
+test('where a group goes that keeps its place to itself, the others don’t read in what the fund paid either', () => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+  const journey = { ...way, groupId: 'scouts', destinationLocationId: 'moor' }
+  let table = campaign({
+    purses: [purse(), purse({ id: 'ben' }), purse({ id: 'fund', kind: 'party', copper: 100 })],
+    journal: {
+      market: {
+        locations: [{ id: 'moor', kind: 'region', name: 'Moor', parentId: null, description: '' }],
+        currentLocationId: null,
+      },
+      world: {
+        ...emptyWorld(),
+        maps: [land],
+        groups: [{ ...scouts, locationId: null, hidden: true }],
+        characterPositions: [position({ groupId: 'scouts' })],
+        journeys: [journey],
+      },
+    },
+  })
+  const days = { ...journeyDowntimePlan(table, journey, 2), id: 'days' }
+  table = applyCommand(table, dungeonMaster, unchecked(days))
+  table = applyCommand(table, dungeonMaster, {
+    id: 'go',
+    kind: 'downtime-apply',
+    downtimeId: 'days',
+    endSession: false,
+  })
+  const { ledger, journal } = playerView(table, player('ben', 'fund'))
+  expect(ledger).toMatchObject([{ purseId: 'fund', copper: -10 }])
+  expect(JSON.stringify([ledger, journal.downtimeActivities?.windows, journal.events])).not.toContain('Moor')
 })

@@ -22,9 +22,10 @@ export function destinationName(table: CampaignTable, { destinationLocationId }:
   return journeyPlaceName(table, destinationLocationId) || 'a point on the map'
 }
 
-/** What the days are called in which it is made. */
+/** What the days are called in which it is made. Everybody reads it, also in what a party fund paid. */
 export function journeyPlanName(table: CampaignTable, journey: Journey): string {
-  return cutText(`Journey to ${destinationName(table, journey)}`, 100)
+  const { name, hidden } = groupBadge(table, journey.groupId)
+  return cutText(hidden ? `Journey of ${name}` : `Journey to ${destinationName(table, journey)}`, 100)
 }
 
 export function legTerrainLabel({ environment, biome }: JourneyLeg): string {
