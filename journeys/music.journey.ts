@@ -185,6 +185,11 @@ test('another window shows a volume once it is let go, and tracks sorted by keyb
   await other.getByRole('heading', { name: 'Exploration · 2 tracks' }).waitFor()
   await page.getByLabel('Add a library track').selectOption('Battle Theme')
   await other.getByRole('heading', { name: 'Exploration · 3 tracks' }).waitFor()
+  // All windows are heard by the same people.
+  for (const heard of [page, other]) await heard.getByRole('button', { name: 'Play playlist' }).click()
+  await page.getByText('Now playing · paused').waitFor()
+  await other.getByText('Now playing · playing').waitFor()
+  for (const heard of [page, other]) await heard.getByRole('button', { name: 'Stop' }).first().click()
 
   const places = await page.evaluateHandle(() => {
     const list = document.querySelector('.music-tracks')

@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 import { sceneForPath } from '#shell/ambience/scenes.ts'
-import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { localAudio, useLocalAudio } from './local-audio.ts'
 import { LocalAudioMiniPlayer } from './player/local-audio-mini-player.tsx'
 import { playlistPlayer } from './player/device-player.ts'
@@ -32,12 +32,18 @@ function followPage(): () => void {
   window.addEventListener('focus', () => void localAudio.refresh(), { signal })
   const leaveWindows = subscribeWorkspaceEvents(({ kind }) => {
     if (kind === 'music') void localAudio.refresh()
+    if (kind === 'playing') playlistPlayer.pause()
+  })
+  // Of the DM's windows, the one is heard in which they last pressed Play.
+  const leavePlayer = playlistPlayer.subscribe(() => {
+    if (playlistPlayer.getSnapshot().status === 'playing') broadcastWorkspaceEvent('playing')
   })
   // The music's own screen may have read it before anybody listened here.
   void localAudio.refresh()
   return () => {
     listening.abort()
     leaveWindows()
+    leavePlayer()
     localAudio.clearMemory()
   }
 }

@@ -3,11 +3,11 @@ import { getActiveCampaignId } from '../state/active-campaign.ts'
 
 /**
  * What one window tells the others: the campaign's records changed, or the saved entries of its books, or the device's music,
- * or who is signed in, or what somebody is still writing.
+ * or who is signed in, or what somebody is still writing; or that music plays there from now on.
  */
 interface WorkspaceEvent {
   campaignId: string
-  kind: 'data' | 'favorites' | 'drafts' | 'music' | 'account'
+  kind: 'data' | 'favorites' | 'drafts' | 'music' | 'playing' | 'account'
 }
 
 const { subscribe, notify } = createListeners<[event: WorkspaceEvent]>()
@@ -33,6 +33,7 @@ function isForThisWindow(data: unknown): data is WorkspaceEvent {
   return (
     kind === 'account' ||
     kind === 'music' ||
+    kind === 'playing' ||
     ((kind === 'data' || kind === 'favorites' || kind === 'drafts') && campaignId === getActiveCampaignId())
   )
 }
