@@ -81,11 +81,13 @@ export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSh
 /** What an earlier page left; what the sheet has by now is no change. What was done since is newer. */
 export function resumed(draft: SheetDraft, sheet: CharacterSheet, { was, is }: { was: SheetPart; is: SheetPart }) {
   const { to } = compared(pick(sheet, is), is)
-  return { ...draft, from: { ...pick(was, to), ...draft.from }, to: { ...to, ...draft.to } }
+  const left = joined({ from: pick(was, to), to, taps: [] }, sheet)
+  return { ...draft, from: { ...left.from, ...draft.from }, to: { ...left.to, ...draft.to } }
 }
 
 /** What was used up before a rest is back with it, whether or not that was saved; what else was written goes on waiting. */
-export function rested(draft: SheetDraft, sheet: CharacterSheet, rest: 'short' | 'long'): SheetDraft {
+export function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' | 'long'): SheetDraft {
+  const draft = joined(before, sheet)
   const written = withDraft(sheet, draft)
   const restored = rest === 'long' ? afterLongRest(written) : afterShortRest(written)
   const { to } = compared(sheet, { ...draft.to, ...restored })
@@ -93,9 +95,19 @@ export function rested(draft: SheetDraft, sheet: CharacterSheet, rest: 'short' |
 }
 
 /** Puts what was written on top of the sheet as it is by now: where somebody else changed the same, one of them counts. */
-export function decided({ from, to, taps }: SheetDraft, now: CharacterSheet, prefer: 'mine' | 'theirs'): SheetDraft {
+export function decided({ from, to, taps }: SheetDraft, now: CharacterSheet, prefer?: 'mine' | 'theirs'): SheetDraft {
   const merged = mergeSheet(now, { before: { ...now, ...from }, sheet: { ...now, ...to } }, prefer)
   return { ...compared(now, pick(merged, to)), taps }
+}
+
+/** The draft with what others changed since in the same lists and texts: somebody may have reached another level. */
+function joined(draft: SheetDraft, now: CharacterSheet): SheetDraft {
+  try {
+    return decided(draft, now)
+  } catch {
+    // Where only one of both can count, the user decides as they save.
+    return draft
+  }
 }
 
 /** The fields in which the second sheet differs. */

@@ -201,8 +201,14 @@ test('a long rest gives back what nobody had saved as used up, and leaves all el
     await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: isRested ? rested : spent }))
   }
   act(() => shown.current?.change({ slots: [{ ...slot, used: 2 }] }))
+  // On another device, the same character reaches the next level.
+  const slots = [4, 2].map((max, index) => ({ level: index + 1, max, used: 0 }))
+  await act(async () => {
+    await changeCampaign((table) => ({ ...table, purses: [purse({ sheet: { ...sheet, slots } })] }))
+    await showNewest()
+  })
   await rest()
-  const rested = { hp: 25, slots: [{ ...slot, used: 0 }], species: 'Elf' }
+  const rested = { hp: 25, slots, species: 'Elf' }
   await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: rested }))
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(await saved()).toMatchObject({ sheet: rested })
