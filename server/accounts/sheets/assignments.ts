@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { profileImport, profileRelease } from '#model/commands/characters/account-profile.ts'
+import { unlinkFirst } from '#model/rules/characters/character-control.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import { runCommand } from '../../campaign-work.ts'
@@ -34,7 +35,6 @@ import {
 
 type Input<Name extends keyof typeof sheetInputs> = z.output<(typeof sheetInputs)[Name]>
 
-const unlinkFirst = 'That campaign character already has a linked sheet. Unlink it first.'
 const seatGone = 'This player no longer plays that campaign character. Deny this request.'
 
 /**

@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import { unlinkFirst } from '#model/rules/characters/character-control.ts'
 import { keepValue, type KeptKey, parseValue, readValue, ownersKey } from '#platform/device-values.ts'
 import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
 
@@ -54,10 +55,7 @@ export function linksWith(wish: LinkWish): SheetLink[] {
     'Choose a character controlled by your current campaign seat.',
   )
   const others = readSheetLinks(accountId, campaignId).filter((link) => link.sheetId !== sheetId)
-  must(
-    !purseId || !others.some((link) => link.purseId === purseId),
-    'That campaign character already has a linked sheet. Unlink it first.',
-  )
+  must(!purseId || !others.some((link) => link.purseId === purseId), unlinkFirst)
   return purseId ? [...others, { sheetId, purseId }] : others
 }
 
