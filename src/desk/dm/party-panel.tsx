@@ -9,6 +9,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -17,10 +18,12 @@ import { Person } from '#ui/icons/person.tsx'
 
 const mostCharacters = 4
 
-/** The characters who are with the party. */
+/** The characters who are with the party; the sample's people, whom nobody plays any more, come last. */
 export function partyCharacterIds(table: CampaignTable): string[] {
+  const leftover = new Set(leftoverSample(table))
   return table.purses
     .filter((purse) => purse.kind === 'character' && isInParty(table, purse) && !isExchangeTreasury(table, purse.id))
+    .toSorted((a, b) => Number(leftover.has(a)) - Number(leftover.has(b)))
     .map(({ id }) => id)
 }
 

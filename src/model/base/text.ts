@@ -40,7 +40,7 @@ export function withArticle(thing: string): string {
 /** "a Rope", "an Orb", "3 × Torch"; what comes in pairs or has an article of its own takes none. */
 export function piecesText(quantity: number, name: string): string {
   if (quantity > 1) return `${quantity} × ${name}`
-  if (/s$|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
+  if (/^(?:(?! of ).)*s(?: of |$)|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
   return withArticle(name)
 }
 
