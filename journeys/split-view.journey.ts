@@ -15,10 +15,14 @@ function pressLikeSafari() {
 
 test('two screens stand beside each other, and no draft is lost between them', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide, before: pressLikeSafari })
-  await page.getByRole('button', { name: 'Split view' }).click()
   const left = page.getByRole('group', { name: 'Left pane: Party' })
   const right = page.getByRole('group', { name: /^Right pane/ })
-  await right.getByRole('heading', { name: 'Market', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Open beside' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'Library' }).press('Enter')
+  await expect.poll(() => right.evaluate((pane) => pane === document.activeElement)).toBe(true)
+  await page.getByRole('button', { name: 'Single screen' }).click()
+  await page.getByRole('button', { name: 'Split view' }).click()
+  await right.getByRole('heading', { name: 'Library', exact: true }).waitFor()
   // The menu leads the new pane. The other one is what somebody wanted to keep.
   for (const name of ['Library', 'Market']) {
     await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name }).click()

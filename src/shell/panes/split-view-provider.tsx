@@ -43,8 +43,15 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
       focus(other)
       if (fullWidth) setFullWidth(other)
     })
-    document.querySelector<HTMLElement>(`[data-split-pane="${other}"]`)?.focus()
+    goToPane(other)
   })
+  const arrive = useEffectEvent(() => {
+    // The button that asked for a second screen is gone as it opens.
+    if (focused === 'secondary' && document.activeElement === document.body) goToPane('secondary')
+  })
+  useEffect(() => {
+    if (open) arrive()
+  }, [open])
   // Only a pane that has closed gives the focus back: one that is about to open has it already.
   const [wasOpen, setWasOpen] = useState(open)
   if (wasOpen !== open) {
@@ -123,6 +130,8 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
     </SplitViewContext>
   )
 }
+
+const goToPane = (side: PaneSide) => document.querySelector<HTMLElement>(`[data-split-pane="${side}"]`)?.focus()
 
 function useSplitLayout() {
   const [layout, setLayout] = useState(readSplitLayout)
