@@ -277,9 +277,9 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
 
 test('arrow keys lead along the fighters and to the next turn, past the open cards', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
-  await open([{ combatants, activeId: 'Osk' }])
-  const next = await screen.findByRole('button', { name: /^Next turn/ })
-  act(() => next.focus())
+  await open([{ combatants }])
+  await press('Start encounter')
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('group', { name: 'Turn order' })))
   for (const [key, stop] of [
     ['{ArrowUp}', 'Ulf'],
     ['{ArrowUp}', 'Osk'],

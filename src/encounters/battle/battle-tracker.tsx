@@ -189,7 +189,7 @@ export function BattleTracker(props: BattleTrackerProps) {
           </div>
         )}
       </div>
-      <FootBar label="Turn order" className="battle-turns">
+      <FootBar label="Turn order" className="battle-turns" onKeyDown={walkTurns}>
         {shownTurn && (shownTurn.activeId !== activeId || shownTurn.round !== round) && (
           <div role="status" className="battle-behind">
             {turnText(findById(combatants, shownTurn.activeId))}
@@ -217,12 +217,7 @@ export function BattleTracker(props: BattleTrackerProps) {
           <span className="small hint">{`Round ${round}`}</span>
           {active && <strong>{active.name}</strong>}
         </p>
-        <Button
-          id={`${prefix}next`}
-          disabled={isLocked || combatants.length === 0}
-          onClick={() => pass(nextTurn)}
-          onKeyDown={walkTurns}
-        >
+        <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => pass(nextTurn)}>
           Next turn <span className="arrow battle-arrow">▶</span>
         </Button>
       </FootBar>

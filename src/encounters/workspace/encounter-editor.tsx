@@ -280,7 +280,7 @@ function Standing({
         {notice}
       </p>
       {isDirty && (
-        <p className="encounter-unsaved">
+        <p id="encounter-unsaved" className="encounter-unsaved">
           {saved?.status === 'awarded'
             ? 'Its loot was handed out before these could be saved. Reload drops them.'
             : 'Save changes before rolling, starting, concluding or transferring loot.'}
@@ -350,7 +350,12 @@ function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
         Save encounter
       </QuietButton>
       {saved?.status !== 'active' && (
-        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(start)}>
+        <QuietButton
+          variant="ghost"
+          isOff={isBusy || isDirty}
+          aria-describedby="encounter-unsaved"
+          onClick={() => void run(start)}
+        >
           {saved?.status === 'review' ? 'Go on fighting' : 'Start encounter'}
         </QuietButton>
       )}

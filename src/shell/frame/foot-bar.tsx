@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import type { ReactNode } from 'react'
+import type { KeyboardEventHandler, ReactNode } from 'react'
 import './foot-bar.css'
 
 interface FootBarProps {
@@ -9,6 +9,7 @@ interface FootBarProps {
   className?: string
   role?: 'group' | 'region'
   'data-tone'?: 'paper'
+  onKeyDown?: KeyboardEventHandler
 }
 
 /** The next step, always in reach. It ends the part of the screen that it belongs to, and stays while that is in sight. */
