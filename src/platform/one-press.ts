@@ -119,8 +119,11 @@ interface Spot {
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
 let pressedAt = -Infinity
+let typedAt = -Infinity
 /** Whether somebody may be tapping on. */
 export const isTapping = () => performance.now() < pressedAt + 2 * hastyPause
+/** Whether somebody has pressed or typed anything since. */
+export const hasPressedSince = (time: number) => Math.max(pressedAt, typedAt) > time
 /** Where a thumb pressed last, and since when that lies there which does now. */
 let spot: Spot | undefined
 let stopLooking = () => {}
@@ -189,6 +192,7 @@ function forgetHaste(): void {
 
 function watchKey({ type, key, repeat, timeStamp }: KeyboardEvent): void {
   const isDown = type === 'keydown'
+  if (isDown) typedAt = timeStamp
   if (key !== 'Enter') {
     if (isDown) forgetEnter()
     return

@@ -13,6 +13,7 @@ import { useDraft } from './drafts/use-draft.ts'
 import { WorldActionForm } from './world-action-form.tsx'
 
 beforeEach(async () => {
+  earlyToasts.write([])
   await emptyDevice()
   await changeCampaign(() => campaign())
 })
@@ -66,6 +67,14 @@ test('tells a refusal in its own words and leaves the draft alone', async () => 
   await userEvent.type(field, '{Backspace}{Enter}')
   await screen.findByText('Shop no longer exists.')
   expect([field, draftSubjects()]).toMatchObject([{ value: '1' }, ['restock']])
+})
+
+test('tells a refusal at the window’s edge when the form leaves before anybody can have read it', async () => {
+  const field = await open(() => refuse('Somebody else was faster.'))
+  await userEvent.type(field, '1{Enter}')
+  await screen.findByText('Somebody else was faster.')
+  cleanup()
+  expect(earlyToasts.read()).toMatchObject([{ type: 'error', title: 'Somebody else was faster.' }])
 })
 
 test('tells a refusal at the window’s edge when the form has left meanwhile', async () => {
