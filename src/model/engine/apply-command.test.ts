@@ -126,6 +126,9 @@ describe('what two people press for in the same second', () => {
       expect(() => press(once, 'other', shopped, second)).toThrow('Somebody else has just done the same.')
       expect(press(once, 'other', once, second).ledger).toHaveLength(2)
     }
+    // Two who pay from the party's fund buy one each.
+    const shared = campaign({ ...shopped, purses: [purse({ kind: 'party' })] })
+    expect(press(press(shared, 'one', shared, dm), 'other', shared, dm).ledger).toHaveLength(2)
   })
 
   test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {

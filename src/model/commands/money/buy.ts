@@ -14,7 +14,15 @@ import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins, seenAlike } from '../terms.ts'
-import { assertPriceShown, itemOrShopGone, negotiatorOf, priceChanged, shopInReach, soldOut } from './shop-trade.ts'
+import {
+  assertPriceShown,
+  itemOrShopGone,
+  negotiatorOf,
+  priceChanged,
+  sameTrade,
+  shopInReach,
+  soldOut,
+} from './shop-trade.ts'
 
 /** What the buyer was shown. */
 const expectation = z.strictObject({ unit: copper, name: z.string().max(2000) })
@@ -27,11 +35,10 @@ export const buy = defineCommand({
   schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional(), seenAlike }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
   alikeForPlayers: true,
-  alike: ({ ledger }, { id: commandId, stockId, purseId, quantity: units }) =>
-    ledger.findLast(
-      ({ id: lineId, purseId: payerId, purchase }) =>
-        lineId !== commandId && payerId === purseId && purchase?.stockId === stockId && purchase.quantity === units,
-    ),
+  alike: (table, { id: commandId, stockId, purseId, quantity: units }) =>
+    sameTrade(table, { commandId, purseId }, ({ purchase }) => {
+      return purchase?.stockId === stockId && purchase.quantity === units
+    }),
   run(context, { id: commandId, stockId, purseId, quantity: units }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)

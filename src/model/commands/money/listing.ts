@@ -17,7 +17,7 @@ import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins, seenAlike } from '../terms.ts'
-import { assertInReach, soldOut } from './shop-trade.ts'
+import { assertInReach, sameTrade, soldOut } from './shop-trade.ts'
 
 const asBought = ({ kind, name, notes, locationId, property }: Listing) => ({ kind, name, notes, locationId, property })
 
@@ -29,11 +29,10 @@ export const buyListing = defineCommand({
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional(), seenAlike }),
   describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,
   alikeForPlayers: true,
-  alike: ({ ledger }, { id: commandId, listingId, purseId, quantity: units }) =>
-    ledger.findLast(
-      ({ id: lineId, purseId: payerId, listingPurchase: bought }) =>
-        lineId !== commandId && payerId === purseId && bought?.listingId === listingId && bought.quantity === units,
-    ),
+  alike: (table, { id: commandId, listingId, purseId, quantity: units }) =>
+    sameTrade(table, { commandId, purseId }, ({ listingPurchase: bought }) => {
+      return bought?.listingId === listingId && bought.quantity === units
+    }),
   terms: (_, { before: seen }, listing: Listing) =>
     seen && {
       'This listing changed. Review its current price and details before buying.': inCoins(

@@ -18,6 +18,7 @@ import {
   merchantPays,
   negotiatorOf,
   priceChanged,
+  sameTrade,
   shopInReach,
 } from './shop-trade.ts'
 
@@ -34,16 +35,13 @@ export const sell = defineCommand({
   }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
   alikeForPlayers: true,
-  alike({ ledger, holdings }, { id: commandId, holdingId, shopId, quantity: units }) {
-    const holding = findById(holdings, holdingId)
-    const sold = holding && soldText(holding, units)
-    return ledger.findLast(
-      (line) =>
-        line.id !== commandId &&
-        line.shopId === shopId &&
-        line.purseId === holding?.purseId &&
-        line.summary.startsWith(`${sold} to `),
-    )
+  alike(table, { id: commandId, holdingId, shopId, quantity: units }) {
+    const holding = findById(table.holdings, holdingId)
+    if (!holding) return undefined
+    const start = `${soldText(holding, units)} to `
+    return sameTrade(table, { commandId, purseId: holding.purseId }, (line) => {
+      return line.shopId === shopId && line.summary.startsWith(start)
+    })
   },
   takes: (lot) => [lot],
   run(context, { id: commandId, holdingId, shopId, quantity: units }) {

@@ -1,6 +1,9 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { tradeCategory } from '../../rules/market/merchant-buys.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
@@ -19,6 +22,19 @@ export const itemOrShopGone = 'Item or shop no longer exists.'
 export const soldOut = 'This is sold out.'
 /** Nobody pays a price, or for an item, that the screen didn't show. */
 export const priceChanged = 'The price changed. Review it again; nothing was charged.'
+
+/**
+ * The latest trade of a character that was just like this one: the DM may press for it in the same moment as the player.
+ * Whoever pays from a fund means something for themselves.
+ */
+export function sameTrade(
+  { ledger, purses }: CampaignTable,
+  { commandId, purseId }: { commandId: string; purseId: string },
+  isSame: (line: LedgerLine) => boolean,
+): LedgerLine | undefined {
+  if (findById(purses, purseId)?.kind !== 'character') return undefined
+  return ledger.findLast((line) => line.id !== commandId && line.purseId === purseId && isSame(line))
+}
 
 /** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
 export function shopInReach(
