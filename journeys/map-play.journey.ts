@@ -142,6 +142,10 @@ test('the same works by keyboard alone', async () => {
   await page.getByRole('dialog', { name: 'Combat token' }).waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('dialog', { name: 'Combat token' }).waitFor({ state: 'detached' })
+  // From a tool, the focus goes on in what it opens, and not past all that lies on the map.
+  await page.getByRole('button', { name: 'Layers', exact: true }).press('Enter')
+  await page.locator('[role=dialog]:focus', { hasText: 'Layers' }).waitFor()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('/')
   await page.keyboard.type('vale')
   await page.keyboard.press('Enter')

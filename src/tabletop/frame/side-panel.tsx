@@ -47,8 +47,9 @@ export function SidePanel({
   const body = useRef<HTMLDivElement>(null)
   const isByKey = useContext(OpenedByKey)
   useEffect(() => {
-    // It may also have taken the place of what it was opened from.
-    if (isByKey || document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
+    // From a tool, the keyboard would pass all tokens on its way here. The panel may also have taken the tool's place.
+    const isAsked = isByKey || document.activeElement?.matches('body, .map-tool:focus-visible')
+    if (isAsked) panel.current?.focus({ preventScroll: true })
   }, [isByKey])
   const isPhone = useMapToolLayout() === 'phone'
   useEffect(() => {
