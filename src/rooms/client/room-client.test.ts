@@ -253,7 +253,7 @@ test('of what the DM did while away, the room refuses only what others overtook,
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
-    /^The room refused 2 actions.* in shops.* Character sheet change · cleo: .*no longer exists\.$/,
+    /^The room refused 2 actions.* The Full Sack was changed elsewhere.* Character sheet change · cleo: .*no longer exists\.$/,
   )
   const description = 'Run by two sisters.\n\ncleo\nCurrent HP: 199'
   // The room has all of it a moment before the user is told.
