@@ -1,5 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { Refusal } from '#model/base/refusal.ts'
+import type { CommandDefinition } from '#model/commands/define-command.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { noteSave } from '#platform/saves.ts'
@@ -56,8 +58,7 @@ async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
   const { commandDefinition, runDeviceCommand } = await loadEngine()
   const definition = commandDefinition(input)
   const seen = isDm || definition?.alikeForPlayers ? shown : undefined
-  const command =
-    definition?.alike && seen ? { ...input, seenAlike: definition.alike(seen, input as never)?.id ?? null } : input
+  const command = seen && definition ? { ...input, ...seenWith(definition, seen, input as never) } : input
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
   if (!outcome) {
     const running = definition?.showsAhead
@@ -71,6 +72,12 @@ async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
   if (status === 'committed' && isHeard) void playSound('coins')
   return outcome ?? committed
 }
+
+/** What the window showed its user, as far as the command is held against it. */
+const seenWith = ({ alike, shown }: CommandDefinition, seen: CampaignTable, input: never) => ({
+  ...(alike && { seenAlike: alike(seen, input)?.id ?? null }),
+  ...(shown && { seenRecord: shown(seen, input) as never }),
+})
 
 /** What showed ahead of the disk, which was full, say. */
 async function takeBack(error: unknown): Promise<never> {

@@ -89,6 +89,8 @@ export interface CommandDefinition<
   takes?(command: z.output<Fields>, table: CampaignTable): readonly TakenLot[]
   /** The latest that was done just like it, by others: what the DM's window shows of that goes along as `seenAlike`. */
   alike?(table: CampaignTable, command: z.output<Fields>): Done | undefined
+  /** The record that it changes, as the DM's window shows it: it goes along as `seenRecord`. */
+  shown?(table: CampaignTable, command: z.output<Fields>): object | undefined
   /** What its user saw and decided on: `terms.ts`. */
   terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
@@ -136,6 +138,7 @@ export function defineCommand<
     ): Yielding<Sent<Kind, Shape, Config>> | undefined
     takes?(command: NoInfer<Sent<Kind, Shape, Config>>, table: CampaignTable): readonly TakenLot[]
     alike?(table: CampaignTable, command: NoInfer<Sent<Kind, Shape, Config>>): Done | undefined
+    shown?(table: CampaignTable, command: NoInfer<Sent<Kind, Shape, Config>>): object | undefined
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
     terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },

@@ -59,7 +59,7 @@ export const seenAlike = id.nullable().optional()
 
 /** What a command asks for, which stays the same when it is sent again: its window may have seen by then what came of it. */
 export function askedFor(command: object): object {
-  const { seenAlike: _, ...asked } = command as { seenAlike?: unknown }
+  const { seenAlike: _, seenRecord: _record, ...asked } = command as { seenAlike?: unknown; seenRecord?: unknown }
   return asked
 }
 

@@ -192,7 +192,7 @@ function writtenIn(command: Command): string[] {
     if (typeof value === 'string') texts.add(value)
     // Lines of the ledger and of what happened write themselves.
     else if (typeof value === 'object' && value !== null && !('summary' in value && 'at' in value))
-      for (const [name, part] of Object.entries(value)) look(part, /^(?:before|expect)/.test(name) ? seen : texts)
+      for (const [name, part] of Object.entries(value)) look(part, /^(?:before|expect|seen)/.test(name) ? seen : texts)
   }
   look(command, written)
   return [...written].filter((text) => !seen.has(text) && /\S\s+\S+\s+\S/.test(text))

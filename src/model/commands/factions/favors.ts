@@ -3,7 +3,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { type Faction, factionId } from '../../records/factions/faction.ts'
+import { type Faction, factionId, factionSchema } from '../../records/factions/faction.ts'
 import {
   favor as favorAmount,
   type FavorMarketEntry,
@@ -17,7 +17,7 @@ import { factionStanding } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
-import { factionOf, factionTerms, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
+import { factionOf, factionAsSeen, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 
 const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
 const notOnOffer = "This favor isn't on offer any more. Refresh; nothing was spent."
@@ -32,13 +32,14 @@ export const favorEntry = defineCommand({
   schema: z.strictObject({
     factionId,
     revision: z.int().min(0),
+    seenRecord: factionSchema.optional(),
     entryId: id,
     /** Null takes it off the list. */
     entry: favorMarketEntrySchema.nullable(),
   }),
   describe: ({ entry, factionId: key }) =>
     `${entry ? `Save favor market entry: ${entry.name}` : 'Remove favor market entry'} · faction ${key}`,
-  terms: factionTerms,
+  ...factionAsSeen,
   run(context, { factionId: key, entryId, entry }) {
     const { faction, stored } = openFaction(context, key)
     must(context.actor.role === 'dm', 'Only the DM can change the favor market.')

@@ -8,7 +8,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
-import { changedElsewhere, expectFaction, factionTerms, factionOf } from './draft-faction.ts'
+import { changedElsewhere, expectFaction, factionAsSeen, factionOf } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
 const mostBytes = 400_000
@@ -29,13 +29,14 @@ const factionInput = z.strictObject({
 type FactionInput = z.infer<typeof factionInput>
 
 const revision = z.int().min(0)
+const seenRecord = factionSchema.optional()
 
 /** Adds a faction, which players don't know of yet, or changes one. */
 export const factionSave = defineCommand({
   kind: 'faction-save',
-  schema: z.strictObject({ factionId, revision: revision.nullable(), faction: factionInput }),
+  schema: z.strictObject({ factionId, revision: revision.nullable(), seenRecord, faction: factionInput }),
   describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
-  terms: factionTerms,
+  ...factionAsSeen,
   run(context, { factionId: id, revision: seen, faction: input }) {
     assertMayChange(context)
     checkFactionInput(context.before, input)
@@ -51,7 +52,13 @@ export const factionSave = defineCommand({
       must(!known.stored.deleted, 'Restore this faction before editing it.')
       const { hidden, standing, favorMarket, favorRequests } = known.stored
       const kept = { standing, ...(hidden && { hidden }), ...(favorMarket && { favorMarket }) }
-      const next = { id, ...fields, ...kept, ...(favorRequests && { favorRequests }), revision: seen + 1 }
+      const next = {
+        id,
+        ...fields,
+        ...kept,
+        ...(favorRequests && { favorRequests }),
+        revision: known.stored.revision + 1,
+      }
       factions[factions.indexOf(known.faction)] = parseOrRefuse(factionSchema, next)
     }
     assertRoom(context.before.journal.factions ?? [], factions)
@@ -65,9 +72,9 @@ export const factionSave = defineCommand({
 /** Whether players know of a faction. */
 export const factionVisibility = defineCommand({
   kind: 'faction-visibility',
-  schema: z.strictObject({ factionId, revision, hidden: z.boolean() }),
+  schema: z.strictObject({ factionId, revision, seenRecord, hidden: z.boolean() }),
   describe: ({ hidden, factionId: id }) => `${hidden ? 'Hide' : 'Reveal'} faction · ${id}`,
-  terms: factionTerms,
+  ...factionAsSeen,
   run(context, { factionId: id, hidden }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
@@ -79,9 +86,9 @@ export const factionVisibility = defineCommand({
 /** A deleted faction stays as history, and can come back. */
 export const factionDelete = defineCommand({
   kind: 'faction-delete',
-  schema: z.strictObject({ factionId, revision, deleted: z.boolean() }),
+  schema: z.strictObject({ factionId, revision, seenRecord, deleted: z.boolean() }),
   describe: ({ deleted, factionId: id }) => `${deleted ? 'Delete' : 'Restore'} faction · ${id}`,
-  terms: factionTerms,
+  ...factionAsSeen,
   run(context, { factionId: id, deleted }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)

@@ -4,7 +4,13 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, trimmed } from '../../records/fields.ts'
-import { mostLogEntries, mostLogEntriesInAll, type Quest, type QuestLogEntry } from '../../records/quests/quest.ts'
+import {
+  mostLogEntries,
+  mostLogEntriesInAll,
+  type Quest,
+  type QuestLogEntry,
+  questSchema,
+} from '../../records/quests/quest.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { questAudienceCharacters } from '../../rules/quests/quest-knowers.ts'
 import { isQuestShared } from '../../rules/quests/quest-lists.ts'
@@ -14,7 +20,7 @@ import type { Terms } from '../terms.ts'
 export const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
 
 /** What every change of an existing quest names: the quest, as its screen last saw it. */
-export const questFields = { questId: id, revision: z.int().min(0) }
+export const questFields = { questId: id, revision: z.int().min(0), seenRecord: questSchema.optional() }
 
 /** Players read it instead of the standard words. */
 export const words = trimmed(0, 1000).optional()
@@ -42,11 +48,34 @@ export function openQuest(context: CommandContext, { questId }: { questId: strin
   return { stored, quest }
 }
 
-/** What a quest says and how far it has come is changed on what somebody saw of it. */
-export const questTerms = (
-  { journal }: CampaignTable,
-  { questId, revision }: { questId: string | null; revision: number | null },
-): Terms => ({ [changedElsewhere]: [findById(journal.quests?.quests ?? [], questId ?? '')?.revision, revision] })
+export interface SeenQuest {
+  questId: string | null
+  revision: number | null
+  seenRecord?: Quest | undefined
+}
+
+const questIn = ({ journal }: CampaignTable, { questId }: SeenQuest) =>
+  findById(journal.quests?.quests ?? [], questId ?? '')
+
+/**
+ * A quest is changed on what somebody saw of it: `part` is what the change decides on, and all else may have changed
+ * meanwhile, as where the DM writes on one device and plays on another. Its revision alone would tell too much, and too
+ * little where a device made several changes without a connection: it counts its own.
+ */
+export const decidedOn = <Command extends SeenQuest>(part: (quest: Quest, command: Command) => unknown) => ({
+  shown(table: CampaignTable, command: Command) {
+    const quest = questIn(table, command)
+    return quest?.revision === command.revision ? { ...quest, log: [] } : undefined
+  },
+  terms(table: CampaignTable, command: Command): Terms {
+    const [quest, seen] = [questIn(table, command), command.seenRecord]
+    return {
+      [changedElsewhere]: seen
+        ? [quest && part(quest, command), part(seen, command)]
+        : [quest?.revision, command.revision],
+    }
+  },
+})
 
 /** Adds a line to the chronicle, which takes the command's id unless it writes several. */
 export function writeLog(

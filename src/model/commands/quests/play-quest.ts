@@ -10,16 +10,17 @@ import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
   changedElsewhere,
+  decidedOn,
   describeQuestChange,
   finishQuest,
   message,
   openQuest,
   questFields,
+  type SeenQuest,
   sendQuestMessage,
   withdrawQuestMessages,
   words,
   writeLog,
-  questTerms,
 } from './draft-quest.ts'
 import { applyRenownRewards } from './quest-rewards.ts'
 
@@ -34,7 +35,7 @@ export const questReveal = defineCommand({
     message,
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(({ audience }) => audience),
   run(context, { audience, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const { before, now } = context
@@ -81,7 +82,10 @@ export const questObjective = defineCommand({
     message,
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(({ objectives }, { objectiveId }: SeenQuest & { objectiveId: string }) => {
+    const { state, hidden } = findById(objectives, objectiveId) ?? {}
+    return [state, hidden ?? false]
+  }),
   run(context, { objectiveId, action, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const objective = quest.objectives.find((candidate) => candidate.id === objectiveId) ?? refuse(changedElsewhere)
@@ -132,7 +136,7 @@ export const questLog = defineCommand({
     message,
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(() => null),
   run(context, { text, shared, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const noticed = shared && isQuestShared(stored)
@@ -159,7 +163,7 @@ export const questClose = defineCommand({
     message,
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(({ status }) => status),
   run(context, { status, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if (stored.status === status) return nothingChanged

@@ -23,7 +23,7 @@ import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { changeRenown } from '../factions/standing.ts'
-import { describeQuestChange, finishQuest, openQuest, questFields, questTerms } from './draft-quest.ts'
+import { decidedOn, describeQuestChange, finishQuest, openQuest, questFields } from './draft-quest.ts'
 
 /** Shows with a quest what was paid for it elsewhere. It never pays. */
 export const questLinkReward = defineCommand({
@@ -35,7 +35,7 @@ export const questLinkReward = defineCommand({
     remove: z.boolean().optional(),
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(() => null),
   run(context, { link, remove = false, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const known = stored.rewardLinks.findIndex(({ kind, id }) => kind === link.kind && id === link.id)
@@ -63,7 +63,7 @@ export const questRenown = defineCommand({
     rewards: z.array(questRenownRewardSchema).max(mostRenownRewards),
   }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(({ giverFactionId, renownRewards, status }) => [giverFactionId, renownRewards, status]),
   run(context, { giverFactionId, rewards, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const isNew = !sameCanonical(rewards, stored.renownRewards ?? [])

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { commandDefinition } from '../../engine/vocabulary.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Journal } from '../../records/journal/journal.ts'
@@ -40,6 +41,49 @@ const body = (fields: object = {}) => ({
     objectives: [find, trap].map(({ state: _, ...rest }) => rest),
     ...fields,
   },
+})
+
+describe('a quest on two devices of the DM', () => {
+  const shared = known({ ...party, summary: 'A ledger is gone.' })
+  const edit = (table: CampaignTable, fields: object) => {
+    const { title = '', summary = '', objectives = [], dmNotes } = only(table) ?? {}
+    return { kind: 'quest-save', quest: { title, summary, objectives: objectives.map(textOf), dmNotes, ...fields } }
+  }
+  const textOf = ({ id, text, hidden }: QuestObjective) => ({ id, text, hidden })
+  /** Does something on a device that may not have heard of the others, and gives what it shows then, and what it sends. */
+  const onDevice = (table: CampaignTable, id: string, fields: object) => {
+    const command = unchecked({ id, questId: 'ledger', revision: only(table)?.revision, ...fields })
+    const seenRecord = commandDefinition(command)?.shown?.(table, command)
+    const sent = unchecked({ ...command, seenRecord })
+    return { shown: applyCommand(table, dm, sent), sent }
+  }
+  const play = (table: CampaignTable, ...commands: CommandInput[]) =>
+    commands.reduce((now, command) => applyCommand(now, dm, command as never), table)
+
+  test('keeps what each of them wrote and marked, however often', () => {
+    const first = onDevice(shared, 'a', edit(shared, { dmNotes: 'The clerk lies.' }))
+    const second = onDevice(first.shown, 'b', edit(first.shown, { dmNotes: 'The clerk lies, and drinks.' }))
+    const third = onDevice(second.shown, 'c', { kind: 'quest-log', text: 'The inn burned.', shared: true })
+    const phone = onDevice(shared, 'd', edit(shared, { summary: 'A ledger is gone, and so is the clerk.' }))
+    const mark = onDevice(phone.shown, 'e', { kind: 'quest-objective', objectiveId: 'find', action: 'done' })
+    const now = play(shared, phone.sent, mark.sent, first.sent, second.sent, third.sent)
+    expect(only(now)).toMatchObject({
+      summary: 'A ledger is gone, and so is the clerk.',
+      dmNotes: 'The clerk lies, and drinks.',
+      objectives: [{ state: 'done' }, { state: 'open' }],
+      log: [{ text: 'Done: Find the clerk' }, { text: 'The inn burned.' }],
+    })
+  })
+
+  test('refuses the older of two that decided on the same, and all that built on it', () => {
+    const first = onDevice(shared, 'a', edit(shared, { summary: 'Old.' }))
+    const second = onDevice(first.shown, 'b', edit(first.shown, { summary: 'Older.' }))
+    const failed = onDevice(second.shown, 'c', { kind: 'quest-objective', objectiveId: 'find', action: 'failed' })
+    const phone = onDevice(shared, 'd', edit(shared, { summary: 'New.' }))
+    const mark = onDevice(phone.shown, 'e', { kind: 'quest-objective', objectiveId: 'find', action: 'done' })
+    const now = play(shared, phone.sent, mark.sent)
+    for (const { sent } of [first, second, failed]) expect(() => play(now, sent)).toThrow('changed on another device')
+  })
 })
 
 describe('writing a quest', () => {

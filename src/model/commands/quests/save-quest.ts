@@ -1,30 +1,34 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { attempt, must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { allDistinct, id } from '../../records/fields.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import {
   mostQuests,
+  type Quest,
   type QuestBody,
   questBodySchema,
   type QuestMarker,
   type QuestObjective,
 } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { questDraftFromQuest } from '../../rules/quests/quest-draft.ts'
 import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { mapPointOf } from '../../rules/quests/quest-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
+import { withChange } from '../patch/with-change.ts'
 import {
   assertMayChange,
+  changedElsewhere,
+  decidedOn,
   describeQuestChange,
   finishQuest,
   openQuest,
   questFields,
   writeLog,
-  questTerms,
 } from './draft-quest.ts'
 
 /** Drafts a new quest, which is the DM's alone, or changes what is written in one. */
@@ -34,14 +38,15 @@ export const questSave = defineCommand({
   schema: z.strictObject({
     questId: id.nullable(),
     revision: questFields.revision.nullable(),
+    seenRecord: questFields.seenRecord,
     quest: questBodySchema,
   }),
   describe: describeQuestChange,
-  terms: questTerms,
-  run(context, { id: commandId, questId, quest: body }) {
+  ...decidedOn(() => null),
+  run(context, { id: commandId, questId, quest: body, seenRecord }) {
     assertMayChange(context)
     validateQuestBody(context.before, body)
-    if (questId !== null) return editQuest(context, { questId }, body)
+    if (questId !== null) return editQuest(context, { questId }, body, seenRecord)
 
     const { quests } = (context.draft.journal.quests ??= { quests: [] })
     must(!findById(quests, commandId), 'This quest already exists.')
@@ -69,8 +74,9 @@ export const questSave = defineCommand({
   },
 })
 
-function editQuest(context: CommandContext, key: { questId: string }, body: QuestBody): void {
+function editQuest(context: CommandContext, key: { questId: string }, sent: QuestBody, seen?: Quest): void {
   const { stored, quest } = openQuest(context, key)
+  const body = seen ? withEdited(context.before, { stored, seen, sent }) : sent
   const shared = isQuestShared(stored)
   const isKnown = (objective: Pick<QuestObjective, 'hidden'> | undefined) => shared && objective && !objective.hidden
   const dropped = stored.objectives.find((objective) => isKnown(objective) && !findById(body.objectives, objective.id))
@@ -105,13 +111,21 @@ function editQuest(context: CommandContext, key: { questId: string }, body: Ques
   finishQuest(context, quest, `Quest saved: ${body.title}`, noticed && shared)
 }
 
+/** The quest as it is by now, with what was edited in it. */
+function withEdited(table: CampaignTable, { stored, seen, sent }: { stored: Quest; seen: Quest; sent: QuestBody }) {
+  const [now, before] = [stored, seen].map((quest) => questDraftFromQuest(table, quest))
+  const after = { ...storedBody(sent), objectives: sent.objectives.map(storedObjective) }
+  const edited = attempt(() => withChange(now, before, after) as QuestBody)
+  return typeof edited === 'string' ? refuse(changedElsewhere) : edited
+}
+
 /** An archived quest is out of the way; everything of it is kept. */
 export const questArchive = defineCommand({
   kind: 'quest-archive',
   anyTurn: true,
   schema: z.strictObject({ ...questFields, archived: z.boolean() }),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(() => null),
   run(context, { archived, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if ((stored.archived ?? false) === archived) return nothingChanged
@@ -127,7 +141,7 @@ export const questDelete = defineCommand({
   anyTurn: true,
   schema: z.strictObject(questFields),
   describe: describeQuestChange,
-  terms: questTerms,
+  ...decidedOn(({ log: _, revision: _revision, ...quest }) => quest),
   run(context, key) {
     const { stored } = openQuest(context, key)
     must(

@@ -133,7 +133,7 @@ export type QuestLogEntry = z.infer<typeof questLogEntrySchema>
 
 export const questStatuses = ['active', 'completed', 'failed'] as const
 
-const questSchema = z.object({
+export const questSchema = z.object({
   id,
   ...bodyFields,
   status: z.enum(questStatuses),
