@@ -51,6 +51,11 @@ export interface CommandTraits {
   alikeForPlayers?: true
   /** The DM sees what comes of it while the disk still writes it. Not for what a form holds: it would seem somebody else's. */
   showsAhead?: true
+  /**
+   * The field with the record as it is to be, beside `before`. Where others changed something else in the record meanwhile,
+   * both count: the DM writes on one device and plays on another.
+   */
+  saves?: string
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

@@ -13,7 +13,7 @@ import type { Done } from './define-command.ts'
  *
  * - Others buy, fight and write at the same moment. So a term is what was agreed and nothing beside it: of a deal, what and
  *   for how much, but not how much is left, what a purse holds or who wears the thing. Name the fields that count, or each
- *   new one becomes a term by itself. Only who saves a record whole has decided on all of it.
+ *   new one becomes a term by itself. Who saves a record whole has decided on what they changed in it: `saves`.
  * - Terms come last: what a command refuses by itself says it better, and of what players don't see no term tells them.
  *   So `run` never asks whether something changed, only whether it can be done. Where dice fall in it, it has its terms
  *   asserted before: refused afterwards, they would fall twice. Figures on a map are moved from where they were seen, too.

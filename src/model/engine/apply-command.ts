@@ -1,6 +1,9 @@
+import { isAsSeen } from '../base/as-seen.ts'
 import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { findById } from '../base/index-of-id.ts'
+import { isRecord } from '../base/is-record.ts'
+import { mergeUnlessClashing } from '../base/merge-changes.ts'
 import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
@@ -67,9 +70,16 @@ export function runCommand(
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
   assertNotDone(definition.alike?.(gathered, command), command, run.now)
-  const { terms } = definition
-  if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
-  else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
+  const { terms, saves } = definition
+  if (typeof terms === 'string') {
+    const seen = 'before' in command && command.before
+    const merged = saves && !isAsSeen(outcome, seen) && mergedRecord(seen, Object(command)[saves], outcome)
+    if (merged) {
+      const anew = { ...command, before: outcome, [saves]: merged }
+      return runCommand(table, actor, { ...definition, saves: undefined }, anew, options)
+    }
+    assertTerms({ [terms]: [outcome, seen] })
+  } else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
   if (run.now < run.arrivedAt)
     // It may have taken others back: new ones stand at the end.
     for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
@@ -83,6 +93,9 @@ export function runCommand(
   assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
   return after
 }
+
+const mergedRecord = (seen: unknown, sent: unknown, now: unknown) =>
+  isRecord(seen) && isRecord(sent) && isRecord(now) ? mergeUnlessClashing(seen, sent, now) : undefined
 
 /** When a command was done, and when it arrived. */
 function timesOf(

@@ -14,6 +14,7 @@ export const mapMarker = defineCommand({
   schema: z.object({ mapId: id, markerId: id, before: mapMarkerSchema.nullable(), marker: mapMarkerSchema.nullable() }),
   describe: () => 'Change a marker on a map',
   terms: 'This marker changed. Reload before saving.',
+  saves: 'marker',
   run(context, { mapId, markerId, marker }) {
     context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('Map no longer exists.')

@@ -16,7 +16,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { earlierMapForms } from '../../rules/maps/earlier-forms.ts'
 import { rebaseFogOnSave } from '../../rules/maps/fog.ts'
 import { carryMovementSettings } from '../../rules/maps/movement.ts'
-import { sameMap, sameRecord } from '../../rules/maps/same-map.ts'
+import { sameMap, sameRecord, sameSettings } from '../../rules/maps/same-map.ts'
 import { crossesWall } from '../../rules/maps/sight.ts'
 import { tokenImagePoint, tokenOnOtherGrid } from '../../rules/maps/tokens.ts'
 import {
@@ -50,11 +50,7 @@ export const mapSave = defineCommand({
     const stored = findById(maps, mapId)
     const isOther = stored && seen && !sameMap(stored, seen)
     const isEarlierForm = isOther && earlierMapForms(stored).some((form) => sameMap(form, seen))
-    // Players go on moving while the DM draws, and each step changes their pictures, too.
-    const isWalkedOn = isOther && !isEarlierForm && sameMap({ ...stored, tokens: seen.tokens }, seen)
-    const walked =
-      isWalkedOn && sent ? mergeUnlessClashing(tokensOf(seen), tokensOf(sent), tokensOf(stored)) : undefined
-    const merged = sent && walked && { ...sent, ...walked }
+    const merged = isOther && !isEarlierForm && sent ? withEdited({ stored, seen, sent }) : undefined
     must(
       isOther ? isEarlierForm || merged : sameMap(stored, seen),
       'This map changed. Reload before saving; your draft is retained.',
@@ -76,7 +72,21 @@ export const mapSave = defineCommand({
   },
 })
 
-const tokensOf = ({ tokens = [] }: MapRecord) => ({ tokens })
+/**
+ * The map as it is by now, with what was edited in it. Players go on moving while the DM draws, and each step changes their
+ * pictures, too; and the DM sets pins on one device while another plays on the map. Where somebody changed what places
+ * are counted by, only tokens may have moved meanwhile.
+ */
+function withEdited({ stored, seen, sent }: Record<'stored' | 'seen' | 'sent', MapRecord>): MapRecord | undefined {
+  const isSamePlace = [stored, sent].every(({ image, grid, scale }) =>
+    sameRecord([image, grid, scale], [seen.image, seen.grid, seen.scale]),
+  )
+  if (!isSamePlace && !sameMap({ ...stored, tokens: seen.tokens }, seen)) return undefined
+  const isKept = (settings: TabletopSettings | undefined) => sameSettings(settings, seen.tabletop ?? null)
+  if (!isKept(stored.tabletop) && !isKept(sent.tabletop)) return undefined
+  const { tabletop } = isKept(stored.tabletop) ? sent : stored
+  return mergeUnlessClashing({ ...seen, tabletop }, { ...sent, tabletop }, { ...stored, tabletop })
+}
 
 /** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
 function savedMap(

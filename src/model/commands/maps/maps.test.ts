@@ -60,7 +60,23 @@ describe('saving a map', () => {
     expect(after).toMatchObject({ name: 'Meadow', tabletop: { revision: 4, frames } })
     const repainted = mapIn(save(before, { ...open, image: '/art/moor.webp' }, open))
     expect(repainted).toMatchObject({ tabletop: { revision: 5, frames } })
-    expect(() => save(before, open, { ...open, name: 'Moor' })).toThrow('This map changed. Reload before saving;')
+    const renamed = { ...open, name: 'Heath' }
+    expect(() => save(before, renamed, { ...open, name: 'Moor' })).toThrow('This map changed. Reload before saving;')
+  })
+
+  test('with pins on one device of the DM keeps what another changed on the map meanwhile', () => {
+    const seen = mapIn(table({}))
+    const marker = { id: 'm', label: 'Well', description: '', x: 0.5, y: 0.5, visibility: 'party' as const }
+    const elsewhere = {
+      ...seen,
+      markers: [marker],
+      tabletop: { ...mapTabletopSettings(seen), vision: 'party' as const },
+    }
+    const now = save(table({}), elsewhere)
+    const { connected } = mapIn(table({ connected: { placements: [pinned('character', 'ana')] } }))
+    const after = mapIn(save(now, { ...seen, ...(connected && { connected }) }, seen))
+    expect(after).toMatchObject({ markers: [marker], connected, tabletop: { vision: 'party' } })
+    expect(() => save(now, { ...seen, image: '/art/moor.webp' }, seen)).toThrow('This map changed.')
   })
 
   test('with other artwork goes past players who move meanwhile, and are drawn what they see', () => {

@@ -48,6 +48,7 @@ export const npcSave = defineCommand({
   schema: z.object({ before: npcSchema, npc: npcSchema }),
   describe: () => 'Change an NPC',
   terms: npcChanged,
+  saves: 'npc',
   run(context, { before: seen, npc }) {
     context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)

@@ -25,7 +25,7 @@ export function withChangeAt(
  * What the sender changed, on top of what the value is by now. A section can travel whole though little of it changed:
  * only what the sender changed has to be as it was seen there.
  */
-export function withChange(current: unknown, seen: unknown, after: unknown, field = ''): unknown {
+function withChange(current: unknown, seen: unknown, after: unknown, field = ''): unknown {
   if (sameParts(seen, after)) return current
   // Where there was none yet, two devices may each have begun the same list: it was as good as empty.
   const before = seen ?? (Array.isArray(current) && Array.isArray(after) ? [] : seen)

@@ -28,6 +28,7 @@ export const marketLocation = defineCommand({
   batchable: true,
   describe: () => 'Change a location',
   terms: 'This location changed elsewhere. Refresh before saving.',
+  saves: 'after',
   run(context, { locationId, after }) {
     context.assertDm()
     const { locations } = readMarket(context.before.journal.market)

@@ -53,7 +53,12 @@ const toCoast = {
 describe('a place', () => {
   test.each([
     ['a player may not', player('ana'), save(null, docks), 'Only the DM can perform this action.'],
-    ['it changed meanwhile', dm, save({ ...coast, name: 'Shore' }, coast), 'This location changed elsewhere.'],
+    [
+      'it changed meanwhile',
+      dm,
+      save({ ...coast, name: 'Shore' }, { ...coast, name: 'Strand' }),
+      'This location changed elsewhere.',
+    ],
     [
       'it lies in nothing',
       dm,
@@ -63,6 +68,12 @@ describe('a place', () => {
     ['another is saved', dm, { ...save(null, harbour), locationId: 'x' }, 'Location identity cannot change.'],
   ])('isn’t saved when %s', (_, actor, command, sentence) => {
     expect(() => applyCommand(withCoast, actor, command)).toThrow(sentence)
+  })
+
+  test('keeps what the DM changed of it on two devices', () => {
+    const renamed = applyCommand(withCoast, dm, save(coast, { ...coast, name: 'Strand' }))
+    const after = applyCommand(renamed, dm, save(coast, { ...coast, description: 'Wet.' }, 'd'))
+    expect(after.journal.market?.locations).toEqual([{ ...coast, name: 'Strand', description: 'Wet.' }])
   })
 
   const city = applyCommand(withCoast, dm, save(null, harbour))

@@ -11,6 +11,7 @@ export const listingEdit = defineCommand({
   schema: z.object({ listingId: id, before: listingSchema.nullable(), after: listingSchema.nullable() }),
   describe: () => 'Change a listing',
   terms: 'This listing changed elsewhere. Reload before saving; your draft is retained.',
+  saves: 'after',
   run(context, { listingId, after }) {
     context.assertDm()
     const current = findById(context.before.listings, listingId)

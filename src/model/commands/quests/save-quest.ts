@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { attempt, must, refuse } from '../../base/refusal.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { allDistinct, id } from '../../records/fields.ts'
@@ -19,7 +20,6 @@ import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { mapPointOf } from '../../rules/quests/quest-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { withChange } from '../patch/with-change.ts'
 import {
   assertMayChange,
   changedElsewhere,
@@ -113,10 +113,9 @@ function editQuest(context: CommandContext, key: { questId: string }, sent: Ques
 
 /** The quest as it is by now, with what was edited in it. */
 function withEdited(table: CampaignTable, { stored, seen, sent }: { stored: Quest; seen: Quest; sent: QuestBody }) {
-  const [now, before] = [stored, seen].map((quest) => questDraftFromQuest(table, quest))
+  const [now, before] = [questDraftFromQuest(table, stored), questDraftFromQuest(table, seen)]
   const after = { ...storedBody(sent), objectives: sent.objectives.map(storedObjective) }
-  const edited = attempt(() => withChange(now, before, after) as QuestBody)
-  return typeof edited === 'string' ? refuse(changedElsewhere) : edited
+  return mergeUnlessClashing<QuestBody>(before, after, now) ?? refuse(changedElsewhere)
 }
 
 /** An archived quest is out of the way; everything of it is kept. */
