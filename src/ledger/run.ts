@@ -74,9 +74,9 @@ async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
 }
 
 /** What the window showed its user, as far as the command is held against it. */
-const seenWith = ({ alike, shown }: CommandDefinition, seen: CampaignTable, input: never) => ({
-  ...(alike && { seenAlike: alike(seen, input)?.id ?? null }),
-  ...(shown && { seenRecord: shown(seen, input) as never }),
+const seenWith = (definition: CommandDefinition, seen: CampaignTable, input: never) => ({
+  ...(definition.alike && { seenAlike: definition.alike(seen, input)?.id ?? null }),
+  ...(definition.shown && { seenRecord: definition.shown(seen, input) as never }),
 })
 
 /** What showed ahead of the disk, which was full, say. */
