@@ -142,7 +142,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const attack = async () => {
       await database.db.deleteFrom('requestCount').execute()
       for (let time = 0; time < 6; time += 1) await ask('wrong', others, 'invented')
-      await database.db.updateTable('requestCount').set({ requests: 60 }).execute()
+      await database.db.updateTable('requestCount').set({ requests: 200 }).execute()
       expect(await ask(password)).toMatchObject({ status: 429 })
     }
     await attack()
@@ -183,7 +183,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       return answers.map(({ status }) => status)
     }
     expect(await asked()).toEqual([409, 400, 400, 200])
-    await database.db.updateTable('requestCount').set({ requests: 60 }).execute()
+    await database.db.updateTable('requestCount').set({ requests: 200 }).execute()
     expect(await asked()).toEqual([429, 429, 429, 429])
     await database.db.deleteFrom('requestCount').execute()
   })
