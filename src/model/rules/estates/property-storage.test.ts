@@ -18,7 +18,9 @@ const sailing = (mode: 'docked' | 'sailing') => {
     vessels: [{ ...vessel, arrearsCopper: 0, expenseRemainder: 0, dmNotes: '' }],
     aboard: [{ purseId: 'ana', propertyId: 'gull', returnInParty: true }],
   }
-  return fair({ holdings: [barn, gull], journal: { fleet } })
+  const world = { ...emptyWorld(), characterPositions: [position({ inParty: false })] }
+  const purses = [purse(), purse({ id: 'ben' }), purse({ id: 'fund', kind: 'party' })]
+  return fair({ purses, holdings: [barn, gull], journal: { fleet, world } })
 }
 
 test.each([
@@ -26,7 +28,8 @@ test.each([
   ['a barn at the mill, from the docks', fair(), { ...barn, locationId: 'mill' }, undefined, false],
   ['a barn nowhere', fair(), { id: 'barn' }, 'fund', false],
   ['a ship in port', sailing('docked'), gull, 'fund', true],
-  ['a ship at sea', sailing('sailing'), gull, 'fund', false],
+  ['a ship at sea, by a fund, with somebody of the party aboard', sailing('sailing'), gull, 'fund', true],
+  ['a ship at sea, by who stayed ashore', sailing('sailing'), gull, 'ben', false],
   ['a ship at sea, by whoever is aboard', sailing('sailing'), gull, 'ana', true],
 ])('%s is reached or not', (_, table, property, purseId, isThere) => {
   expect(isAtProperty(table, property, purseId)).toBe(isThere)

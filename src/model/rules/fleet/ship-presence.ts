@@ -1,13 +1,14 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { partyStandpoints } from '../party/group-members.ts'
-import { groupPlace } from '../party/party-groups.ts'
+import { groupPlace, standpointShipId } from '../party/party-groups.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
 type Seat = Pick<Actor, 'role' | 'purseIds'>
@@ -15,7 +16,10 @@ type Seat = Pick<Actor, 'role' | 'purseIds'>
 /** Knows where everybody is. */
 const dm: Seat = { role: 'dm', purseIds: [] }
 
-/** Whether somebody is at a ship; no answer where the property is none. At sea, only those aboard are. */
+/**
+ * Whether somebody is at a ship; no answer where the property is none. At sea, only those aboard are: the party, and its
+ * funds, with anybody of it.
+ */
 export function isAtShip(
   table: CampaignTable,
   ship: Property,
@@ -26,6 +30,8 @@ export function isAtShip(
   const vessel = vessels.find(({ propertyId }) => propertyId === ship.id)
   if (!vessel) return undefined
   if (aboard.some((entry) => entry.purseId === purseId && entry.propertyId === ship.id)) return true
+  const isAboard = (standpoint: string) => standpointShipId(standpoint) === ship.id
+  if (!characterOf(table, purseId) && partyStandpoints(table, actor).some(isAboard)) return true
   return vessel.mode !== 'sailing' && isAtPlaceOf(table, ship, purseId, actor)
 }
 
@@ -37,10 +43,14 @@ export function isAtPlaceOf(
   actor: Seat = dm,
 ): boolean {
   if (!locationId) return false
-  const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
-  const places =
-    purse?.kind === 'character'
-      ? [characterLocationId(table, purse)]
-      : partyStandpoints(table, actor).map((standpoint) => groupPlace(table, standpoint).locationId)
+  const character = characterOf(table, purseId)
+  const places = character
+    ? [characterLocationId(table, character)]
+    : partyStandpoints(table, actor).map((standpoint) => groupPlace(table, standpoint).locationId)
   return places.some((place) => isLocationWithin(readMarket(table.journal.market), place, locationId))
+}
+
+function characterOf({ purses }: CampaignTable, purseId = ''): Purse | undefined {
+  const purse = findById(purses, purseId)
+  return purse?.kind === 'character' ? purse : undefined
 }
