@@ -6,6 +6,7 @@ import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyFleet } from '../records/fleet/fleet-state.ts'
 import type { Holding } from '../records/items/holding.ts'
+import type { CharacterPosition } from '../records/party/character-position.ts'
 import type { ZoneRequest } from '../records/party/zone-request.ts'
 import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
@@ -13,6 +14,7 @@ import { blankCharacterSheet } from '../records/characters/blank-sheet.ts'
 import { mapGridSchema } from '../records/world/map-grid.ts'
 import { mapTokenSchema } from '../records/world/map-token.ts'
 import { tabletopSettingsSchema } from '../records/world/tabletop-settings.ts'
+import { canPlayerMoveToken } from '../rules/maps/movement.ts'
 import { seesNothing } from '../rules/maps/sight.ts'
 import { campaign, dm, holding, mapRecord, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
@@ -304,18 +306,29 @@ test.each([
 })
 
 test.each([
-  ['one who shows the sheet', true, false, 'Mira'],
-  ['one who keeps it closed', false, false, undefined],
-  ['but by name in a divided party', false, true, 'Mira'],
-])('players know a companion whose money they can’t count: %s', (_, sheetVisible, isSplit, name) => {
+  ['one who shows the sheet', {}, 'Mira'],
+  ['one who shows it aboard their ship', { inParty: false, shipReturnInParty: true }, 'Mira'],
+  ['one who keeps it closed', { sheetVisible: false }, undefined],
+  ['but by name in a divided party', { sheetVisible: false, groupId: 'g' }, 'Mira'],
+])('players know a companion whose money they can’t count: %s', (_, placed: Partial<CharacterPosition>, name) => {
+  const { sheetVisible = true, groupId } = placed
   const sheeted = purses.map((each) => (each === mira ? { ...each, sheet: blankCharacterSheet() } : each))
   const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 } as const
-  const characterPositions = [position({ purseId: 'mira', sheetVisible, ...(isSplit && { groupId: 'g' }) })]
-  const world = worldOf({ characterPositions, ...(isSplit && { groups: [scouts] }) })
-  const seen = playerView(campaign({ purses: sheeted, journal: { world } }), ana).purses.find(({ id }) => id === 'mira')
+  const characterPositions = [position({ purseId: 'mira', ...placed })]
+  const figure = { id: 't', label: 'Mira', kind: 'character', entityId: 'mira', column: 1, row: 1 } as const
+  const token = mapTokenSchema.parse({ ...figure, visibility: 'party', controllerPurseIds: ['ana'] })
+  const maps = [mapRecord('port', { tokens: [token] })]
+  const world = worldOf({ characterPositions, maps, ...(groupId && { groups: [scouts] }) })
+  const view = playerView(campaign({ purses: sheeted, journal: { world } }), ana)
+  const seen = view.purses.find(({ id }) => id === 'mira')
   expect(seen?.name).toBe(name)
   expect(seen?.sheet !== undefined).toBe(sheetVisible)
   expect(seen?.coins.gp ?? 0).toBe(0)
+  // A device looks at its copy once more, and keeps the figure of whom it knows nothing else, for those who may move it.
+  const shown = playerView(view, ana, { tabletopProjected: true })
+  const [map] = shown.journal.world?.maps ?? []
+  expect(map?.tokens).toEqual([token])
+  expect(map && canPlayerMoveToken(shown, map, token, ana)).toBe(true)
 })
 
 test('a map is hidden while nobody there sees for a player, whoever that is', () => {

@@ -74,7 +74,8 @@ function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, 
     return purse?.kind === 'character' && isCharacterVisible(table, purse)
   }
   if (token.kind === 'character' && token.entityId !== undefined) {
-    if (!isVisible(token.entityId)) return false
+    // Of some companions, a player's copy has nothing but the figure.
+    if (findById(table.purses, token.entityId) && !isVisible(token.entityId)) return false
     if (free.includes(token.entityId)) return true
     // Whoever else may move it can't lift the DM's lock.
     if (actor.purseIds.includes(token.entityId)) return false

@@ -1,7 +1,7 @@
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { characterPlacement } from './character-placement.ts'
+import { characterPlacement, isInParty } from './character-placement.ts'
 import { seatStandpoints } from './group-members.ts'
 import { groupIsWithin } from './party-groups.ts'
 
@@ -13,9 +13,12 @@ export function isSheetClosed(table: CampaignTable, purse: Purse): boolean {
 /** Whose sheets somebody may open: the own ones, and those of the DM's characters who are around and willing to show it. */
 export function canViewSheet(table: CampaignTable, purse: Purse, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
   if (actor.role === 'dm') return true
-  const { visible, inParty, locationId } = characterPlacement(table, purse)
+  const { visible, locationId } = characterPlacement(table, purse)
   if (!visible || isSheetClosed(table, purse)) return false
   if (actor.purseIds.includes(purse.id)) return true
   if (purse.control !== 'npc' || !purse.sheet) return false
-  return inParty || seatStandpoints(table, actor).some((groupId) => groupIsWithin(table, groupId, locationId))
+  return (
+    isInParty(table, purse) ||
+    seatStandpoints(table, actor).some((groupId) => groupIsWithin(table, groupId, locationId))
+  )
 }

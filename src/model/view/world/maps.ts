@@ -1,7 +1,6 @@
 import { unfrozen } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
-import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { MapLink } from '../../records/world/connected-map.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
@@ -15,14 +14,11 @@ import { ownPurses, seat, secretPeople, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 import { playerMapView } from './player-map-view.ts'
 
-/** Who and what may stand on a player's map. */
-const shownFigures = viewPart(
+/** Whose figures stand on no player's map. A player's copy lacks others, too, of whom it has nothing but the figure. */
+const hiddenPeople = viewPart(
   (viewing) => [setting(viewing)],
   (table): ReadonlySet<string> =>
-    new Set([
-      ...table.purses.filter((purse) => isCharacterVisible(table, purse)).map(({ id }) => `character:${id}`),
-      ...readFleet(table.journal.fleet).vessels.map(({ propertyId }) => `ship:${propertyId}`),
-    ]),
+    new Set(table.purses.filter((purse) => !isCharacterVisible(table, purse)).map(({ id }) => id)),
 )
 
 /** The ways by which the viewer's characters came to where they are. */
@@ -38,7 +34,7 @@ const waysBack = viewPart(
 
 const playerMap = viewPart(
   (viewing) => [
-    shownFigures(viewing),
+    hiddenPeople(viewing),
     setting(viewing),
     seat(viewing),
     openLand(viewing),
@@ -47,7 +43,7 @@ const playerMap = viewPart(
     secretPeople(viewing),
     viewing.options,
   ],
-  (figures, table, actor, land, ways, own, secret, { tabletopProjected = false }) =>
+  (hidden, table, actor, land, ways, own, secret, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
       const shown = tabletopProjected ? map : playerMapView(table, map, actor)
       const { tokens: seen, markers, propertyId, connected, ...rest } = shown
@@ -55,12 +51,9 @@ const playerMap = viewPart(
       const isShownLink = (link: MapLink) =>
         connected?.links.includes(link) ||
         (link.visibility === 'party' && ways.some(({ from, to }) => from === map.id && to === link.targetMapId))
-      const isShown = (token: MapToken) =>
-        token.visibility === 'party' &&
-        ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
-      const standing = seen?.filter(isShown)
       const isOf = ({ kind, entityId = '' }: MapToken, people: ReadonlySet<string>) =>
         kind === 'character' && people.has(entityId)
+      const standing = seen?.filter((token) => token.visibility === 'party' && !isOf(token, hidden))
       // Whoever stands there, too, sees also those whose ways are their own.
       const isHere = standing?.some((token) => isOf(token, own))
       // An empty list would tell that there is something on the map.
