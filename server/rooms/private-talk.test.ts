@@ -86,6 +86,21 @@ test('whoever lost their account has what is theirs when the DM says so, by the 
   expect([await reads('Gus'), await reads('Kim')]).toEqual([[], ['I am the traitor.']])
 })
 
+test('whose character the DM hides still talks with the DM, and with nobody else', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana')
+  await say(ana, 'Where am I?')
+  const before = { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true }
+  await send(server, dm, [{ kind: 'character-position', before, ...before, visible: false }])
+  await say(dm, 'You wake in a cell.')
+  await say(ana, 'I shout.')
+  const talk = ['Where am I?', 'You wake in a cell.', 'I shout.']
+  expect([await privately(ana), await privately(dm)]).toEqual([talk, talk])
+  for (const to of [toBen, { to: 'party', purseId: 'ana' }])
+    await expect(say(ana, 'Help!', to)).rejects.toThrow('Only the DM can hear this character now.')
+})
+
 test('whoever comes back after a substitute reads what is theirs, and nothing of the substitute’s', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())

@@ -32,6 +32,8 @@ export interface CommandTraits {
    * if one of them sends it. That is what they do on a map, which tells at once where it failed: it never waits for a line.
    */
   anyTurn?: true | 'players'
+  /** Players also send it for a character that the DM has hidden. */
+  forHidden?: true
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string | ((command: object) => string | undefined)
   /** With `goesAlone`: other actions that wait are sent before it, and count from then on. A turn goes on after that. */

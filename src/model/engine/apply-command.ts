@@ -56,7 +56,7 @@ export function runCommand(
   const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = {
     command,
-    actor: seatOf(before, actor),
+    actor: definition.forHidden ? actor : seatOf(before, actor),
     options,
     ...timesOf(before, definition, options),
     before,

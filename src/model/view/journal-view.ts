@@ -17,7 +17,7 @@ import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
 import { shownServices } from './services.ts'
-import { ownPurses, seat } from './setting.ts'
+import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
 import { shownFairness } from './treasure/fairness.ts'
 import { shownActivities } from './training.ts'
@@ -71,7 +71,7 @@ const ownNews = viewPart(
 )
 
 const shownLastTalk = viewPart(
-  (viewing) => [viewing.table.journal.lastTalk, seat(viewing)],
+  (viewing) => [viewing.table.journal.lastTalk, viewing.actor],
   (talk, actor) => {
     const notes = talk?.notes.filter((note) => canSeeNote(note, actor))
     return talk && notes?.length ? { ...talk, notes } : undefined

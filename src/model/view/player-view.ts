@@ -24,11 +24,12 @@ import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses
 import type { ArchiveSource } from './history/shown-reports.ts'
 import { shownLocationIds, shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
-import { ownPurses, seat } from './setting.ts'
+import { ownPurses } from './setting.ts'
 import { seatKey, type Viewer, type Viewing, type ViewOptions, type ViewPart, viewPart, viewingOf } from './viewing.ts'
 
+/** Whose character the DM has hidden or removed still reads what was written to them, and what the DM tells them since. */
 const shownNotes = viewPart(
-  (viewing) => [viewing.table.notes, seat(viewing)],
+  (viewing) => [viewing.table.notes, viewing.actor],
   (notes, actor) => notes.filter((note) => canSeeNote(note, actor)),
 )
 

@@ -7,6 +7,7 @@ import { defineCommand } from '../define-command.ts'
 export const message = defineCommand({
   kind: 'message',
   forPlayers: true,
+  forHidden: true,
   anyTurn: true,
   schema: z.object({
     to: z.enum(['party', 'dm', 'player']),
@@ -19,6 +20,10 @@ export const message = defineCommand({
     const { actor, before } = context
     must(!before.notes.some((note) => note.id === noteId), 'That message ID already identifies a different message.')
     if (actor.role === 'player') must(context.ownPurse(purseId).kind === 'character', 'Send as your character.')
+    must(
+      actor.role === 'dm' || to === 'dm' || context.shownPurse(purseId),
+      'Only the DM can hear this character now. Write to the DM.',
+    )
     if (to === 'player') {
       const recipient = before.purses.find((purse) => purse.id === recipientId)
       must(
