@@ -28,6 +28,22 @@ test('who travels with the party counts its money and reads where it went', () =
   expect(view.ledger.map(({ summary }) => summary)).toEqual(['Found a coin', 'Lost a coin', 'x'])
 })
 
+test('the DM reads no page that the player keeps to themselves', () => {
+  const page = {
+    id: 'p',
+    at: 1,
+    authorId: 'ana',
+    purseId: 'ana',
+    visibility: 'player' as const,
+    title: 'Mine',
+    text: '',
+    reportIds: [],
+  }
+  const entries = [page, { ...page, id: 'q', visibility: 'party' as const }]
+  const view = previewProjection(campaign({ ...table(), journal: { entries } }), { purseIds: ['ana'] })
+  expect(view.journal.entries?.map(({ id }) => id)).toEqual(['q'])
+})
+
 test('who is away counts only the own money', () => {
   const view = previewProjection(table(position({ inParty: false })), { purseIds: ['ana'] })
   expect(money(view)).toEqual(['ana 100', 'ben 0'])

@@ -65,5 +65,13 @@ export function previewProjection(table: CampaignTable, { purseIds }: Pick<Viewe
   const player: Viewer = { id: '', role: 'player', purseIds }
   const options = { directory: true }
   const viewing = viewingOf({ ...table, journal: readJournal(table.journal) }, player, options)
-  return { ...playerView(table, player, options), ledger: parts.ledger(viewing), purses: parts.purses(viewing) }
+  const { journal, ...view } = playerView(table, player, options)
+  // What the player keeps to themselves stays closed to the DM, who only tries to be one.
+  const entries = journal.entries?.filter(({ visibility }) => visibility !== 'player')
+  return {
+    ...view,
+    journal: { ...journal, ...(entries && { entries }) },
+    ledger: parts.ledger(viewing),
+    purses: parts.purses(viewing),
+  }
 }
