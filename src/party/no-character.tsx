@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { reportFailure } from '#ledger/run.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
@@ -11,6 +12,10 @@ import { EmptyState } from '#ui/messages/empty-state.tsx'
 /** What a player sees who has nobody to play: why, and where that changes. */
 export function NoCharacter() {
   const { joined, viewOnly } = useRoomState()
+  const { purseIds } = useSeat()
+  const lent = useLedgerValue(({ purses }) =>
+    purses.find(({ id, control }) => control === 'npc' && purseIds.includes(id)),
+  )
   if (!joined)
     return (
       <EmptyState
@@ -25,9 +30,9 @@ export function NoCharacter() {
     )
   return (
     <EmptyState
-      title="Your character isn’t in the campaign any more."
-      // A player doesn't hear which of the two it is.
-      body={`The DM has removed or hidden it. Ask the DM to bring it back, or choose another one${viewOnly ? ' when play resumes' : ''}.`}
+      title={lent ? `The DM plays ${lent.name} now.` : 'Your character isn’t in the campaign any more.'}
+      // Of one that is gone, a player doesn't hear which of the two it is.
+      body={`${lent ? 'The sheet is kept, but closed to players. Ask the DM to give the character back' : 'The DM has removed or hidden it. Ask the DM to bring it back'}, or choose another one${viewOnly ? ' when play resumes' : ''}.`}
       action={!viewOnly && <ChooseAnother />}
     />
   )

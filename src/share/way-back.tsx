@@ -85,13 +85,15 @@ interface LastSeatSlipProps extends Partial<Pick<WayBackProps, 'onSeating'>> {
 
 export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
   const { code, seatId, character, player, campaignName, purseIds } = seat
-  const { isBusy, isLocked, runRoomAction } = useRoomActions()
+  const { isLocked, runRoomAction } = useRoomActions()
   const router = useRouter()
   const wanted = useWantedPage()
   const [fault, setFault] = useState('')
+  const [isSeating, setSeating] = useState(false)
   const goOn = () =>
     runRoomAction(async () => {
       setFault('')
+      setSeating(true)
       onSeating?.(true)
       try {
         const { goOnInRoom, isAccessEnded } = await loadRoomTools()
@@ -106,6 +108,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       } catch (error) {
         setFault(failureText(error, 'The room could not be reached.'))
       } finally {
+        setSeating(false)
         onSeating?.(false)
       }
     })
@@ -125,9 +128,9 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         {isNamed && <span className="small hint block">{campaignName || sharedCampaignLabel(code)}</span>}
       </p>
       <Button disabled={isLocked} onClick={() => void goOn()}>
-        {isBusy ? 'Joining…' : `Go on as ${character}`}
+        {isSeating ? 'Joining…' : `Go on as ${character}`}
       </Button>
-      <StillWaiting isWaiting={isBusy} />
+      <StillWaiting isWaiting={isSeating} />
       <ErrorLine>{fault}</ErrorLine>
     </div>
   )

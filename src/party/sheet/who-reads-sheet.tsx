@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 
@@ -6,13 +7,16 @@ import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 export function WhoReadsSheet({ purse }: { purse: Purse }) {
   const isClosed = useLedgerValue((table) => isSheetClosed(table, purse))
   const { role } = useSeat()
+  const player = useRoomState().seats.find(({ purseId }) => purseId === purse.id)
   if (role !== 'dm' || purse.control !== 'npc') return null
   return (
     <p className="small hint">
       {isClosed
-        ? 'Players can’t open this character’s sheet.'
+        ? 'Players can’t open this character’s sheet, unless you let one of them play it.'
         : 'Players can open this character’s sheet and read all of it, notes too.'}{' '}
       “NPC sheet visible to players” stands in Party → Characters.
+      {player &&
+        ` ${player.name} still has this character’s seat, and sees its coins, goods and transactions. “Release” stands in Campaign → Room.`}
     </p>
   )
 }
