@@ -58,6 +58,13 @@ test('an owner reads what the house brings, and when', async () => {
   )
 })
 
+test('rent that nobody pays is no revenue', async () => {
+  const upkeep = { ...rent, id: 'upkeep', kind: 'expense', copper: 3 } as const
+  const rules = [{ ...rent, estateOperation: 'rent' } as const, upkeep]
+  const house = await open(campaign({ purses, holdings: [inn], journal: { finance: { ...finance, rules } } }), ['ana'])
+  expect(house.getByRole('tab', { name: /^Revenue/ }).textContent).toContain('−3 cp')
+})
+
 test('whoever may only use the store of the party’s house changes nothing about it', async () => {
   const site = {
     propertyId: 'inn',

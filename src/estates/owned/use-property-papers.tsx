@@ -8,6 +8,7 @@ import { type FinanceState, parseFinance } from '#model/records/finance/finance-
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { scheduleAnchorId } from '#shell/links/anchors.ts'
@@ -27,7 +28,12 @@ import { planOf, PropertyPlanEditor } from './property-plan-editor.tsx'
 export function usePropertyPapers(holding: Holding, ownerName: string): PropertyPart[] {
   const isDm = useSeat().role === 'dm'
   const finance = useLedgerValue(({ journal }) => parseFinance(journal.finance))
-  if (!finance) return []
+  const goingOn = useLedgerValue((table) =>
+    parseFinance(table.journal.finance).rules.filter(
+      (rule) => rule.holdingId === holding.id && rule.active && !schedulePauseNow(table, rule),
+    ),
+  )
+  if (!finance || !goingOn) return []
   const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
   const owed = rules.reduce((sum, { arrears }) => sum + arrears, 0)
   const Plan = isDm ? DmPlan : OwnerPlan
@@ -37,7 +43,7 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       icon: 'Split coins',
       name: 'Revenue & upkeep',
       short: 'Revenue',
-      state: owed > 0 ? `owes ${formatCopper(owed)}` : isDm || rules.length > 0 ? netOf(rules) : 'plan',
+      state: owed > 0 ? `owes ${formatCopper(owed)}` : rules.length > 0 ? netOf(goingOn) : isDm ? 'none' : 'plan',
       tone: owed > 0 ? 'loss' : undefined,
       content: (
         <div className="work-wide grid gap-4">
@@ -59,10 +65,10 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
 }
 
 /** "+25 gp, 5 sp", as long as it all falls due in the same rhythm. */
-function netOf(rules: readonly FinanceRule[]): string {
-  const active = rules.filter((rule) => rule.active && rule.copper > 0)
+function netOf(goingOn: readonly FinanceRule[]): string {
+  const active = goingOn.filter(({ copper }) => copper > 0)
   const [first] = active
-  if (!first) return rules.length > 0 ? 'paused' : 'none'
+  if (!first) return 'paused'
   if (active.some(({ periodDays }) => periodDays !== first.periodDays)) return countOf(active.length, 'schedule')
   const net = active.reduce((sum, { kind, copper }) => sum + (kind === 'income' ? copper : -copper), 0)
   return `${net < 0 ? '−' : '+'}${formatCopper(Math.abs(net))}`

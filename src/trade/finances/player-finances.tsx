@@ -203,18 +203,20 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
             {kind === 'income' ? '+' : '−'}
             {formatCopper(copper)}
           </span>
-          {(arrears > 0 || !active) && (
-            <small className={clsx(arrears > 0 && 'loss')}>
-              {[!active && `Paused${pause && `: ${pause}`}`, arrears > 0 && `Owed ${formatCopper(arrears)}`]
-                .filter(Boolean)
-                .join(' · ')}
-            </small>
-          )}
+          <small className={clsx(arrears > 0 && 'loss')}>
+            {[
+              `Every ${periodText(periodDays)}`,
+              !active && `Paused${pause && `: ${pause}`}`,
+              arrears > 0 && `Owed ${formatCopper(arrears)}`,
+            ]
+              .filter(Boolean)
+              .join(' · ')}
+          </small>
         </span>
       }
     >
       <p className="small hint">
-        Every {periodText(periodDays)} · {countOf(carryDays, 'day')} carried ·{' '}
+        {countOf(carryDays, 'day')} carried ·{' '}
         {active
           ? `Next full period at campaign day ${next}, conditional on approved in-game days`
           : 'Pausing keeps carried days and unpaid amounts'}
