@@ -1,11 +1,13 @@
 import { useSyncExternalStore } from 'react'
 import { reportFailure } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import {
   type ChatRecovery,
   type ChatScope,
+  chatScopeState,
   discardChatScope,
   listChatRecoveries,
   subscribeChatOutbox,
@@ -18,17 +20,26 @@ import { exportChat } from './export-chat.ts'
 import { PartyChat } from './party-chat.tsx'
 import { useChatScope, useStoredOutboxes } from './stored-outboxes.ts'
 
+const isThere = () => true
+
 /** The hub's second tab: what the party says to each other, and what of it got stuck elsewhere. */
 export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
   const { joined, error } = useRoomState()
   const scope = useChatScope()
+  // Too early, it would begin with the party instead of a whisper, and have all that was ever said read aloud as news.
+  const isLoaded = useLedgerValue(isThere)
   useStoredOutboxes(scope)
+  // Without a line, the campaign may be long in coming, and what waits to be sent is still there.
+  const hasUnsent = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope).outbox.length > 0)
+  const isReady = isLoaded || hasUnsent
   return (
     <>
-      {joined ? (
+      {joined && !isReady && <p role="status">Loading…</p>}
+      {joined && isReady && (
         // In another room or seat, nothing that was chosen here holds any more.
         <PartyChat key={[scope.accountId, scope.code, scope.seatId].join(' ')} scope={scope} />
-      ) : (
+      )}
+      {!joined && (
         <div className="chat-none">
           <p role="status">
             {error || hasAwaitedSeat()

@@ -5,6 +5,7 @@ import { serverFunctionPath } from '#contract/call-server.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { archivePlay } from '#model/commands/finance/archive-play.ts'
+import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { runCommand as runInModel } from '#model/engine/apply-command.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
@@ -21,7 +22,7 @@ import { ChatPanel } from './chat-panel.tsx'
 const ben = purse({ id: 'ben', name: 'Ben' })
 
 /** The DM's device, in a room that answers nothing but what is sent to it. */
-async function openChat(answer: (body: string) => Response | Promise<Response>) {
+async function openChat(answer: (body: string) => Response | Promise<Response>, notes: ChatNote[] = []) {
   vi.stubGlobal('fetch', async (address: string, request: { body?: string } = {}) => {
     if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(request.body ?? '')
     throw new TypeError('Failed to fetch')
@@ -36,7 +37,7 @@ async function openChat(answer: (body: string) => Response | Promise<Response>) 
     pending: [],
     batchId: 'batch',
   })
-  await changeCampaign(() => campaign({ purses: [purse({ copper: 100 }), ben] }))
+  await changeCampaign(() => ({ ...campaign({ purses: [purse({ copper: 100 }), ben] }), notes }))
   onTestFinished(followCampaign())
   render(<ChatPanel onOpenRoom={() => {}} />)
   await screen.findByRole('radio', { name: 'Ben' })
@@ -50,6 +51,13 @@ beforeEach(async () => {
 
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: /^Message to/ })
 const send = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Send' })
+
+const whisper = { id: 'w', at: 5, from: 'player', to: 'dm', purseId: 'ana', text: 'I take the ring.' } as const
+
+test('a whisper is open for whoever loads the page to answer it, though the campaign comes after the page', async () => {
+  await openChat(() => Response.error(), [whisper])
+  await screen.findByRole('textbox', { name: 'Message to Ana' })
+})
 
 test('what the room refuses stands there with the reason, and can be written anew', async () => {
   const answers = [
@@ -147,7 +155,6 @@ test('whoever comes back to a whisper, or to answer one, doesn’t write to the 
   await userEvent.click(screen.getByRole('radio', { name: 'Ben' }))
   comeBack()
   await isWith('Ben')
-  const whisper = { id: 'w', at: 5, from: 'player', to: 'dm', purseId: 'ana', text: 'I take the ring.' } as const
   await changeCampaign((table) => ({ ...table, notes: [whisper] }))
   await act(showNewest)
   comeBack()
