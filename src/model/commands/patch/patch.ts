@@ -8,6 +8,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { type RealmConditions, realmConditionsSchema } from '../../records/realm.ts'
 import { checkAccountRemoval } from '../../rules/party/assert-purse-removable.ts'
 import { type PatchChange, type PatchedList, patchedLists } from '../../rules/patch/diff-to-patch.ts'
+import { parseJournalPath } from '../../rules/patch/journal-path.ts'
 import { realmChangeText } from '../../rules/prices/realm-text.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { CommandRun } from '../command-run.ts'
@@ -60,9 +61,9 @@ export const patch = defineCommand({
       store === 'realm'
         ? sameCanonical(context.before.realm, after)
         : store !== 'journal' && storeOf(store).has(id, after)
-    const records = changes.filter(({ store }) => store !== 'journal' && store !== 'ledger')
+    const wanted = changes.filter((change) => !isNews(change))
     // The DM did the same on another device: it is told, and booked, once.
-    if (records.length > 0 && records.every(isDone)) return
+    if (wanted.length > 0 && wanted.every(isDone)) return
 
     const journal = new PatchedJournal(context.before.journal, complete)
     for (const change of changes) {
@@ -80,6 +81,10 @@ export const patch = defineCommand({
     if (journal.current !== context.before.journal) context.draft.journal = readJournal(journal.current)
   },
 })
+
+/** What only tells of the other changes. */
+const isNews = ({ store, id }: PatchChange) =>
+  store === 'ledger' || (store === 'journal' && parseJournalPath(id)?.[0] === 'events')
 
 /** The character of a deleted purse stands nowhere, unless it is still expected back. */
 function dropPlacesOfDeletedPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
