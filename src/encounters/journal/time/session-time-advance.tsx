@@ -35,6 +35,8 @@ type Rest = SessionTimeReceipt['rest']
 
 const rests: Record<Rest, string> = { none: 'No rest', short: 'Short rest', long: 'Long rest' }
 
+const unrested = { rest: 'none' as Rest, resting: [] as readonly string[], note: '' }
+
 const hoursRange = { min: 1, max: 24 }
 
 const submitLabel = 'Approve & advance session time'
@@ -59,10 +61,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
     subject: submitLabel,
     blank: () => ({
       typed: initialHours,
-      rest: 'none' as Rest,
-      resting: [] as readonly string[],
       allowDowntime: false,
-      note: '',
+      ...unrested,
     }),
   })
   const { typed, rest, resting, allowDowntime, note } = edit.draft
@@ -104,7 +104,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           note,
         }
       },
-      () => edit.settle(),
+      // The party rests once, and has read the note: the next hours begin without either.
+      () => edit.settle({ ...edit.draft, ...unrested }),
     )
 
   return (

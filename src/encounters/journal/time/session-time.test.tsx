@@ -53,9 +53,16 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
   await userEvent.click(screen.getByRole('checkbox', { name: 'Ben' }))
   await approve()
   await screen.findByText('Recorded.')
-  const { journal } = await readCampaign()
-  expect(journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
-  expect(journal.world?.timeHistory).toMatchObject([{ hours: 8, rest: 'long', purseIds: ['ben'] }])
+  expect((await readCampaign()).journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
+  // They walk on: nobody rests once more.
+  await press('+1 h')
+  await approve()
+  await waitFor(async () =>
+    expect((await readCampaign()).journal.world?.timeHistory).toMatchObject([
+      { hours: 8, rest: 'long', purseIds: ['ben'] },
+      { hours: 1, rest: 'none', purseIds: [] },
+    ]),
+  )
 })
 
 test('characters work at properties meanwhile if the DM lets them', async () => {
