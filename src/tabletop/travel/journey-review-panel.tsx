@@ -4,9 +4,11 @@ import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { type Journey, travelPaces } from '#model/records/party/journey.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { pendingDowntime, pendingJourneyDowntime } from '#model/rules/finance/pending-downtime.ts'
 import {
   formatMiles,
@@ -304,22 +306,26 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
   const destination = journeyPlaceName(table, destinationLocationId)
   const weights = frozen.legDeciMiles ?? []
   const plan = journeyDayPlan(weights, frozen.durationMinutes, fromMinutes, toMinutes, today)
-  const last = plan.at(-1)
-  const arrival = last?.arrivalMinute === undefined ? '' : timeOfDayText(last.arrivalMinute)
+  const arrivesAt = campaignMinute(parseFinance(table.journal.finance)) + toMinutes - fromMinutes
+  // Midnight is the end of a day.
+  const arrivalDay = Math.ceil(arrivesAt / minutesOfDay) - 1
+  const arrival = timeOfDayText(arrivesAt % minutesOfDay)
   return (
     <Part title="Days">
       <p>
         {journeyDaysText(frozen.durationMinutes - elapsedMinutes)}.{' '}
         {arrived
-          ? `Departs day ${today}; arrives day ${last?.day} at ${arrival}.`
+          ? `Departs day ${today}; arrives day ${arrivalDay} at ${arrival}.`
           : `Day ${today} to day ${today + days - 1}; the party stops on the road.`}
       </p>
       <ol className="journey-days">
         {alike(
           plan.map(({ day, deci, legs: walked, arrivalMinute }) => {
             const land = new Set(walked.flatMap((leg) => (legs[leg] ? legTerrainLabel(legs[leg]) : [])))
-            const reached = arrivalMinute !== undefined && destination && ` · reach ${destination} ${arrival}`
-            return { day, text: `${[...land].join(', ')} · ${formatMiles(deci)}${reached || ''}` }
+            const isReached = arrivalMinute !== undefined && destination
+            const reached = isReached ? ` · reach ${destination} ${arrival}` : ''
+            const onNextDay = isReached && arrivalDay > day ? ` on day ${arrivalDay}` : ''
+            return { day, text: `${[...land].join(', ')} · ${formatMiles(deci)}${reached}${onNextDay}` }
           }),
         ).map(({ from, to, text }) => (
           <li key={from}>

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { travelSettings, travelSettingsSchema } from '#model/records/party/travel-settings.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
@@ -45,6 +46,7 @@ async function open(map: MapRecord, show: (table: CampaignTable, seat: Seat) => 
     campaign({
       purses: [purse(), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
       journal: {
+        finance: { ...emptyFinance(), minuteOfDay: 18 * 60 },
         market: { locations: [coast], currentLocationId: null },
         world: { ...emptyWorld(), maps: [map], journeys },
       },
@@ -213,9 +215,9 @@ test('the DM changes pace and costs, also where a mount was sold, and each time 
   const planned = { ...way, costs: { ...way.costs, mountHoldingIds: ['sold'] } }
   await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [planned])
   await press('Prepare the review')
-  await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
+  await screen.findByText(/Departs day 0; arrives day 5 at about 6 am\./)
   await press(/^Fast/)
-  await screen.findByText(/arrives day 3 at about 2 pm\./)
+  await screen.findByText(/arrives day 4 at about 8 am\./)
   await userEvent.click(await whenReady(() => screen.getByRole('switch', { name: 'Trail rations' })))
   const quote = await screen.findByRole('region', { name: 'Downtime quote' })
   await within(quote).findByText('Fund 100 gp → 99 gp, 8 sp.')

@@ -1,6 +1,7 @@
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { JourneyNotice } from '../../records/party/journey-quote.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -39,7 +40,8 @@ export function journeyNotices(table: CampaignTable, journey: Journey, stretch: 
       })
   }
   const arrives = toMinutes === frozen?.durationMinutes
-  const arrivalDay = day + Math.floor((toMinutes - elapsedMinutes) / 1440)
+  const { minuteOfDay = 0 } = parseFinance(table.journal.finance)
+  const arrivalDay = day + Math.floor((minuteOfDay + toMinutes - elapsedMinutes) / 1440)
   for (const shop of arrives ? shopsAt(table, destinationLocationId) : []) {
     if (firstClosedDay(shop, arrivalDay, arrivalDay) === undefined) continue
     const text = `${shop.name} is closed on day ${arrivalDay} (arrival) by its schedule.`
