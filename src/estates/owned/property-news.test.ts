@@ -25,6 +25,10 @@ test.each([
   ['no revenue and no upkeep', estate({ at: 'mill' })],
   ['party is here', estate({ at: 'port' })],
   ['let, 9 gp every 7 days', estate({ operations: { rentals: [rental] } })],
+  [
+    "no rent: the property's operations aren't enabled",
+    estate({ site: { enabled: false }, operations: { rentals: [rental] } }),
+  ],
   ['1 delivery', estate({ operations: { rentals: [rental], shipments: [coming] } })],
   [
     '1 work, 1 delivery blocked',

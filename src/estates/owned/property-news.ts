@@ -10,6 +10,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { isSeatAtProperty } from '#model/rules/estates/property-storage.ts'
+import { unpaidRent } from '#model/rules/review/held-up.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { voyageDay } from '../ships/voyages/voyage-days.ts'
 
@@ -52,12 +53,14 @@ export function propertyNews(
     })
   const blocked = going('blocked')
   if (blocked.length > 0) return { place, text: `${blocked.join(', ')} blocked`, tone: 'loss' }
+  const rental = rentals.find((one) => isHere(one) && one.occupied && one.incomeCopper > 0)
+  const pause = rental && unpaidRent(table, rental)
+  if (pause) return { place, text: `no rent: ${pause}`, tone: 'loss' }
 
   if (vessel?.mode === 'sailing' && voyage)
     return { place, text: `to ${locationLabel(market, voyage.destinationId)}, ${voyageDay(voyage)}` }
   const busy = [...going('active'), ...going('in-transit')]
   if (busy.length > 0) return { place, text: busy.join(', ') }
-  const rental = rentals.find((one) => isHere(one) && one.occupied && one.incomeCopper > 0)
   if (rental) return { place, text: `let, ${formatCopper(rental.incomeCopper)} every ${periodText(rental.periodDays)}` }
   if (isSeatAtProperty(table, holding, seat)) return { place, text: 'party is here' }
   if (vessel) return { place, text: vessel.mode === 'docked' ? 'in port' : 'laid up' }

@@ -140,7 +140,7 @@ function propertiesInNeed(table: CampaignTable): HeldUp[] {
 }
 
 /** Why a tenant who is there pays nothing. */
-function unpaidRent(table: CampaignTable, rental: PropertyRental): string | undefined {
+export function unpaidRent(table: CampaignTable, rental: PropertyRental): string | undefined {
   if (!rental.active || !rental.occupied || rental.incomeCopper === 0) return undefined
   const operations = readPropertyOperations(table.journal.propertyOperations)
   const site = operations.sites.find(({ propertyId }) => propertyId === rental.propertyId)
