@@ -66,6 +66,25 @@ test('a finger rests on a token, slides to an action and lets go; two fingers ne
   expect(await hide.count()).toBe(0)
 })
 
+test('a tap on a token presses nothing of the panel that it opens over it', async () => {
+  const { page, token } = await openBridge(onPhone)
+  const panel = page.getByRole('dialog', { name: 'Map inspector' })
+  const size = panel.getByLabel('Size', { exact: true })
+  await token.tap()
+  const { y = 0, height = 0 } = (await size.boundingBox()) ?? {}
+  await panel.getByRole('button', { name: 'Close' }).tap()
+  await panel.waitFor({ state: 'detached' })
+  const before = (await token.boundingBox()) ?? { x: 0, y: 0, height: 0 }
+  const touch = await fingers(page)
+  await touch('touchStart', { x: 20, y: 400 })
+  await touch('touchMove', { x: 20, y: 400 + y + height / 2 - before.y - before.height / 2 })
+  await touch('touchEnd')
+  await token.tap()
+  await size.waitFor()
+  await page.waitForTimeout(100)
+  expect(await size.evaluate((select) => select === document.activeElement)).toBe(false)
+})
+
 test('the menu opens by key and by the mouse, and gives the focus back', async () => {
   const { page, token, at } = await openBridge({})
   await token.focus()

@@ -210,10 +210,25 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     taker.drop()
   }
 
+  const wasTouched = () => performance.now() - lastTouch.current < touchEchoMs
+  useEffect(() => {
+    const heard = new AbortController()
+    const options = { capture: true, signal: heard.signal }
+    const keepOnMap = (event: MouseEvent) => {
+      if (!wasTouched() || event.detail === 0 || camera.element?.contains(event.target as Node)) return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    window.addEventListener('pointerdown', () => (lastTouch.current = -touchEchoMs), options)
+    // Browsers send them after a tap, to whatever lies there by then: they would press what the tap just opened.
+    for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, keepOnMap, options)
+    return () => heard.abort()
+  }, [camera])
+
   return {
     /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
     isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
-    wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
+    wasTouched,
     handlers: {
       onPointerDown,
       onPointerMove,
