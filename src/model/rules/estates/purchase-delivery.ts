@@ -130,7 +130,7 @@ function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrd
   const line = draft.stock.find(({ id }) => id === order.stockId)
   const shop = draft.shops.find(({ id }) => id === line?.shopId)
   if (!line || !shop || shopTradeObstacle(shop, table) || isServiceHolding(line))
-    refuse('Choose stocked physical goods from an open shop.')
+    refuse(remedied('Choose stocked physical goods from an open shop.'))
   return { line, shop }
 }
 

@@ -17,6 +17,7 @@ const remedies = {
   'The property has insufficient unreserved commodity goods.': 'Store more of them at the property.',
   'Insufficient available funds.': 'The owner needs more coins at hand.',
   'The supplier no longer has that quantity.': 'The shop has to restock.',
+  'Choose stocked physical goods from an open shop.': 'The shop was closed that day, or sells them no more.',
   'Production needs a usable property, required operating staff and settled wages / upkeep.':
     'Pay what the property owes, and look at its condition and its staff.',
   'Paid work away from the party requires an authorized, paid manager.':
