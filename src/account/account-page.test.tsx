@@ -372,6 +372,17 @@ test('whoever loaded the page again before the recovery key was saved hears that
   expect(JSON.stringify(localStorage).toLowerCase()).not.toContain('ann@example.org')
 })
 
+test('another window shows the same recovery key, and nobody’s after signing out', async () => {
+  shownKey.write({ key: 'K7MQ-2PXA', email: 'ann@example.org' })
+  const nextPage = './shown-key.ts?beside'
+  const beside = (await import(nextPage)) as { shownKey: typeof shownKey }
+  await waitFor(() => expect(beside.shownKey.read()?.key).toBe('K7MQ-2PXA'))
+  beside.shownKey.write({ key: 'NEW-KEY', email: 'ann@example.org' })
+  await waitFor(() => expect(shownKey.read()?.key).toBe('NEW-KEY'))
+  shownKey.write(undefined)
+  await waitFor(() => expect(beside.shownKey.read()).toBeUndefined())
+})
+
 test.each([
   ['makes an account, and says whose seat it is', 'Create account', true, 1],
   ['makes an account where somebody else plays', 'Create account', false, 0],
