@@ -27,7 +27,8 @@ export function useDenyReasons(): DenyReasons {
     setList(reasons.slice(0, mostKept))
     keepValue(keyOf(), JSON.stringify(reasons.slice(0, mostKept)))
   }
-  const without = (reason: string) => list.filter((known) => known !== reason)
+  // Another window may have kept one since.
+  const without = (reason: string) => readReasons().filter((known) => known !== reason)
   return {
     list,
     remember: (reason) => keep([reason, ...without(reason)]),

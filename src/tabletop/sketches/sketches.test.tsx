@@ -81,6 +81,22 @@ test('a note stands where it was tapped, on its own map', async () => {
   expect(current?.active).toBe(false)
 })
 
+test('what is drawn in two windows stands in both', async () => {
+  const viewer = newViewer()
+  render(<Notes viewer={viewer} />)
+  draw([0, 0], [1, 1])
+  const [mine] = stored(viewer)
+  const keepElsewhere = (...sketches: object[]) => localStorage.setItem(keyOf(viewer), JSON.stringify(sketches))
+  keepElsewhere(mine, { ...mine, id: 'second' })
+  draw([0, 0], [0, 1])
+  expect(lines()).toHaveLength(3)
+  keepElsewhere({ ...mine, id: 'third' })
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: keyOf(viewer) })))
+  expect(lines()).toHaveLength(1)
+  await press('Undo drawing')
+  expect(stored(viewer)).toEqual([])
+})
+
 test('what is damaged is left out, and the newest two hundred stay', async () => {
   const viewer = newViewer()
   const good = {

@@ -1,5 +1,5 @@
 import { Eraser, Redo2, Undo2 } from 'lucide-react'
-import { memo, type ReactNode, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -70,15 +70,28 @@ export function usePersonalSketches(
   }
   const { sketches, redo, status } = shown
 
-  const save = (next: readonly PersonalSketch[], undone: readonly PersonalSketch[]) => {
+  useEffect(() => {
+    const follow = (event: StorageEvent) => {
+      if (event.key === key) setKept((before) => ({ ...before, sketches: readSketches(key) }))
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [key])
+
+  /** Changes what is kept, not what this window last saw: somebody may draw in two. */
+  const save = (
+    change: (all: readonly PersonalSketch[]) => readonly PersonalSketch[],
+    undone: readonly PersonalSketch[],
+  ) => {
+    const next = change(readSketches(key))
     if (next.length > mostSketches) return setKept({ ...shown, status: tooMany })
     const isKept = keepSketches(key, next, ephemeral)
     return setKept({ key, sketches: next, redo: undone, status: isKept ? '' : noRoom })
   }
   const add = (sketch: Pick<PersonalSketch, 'points' | 'text'>) =>
-    save([...sketches, { id: randomId(), color: ink, ...sketch }], [])
+    save((all) => [...all, { id: randomId(), color: ink, ...sketch }], [])
   const last = sketches.at(-1)
-  const undo = () => last && save(sketches.slice(0, -1), [...redo, last])
+  const undo = () => last && save((all) => all.filter(({ id }) => id !== last.id), [...redo, last])
   const undone = redo.at(-1)
 
   return {
@@ -140,7 +153,7 @@ export function usePersonalSketches(
           <IconButton
             label="Redo drawing"
             disabled={!undone}
-            onClick={() => undone && save([...sketches, undone], redo.slice(0, -1))}
+            onClick={() => undone && save((all) => [...all, undone], redo.slice(0, -1))}
           >
             <Redo2 aria-hidden />
           </IconButton>
