@@ -18,6 +18,7 @@ import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
 import { sameMap } from '#model/rules/maps/same-map.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
+import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
@@ -155,7 +156,10 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         submitDisabled={isBusy}
         submit={submit}
         onDone={(_, told) => {
-          tellOutcome(told, 'Map saved.', stored && { undo: wayBack(stored, lastPicture) })
+          tellOutcome(told, 'Map saved.', {
+            ...(stored && { undo: wayBack(stored, lastPicture) }),
+            ...(!stored && !draft.visible && { next: wayToPlayers(draft.id) }),
+          })
           close(draft.id)
         }}
       >
@@ -334,6 +338,15 @@ function wayBack(before: MapRecord, lastPicture: PicturePlace | undefined): () =
     })
   }
   return () => void reportFailure(takeBack)
+}
+
+/** Whoever brings a map in while others wait for it may have missed the box. */
+function wayToPlayers(mapId: string) {
+  const share = async () => {
+    const saved = findById((await storedWorld()).maps, mapId)
+    if (saved) await runCommand(shareMap(saved))
+  }
+  return { reason: 'Players don’t see it yet.', label: 'Share it', onClick: () => void reportFailure(share) }
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {

@@ -161,9 +161,8 @@ function groundForDm(scene: ActionScene): ActionMenu {
         {
           id: 'share-view',
           icon: Monitor,
-          label: 'Share this view with players',
+          label: `Share this ${props.map.visible ? 'view' : 'map'} with players`,
           short: 'Share',
-          ...(!props.map.visible && { disabled: true, hint: 'map hidden' }),
           run: () => tools.views.share({ ...point, zoom: camera.read().camera.scale }),
         },
       ],

@@ -8,6 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
 /*
@@ -51,8 +52,7 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
   )
   if (!(await makeRoom(begun, ask)))
     return { isDone: false, notice: 'Return from the last fight is pending. Submit your turn or resolve sync.' }
-  if (showPlayers && !map.visible)
-    await runCommand({ kind: 'map-save', mapId: map.id, before: map, map: { ...map, visible: true } })
+  if (showPlayers && !map.visible) await runCommand(shareMap(map))
   const prepared: CombatPresentation = {
     id: randomId(),
     encounterId,

@@ -56,7 +56,7 @@ export interface Toolbox {
   /** This seat may lay areas on the map. */
   placesAreas: boolean
   views: {
-    /** Sends the view to the players. */
+    /** Sends the view to the players, or lets them open the map at all. */
     share: (view: MapCamera) => void
     /** Keeps the view with which the map opens. */
     saveInitial: (view: MapCamera) => void

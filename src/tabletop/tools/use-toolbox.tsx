@@ -6,6 +6,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
+import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { latinKey } from '#platform/latin-key.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
@@ -213,11 +214,15 @@ export function useToolbox(input: ToolboxInput): Toolbox {
     placesAreas: mayPlaceAreas({ seat, scene }),
     views: {
       share: (view) =>
-        act({
-          kind: 'tabletop-session',
-          before: readWorld(table.journal.world).tabletop ?? null,
-          session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
-        }),
+        act(
+          map.visible
+            ? {
+                kind: 'tabletop-session',
+                before: readWorld(table.journal.world).tabletop ?? null,
+                session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
+              }
+            : shareMap(map),
+        ),
       saveInitial: (initialView) =>
         act({
           kind: 'map-tabletop',

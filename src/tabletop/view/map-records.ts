@@ -85,8 +85,9 @@ export function searchEntries(
   ]
 }
 
-/** The place that a map shows, unless somebody fights there. */
+/** The place that a map shows, unless somebody fights there, and whether players don't see it. */
 export function mapSubtitle({ map, table }: Pick<MapViewportProps, 'map' | 'table'>, isFight: boolean) {
   if (isFight) return 'Combat'
-  return findById(readMarket(table.journal.market).locations, map.locationId ?? '')?.name
+  const place = findById(readMarket(table.journal.market).locations, map.locationId ?? '')?.name
+  return [place, !map.visible && 'DM only'].filter(Boolean).join(' · ')
 }

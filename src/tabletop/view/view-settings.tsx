@@ -68,12 +68,8 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
           {settings.thisMap}
           {isDm && (
             <div className="map-panel-actions">
-              <Button
-                variant="secondary"
-                disabled={tools.busy || !map.visible}
-                onClick={() => tools.views.share(currentView())}
-              >
-                Share this view
+              <Button variant="secondary" disabled={tools.busy} onClick={() => tools.views.share(currentView())}>
+                {map.visible ? 'Share this view' : 'Share this map with players'}
               </Button>
               <Button variant="secondary" disabled={tools.busy} onClick={() => tools.views.saveInitial(currentView())}>
                 Save starting view

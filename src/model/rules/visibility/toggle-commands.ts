@@ -1,4 +1,5 @@
 import type { Journal } from '../../records/journal/journal.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { blackMarketMarkupMode } from '../prices/black-market.ts'
@@ -35,4 +36,9 @@ export function toggleTabletopSession(
     before: tabletop ?? null,
     session: { ...session, [key]: !session[key] },
   }
+}
+
+/** Lets players open a map that was the DM's alone. */
+export function shareMap(map: MapRecord) {
+  return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, visible: true } }
 }
