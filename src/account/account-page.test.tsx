@@ -570,3 +570,13 @@ test('nothing is written into a profile while it is being saved: the form begins
   await screen.findByText('Character profile saved.')
   delete answers['character']
 })
+
+test('whoever makes a sheet of a profile is led to that sheet', async () => {
+  answers['sheets/save'] = () => ({ id: 'full-mira' })
+  await openPage('#account-characters')
+  await press('Create full sheet from profile')
+  await screen.findByText(/^Mira now has a full character sheet/)
+  const way = screen.getByRole('link', { name: 'Open character sheets & rolls' })
+  expect(way.getAttribute('href')).toBe('/characters?id=full-mira')
+  delete answers['sheets/save']
+})

@@ -1,7 +1,9 @@
 import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -17,6 +19,8 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
   const form = useProfileForm(characters)
   const { busy, run, showStatus } = account
   const { keyFor, settled } = useRequestKey()
+  /** The sheet that was made last, which its player goes to see next. */
+  const [madeSheet, setMadeSheet] = useState<string>()
 
   async function addToCampaign(character: AccountCharacter) {
     await (await import('../copies/transfers.ts')).addAccountCharacter(character)
@@ -25,8 +29,9 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
 
   async function createSheet({ name, description, portrait }: AccountCharacter) {
     const sheet = { ...blankCharacterSheet(), name, description, portrait }
-    await accountRequest('sheets/save', { sheet, requestKey: keyFor(sheet) })
+    const { id } = await accountRequest('sheets/save', { sheet, requestKey: keyFor(sheet) })
     settled()
+    setMadeSheet(id)
     showStatus(`${name} now has a full character sheet. Open Character sheets & rolls to play.`)
   }
 
@@ -47,7 +52,7 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
             Reusable names, portraits &amp; notes
           </AppLink>
         </div>
-        <AppLink href="/characters" className={buttonClass()}>
+        <AppLink href={madeSheet ? sheetHref(madeSheet) : '/characters'} className={buttonClass()}>
           Open character sheets &amp; rolls
         </AppLink>
       </section>

@@ -166,7 +166,10 @@ export async function addAccountCharacter({
   name,
   portrait,
 }: Pick<AccountCharacter, 'name'> & Partial<AccountCharacter>): Promise<void> {
-  must(!roomLink().joined && getSeat().role === 'dm', 'Open a local DM campaign to add this character.')
+  const { joined } = roomLink()
+  const isDm = getSeat().role === 'dm'
+  const way = 'To play it in your room, create its full sheet, and choose the room there under “Campaign assignment”.'
+  must(isDm && !joined, `Open a local DM campaign to add this character.${joined && !isDm ? ` ${way}` : ''}`)
   await runEdit(({ newPurseTemplate, storeNewPurse }) =>
     storeNewPurse({ ...newPurseTemplate('character'), name, ...(portrait && { portrait }) }),
   )

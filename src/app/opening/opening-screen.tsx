@@ -10,9 +10,14 @@ export function OpeningScreen({ onContinue }: { onContinue: () => void }) {
   const [word] = useState(() => (window.matchMedia('(pointer: coarse)').matches ? 'Tap' : 'Click'))
   const [prompt] = useState(() => continuePrompt(readRecents()))
   useEffect(() => button.current?.focus({ preventScroll: true }), [])
+  const press = () => {
+    // The second half of a double click would mark the whole next page.
+    addEventListener('mousedown', (event) => event.detail > 1 && event.preventDefault(), { once: true })
+    onContinue()
+  }
   const name = `Coinreckoner. ${word} to continue${prompt ? `. ${prompt}` : ''}`
   return (
-    <button ref={button} type="button" className="velto-dawn" aria-label={name} onClick={onContinue}>
+    <button ref={button} type="button" className="velto-dawn" aria-label={name} onClick={press}>
       <span className="dawn-name">Coinreckoner</span>
       <span className="dawn-scene">
         <OpeningLandscape />
