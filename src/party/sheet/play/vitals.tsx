@@ -84,7 +84,11 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
         >
           +1 HP
         </QuietButton>
-        {isEditable && <span className={clsx('vital-note', (isDirty || isPaused) && 'invisible')}>Saves at once</span>}
+        {isEditable && (
+          <span className={clsx('vital-note', maxHp > 0 && (isDirty || isPaused) && 'invisible')}>
+            {maxHp > 0 ? 'Saves at once' : 'Set HP first'}
+          </span>
+        )}
         <HeardHitPoints name={name} hp={hp} max={maxHp} temporary={tempHp} />
       </div>
       {conditions && (
