@@ -1,6 +1,6 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { toast } from '#platform/toasts.ts'
-import { deleteCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { assertMayDelete, deleteCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { askToLoseCampaign } from './ask-to-lose-campaign.ts'
@@ -12,13 +12,15 @@ const consequences =
 /** Deletes a campaign from this device, if the user means it, and says so; true: it is gone. */
 export async function askToDelete(campaign: CampaignEntry, isOpen: boolean): Promise<boolean> {
   const { id, name } = campaign
-  const isMeant = await askToLoseCampaign(campaign, {
-    title: isOpen ? `Delete ${name} from this device?` : 'Remove this campaign?',
-    body: consequences,
-    confirmLabel: isOpen ? 'Delete campaign' : 'Remove campaign',
-  })
-  if (!isMeant) return false
   try {
+    // Nobody answers three questions only to hear that they are in a room.
+    assertMayDelete()
+    const isMeant = await askToLoseCampaign(campaign, {
+      title: isOpen ? `Delete ${name} from this device?` : 'Remove this campaign?',
+      body: consequences,
+      confirmLabel: isOpen ? 'Delete campaign' : 'Remove campaign',
+    })
+    if (!isMeant) return false
     const { campaigns } = getCampaignRegistry()
     await deleteCampaign(id)
     const next = findById(campaigns, getActiveCampaignId())

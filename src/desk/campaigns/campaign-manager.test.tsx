@@ -60,11 +60,15 @@ test('the campaign of a shared room can’t be deleted under it', async () => {
   expect(screen.getByRole('alert').textContent).toContain('Leave or end the room in Multiplayer')
 })
 
-test('a DM in a room hears how to leave it before another campaign can open', async () => {
+test('a DM in a room hears how to leave it before another campaign can open or go', async () => {
   const refused = vi.spyOn(toast, 'error')
-  act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
+  signIn()
   await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
-  expect(refused).toHaveBeenCalledWith(expect.stringContaining('“Leave room online”'))
+  act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
+  await user.type(screen.getByLabelText('Campaign name'), 'Thaw{Enter}')
+  // Before any question.
+  await user.click(screen.getByRole('button', { name: 'Remove Party overview' }))
+  expect(refused.mock.calls).toEqual(Array(2).fill([expect.stringContaining('“Leave room online”')]))
 })
 
 test('players manage nothing', () => {

@@ -325,8 +325,10 @@ function readDeletion(text: string | null): Deletion | undefined {
   return { target: entry, next: { campaigns: readable, activeId: String(next?.activeId) } }
 }
 
+export const assertMayDelete = () => guard({ strict: true })
+
 export async function deleteCampaign(id: string): Promise<void> {
-  guard({ strict: true })
+  assertMayDelete()
   const target = findCampaign(id)
   if (!target) return
   assertOwn(id)
