@@ -35,57 +35,62 @@ test.each<[string, string, object, object]>([
   expect(rest).toEqual(expected)
 })
 
-test.each([
-  ['stands on another floor', 'grid', 'attic', false],
+test.each<[string, string, string, boolean, string?]>([
+  ['stands round a corner', 'grid', 'field', true, 'party'],
+  ['stands on another floor', 'grid', 'attic', true, 'party'],
+  ['hides on another floor', 'grid', 'attic', false],
   ['was left on another map', 'theatre', 'attic', true],
   ['lies in wait', 'theatre', 'field', false],
   ['has no figure', 'grid', '', true],
-])('while a character %s, its player hears of its turn (%s), and others may', (_, mode, place, isHeard) => {
-  const token = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'dm' }
-  const maps = ['field', 'attic'].map((id) => mapRecord(id, { name: id, tokens: id === place ? [token] : [] }))
-  const combat = combatPresentationSchema.parse({
-    id: 'shown',
-    encounterId: 'ambush',
-    encounterRevision: 0,
-    mapId: 'field',
-    mode,
-    phase: 'active',
-    scaleConfirmed: false,
-    showPlayers: true,
-    returnMapId: 'field',
-    returnCamera: { x: 0, y: 0, zoom: 1 },
-  })
-  const hidden = purse({ id: 'thief', name: 'Thief', control: 'npc', nonParty: true })
-  const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), hidden]
-  const table = campaign({ purses, journal: { world: { ...readWorld(undefined), maps, combat } } })
-  const combatants = ['goblin', 'thief', 'ana', 'ben'].map((id) => newCustomEnemy(id))
-  const fight = { id: 'ambush', status: 'active', body: { round: 1, activeId: 'ana', combatants } } as const
-  const heard = (purseId: string) => {
-    const told = mapCombatOrder(map, fight, { role: 'player', purseIds: [purseId] }, table)
-    const { myTurn, acting } = turnMovement(map, mapCombatOrderSchema.parse(told))
-    return [myTurn, acting?.label, told.entries.map(({ label, hp }) => [label, hp])]
-  }
-  expect(heard('ana')).toEqual([
-    true,
-    'Ana',
-    [
-      ['Ana', 10],
-      ['Ben', undefined],
-    ],
-  ])
-  expect(heard('ben')).toEqual(
-    isHeard
-      ? [
-          false,
-          'Ana',
-          [
-            ['Ana', undefined],
-            ['Ben', 10],
-          ],
-        ]
-      : [false, undefined, [['Ben', 10]]],
-  )
-})
+])(
+  'while a character %s, its player hears of its turn (%s), and others may',
+  (_, mode, place, isHeard, visibility = 'dm') => {
+    const token = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility }
+    const maps = ['field', 'attic'].map((id) => mapRecord(id, { name: id, tokens: id === place ? [token] : [] }))
+    const combat = combatPresentationSchema.parse({
+      id: 'shown',
+      encounterId: 'ambush',
+      encounterRevision: 0,
+      mapId: 'field',
+      mode,
+      phase: 'active',
+      scaleConfirmed: false,
+      showPlayers: true,
+      returnMapId: 'field',
+      returnCamera: { x: 0, y: 0, zoom: 1 },
+    })
+    const hidden = purse({ id: 'thief', name: 'Thief', control: 'npc', nonParty: true })
+    const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), hidden]
+    const table = campaign({ purses, journal: { world: { ...readWorld(undefined), maps, combat } } })
+    const combatants = ['goblin', 'thief', 'ana', 'ben'].map((id) => newCustomEnemy(id))
+    const fight = { id: 'ambush', status: 'active', body: { round: 1, activeId: 'ana', combatants } } as const
+    const heard = (purseId: string) => {
+      const told = mapCombatOrder(map, fight, { role: 'player', purseIds: [purseId] }, table)
+      const { myTurn, acting } = turnMovement(map, mapCombatOrderSchema.parse(told))
+      return [myTurn, acting?.label, told.entries.map(({ label, hp }) => [label, hp])]
+    }
+    expect(heard('ana')).toEqual([
+      true,
+      'Ana',
+      [
+        ['Ana', 10],
+        ['Ben', undefined],
+      ],
+    ])
+    expect(heard('ben')).toEqual(
+      isHeard
+        ? [
+            false,
+            'Ana',
+            [
+              ['Ana', undefined],
+              ['Ben', 10],
+            ],
+          ]
+        : [false, undefined, [['Ben', 10]]],
+    )
+  },
+)
 
 test('who fights without figures for a hidden group, only those hear who fight beside it', () => {
   const purses = ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id }))

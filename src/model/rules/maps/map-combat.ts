@@ -47,9 +47,9 @@ export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
 
 /**
  * The order of a fight for somebody who sees the map like this. The tokens tell who is there, by their own names: the
- * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads, who also hears of
- * a turn while the character stands on another floor. In a fight without figures, everybody hears of the whole party, but
- * for a group that keeps its ways to itself: of that, those hear who fight beside it.
+ * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads. Everybody hears of
+ * the whole party, also round a corner and on another floor, but not of whom the DM hides, nor of a group that keeps its
+ * ways to itself: of that, those hear who fight beside it.
  */
 export function mapCombatOrder(
   map: MapRecord,
@@ -65,7 +65,9 @@ export function mapCombatOrder(
   const secret = isFighting ? undefined : secretPeopleFor(table, viewer)
   const isHeard = (purse: Purse) =>
     viewer.purseIds.includes(purse.id) ||
-    (isHero(table, purse) && !secret?.has(purse.id) && !places.some((place) => tokenOf(place, purse.id)))
+    (isHero(table, purse) &&
+      !secret?.has(purse.id) &&
+      !places.some((place) => tokenOf(place, purse.id)?.visibility === 'dm'))
   const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
   const inOrder = fight.body.combatants.filter((one) => one.id === fight.body.activeId || hasTurns(one))
   const entries = inOrder.flatMap(({ id, initiative, hp, maxHp }) => {
