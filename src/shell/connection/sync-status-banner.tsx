@@ -32,9 +32,9 @@ export function SyncNotice() {
 }
 
 interface SyncStatusBannerProps {
-  /** Leaves what can be done about it to the hub. On a phone it is a line above the tab bar, which opens. */
+  /** Leaves what can be done about it to the hub. */
   compact?: boolean
-  /** Says nothing while the room has everything. */
+  /** Says nothing while the room has everything. On a phone it is a line above the tab bar, which opens. */
   collapseHealthy?: boolean
 }
 
@@ -65,12 +65,12 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
   return (
     <aside
-      className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
+      className={clsx('sync', collapseHealthy && 'sync--docked', !compact && 'sync--full')}
       // Where it always stands, it would be read with each opening of a panel. `HeardRoom` says how play goes.
       aria-live={isCalm ? 'off' : 'polite'}
       aria-label="Sync status"
     >
-      {compact && joined && (
+      {collapseHealthy && joined && (
         <DockLine text={room.viewOnly && isOnline ? play : [turn, save].filter(Boolean).join(' · ')} />
       )}
       {compact && joined && !isOnline && <p>{offlineText()}</p>}
