@@ -43,11 +43,13 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
   )
   const [managerId, setManager] = useFirstChoice(managers[0]?.id)
-  const edit = useDraft({
+  const written = useDraft({
     form: `letter/${holding.id}`,
     subject: 'letter to a manager',
     blank: () => ({ order: { kind: 'report' } as ManagerOrder, budgetCopper: 0, periodDays: 30, chosenSender: '' }),
   })
+  // What was sent would stand there to be paid for again.
+  const edit = { ...written, settle: written.discard }
   const { order, budgetCopper, periodDays, chosenSender } = edit.draft
   if (!shown) return null
 

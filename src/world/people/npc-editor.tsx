@@ -26,8 +26,9 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { OfferedServices } from '../services/npc-service-permissions.tsx'
 
 /** A template for somebody else: with all that was written, but neither money nor goods nor a player's voice. */
-export function duplicateNpc(npc: Npc): Npc {
-  return { ...npc, id: randomId(), name: copyName(npc.name, 160), controllerPurseId: null }
+export function duplicateNpc(npc: Npc, { purses }: Pick<CampaignTable, 'purses'>): Npc {
+  const taken = purses.map(({ name }) => name)
+  return { ...npc, id: randomId(), name: copyName(npc.name, 160, taken), controllerPurseId: null }
 }
 
 interface NpcEditorProps {

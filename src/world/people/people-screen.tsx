@@ -128,7 +128,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
             isPlacing={isPlacing}
             onPlacing={setPlacing}
             onClose={() => open()}
-            onDuplicate={() => write(duplicateNpc(shown.npc))}
+            onDuplicate={() => write(duplicateNpc(shown.npc, table))}
             onLost={(draft) => writeAgain(shown.npc.name, draft)}
           />
         )}
