@@ -17,7 +17,7 @@ import { crossesWall } from '../../rules/maps/sight.ts'
 import { moveTokenTo } from '../../rules/maps/token-squares.ts'
 import { shiftToken, tokenBox, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import type { CommandContext } from '../command-context.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 import { assertSetsScenes, draftMap, openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
@@ -40,7 +40,7 @@ export const mapTokenMove = defineCommand({
   }),
   describe: () => 'Move tokens on a map',
   run(context, { mapId, grid: seen, moves, ignoreWalls }) {
-    const { before, actor, options } = context
+    const { before, actor, options, now, arrivedAt } = context
     const map = openMap(context, mapId)
     const grid = map.grid ?? refuse('Configure a combat grid before moving tokens.')
     must(seen === undefined || isGridSeen(seen, grid), 'The combat grid changed. Refresh before moving tokens.')
@@ -54,6 +54,8 @@ export const mapTokenMove = defineCommand({
       must(token && canPlayerMoveToken(before, map, token, actor), 'You cannot move one of these tokens.')
       // A whole group that the DM moves isn't held up by one of them who took a step.
       must(actor.role === 'dm' || isAt(token, from), 'A selected token moved or changed. Refresh before moving it.')
+      // What waited for a connection brings nobody back who went on meanwhile.
+      if (now < arrivedAt && !isAt(token, from)) continue
       const next = moveTokenTo(token, to)
       assertMayStand(map, grid, next)
       const [start, end] = [tokenImagePoint(grid, token), tokenImagePoint(grid, next)]
@@ -65,9 +67,10 @@ export const mapTokenMove = defineCommand({
       assertPlayersTurn(before, map, [next], actor, options)
       moved.set(tokenId, next)
     }
+    if (moved.size === 0) return nothingChanged
     carryCrews(context, { map, grid, moved })
     draftMap(context, mapId).tokens = map.tokens?.map((token) => moved.get(token.id) ?? token)
-    writeMapEvent(context, map, 'Combat map tokens moved')
+    return writeMapEvent(context, map, 'Combat map tokens moved')
   },
 })
 

@@ -166,6 +166,10 @@ describe('moving tokens', () => {
     expect(() => send(gone, 'map-token-move', { moves: [step] }, ana)).toThrow('moved or changed')
     // The DM says where they stand.
     expect(tokenIn(send(gone, 'map-token-move', { moves: [step] }), 'ana')?.column).toBe(1)
+    // What they did without a connection, others may have gone on from.
+    const waited = { doneAt: Date.now() - 60_000 }
+    expect(tokenIn(send(gone, 'map-token-move', { moves: [step] }, dm, waited), 'ana')?.column).toBe(2)
+    expect(tokenIn(send(table(), 'map-token-move', { moves: [step] }, dm, waited), 'ana')?.column).toBe(1)
     const half = { ...step, after: { column: 1, row: 0, offsetX: 0.2 } }
     expect(() => send(table(), 'map-token-move', { moves: [half] })).toThrow('requires movement snapped to the grid')
   })
