@@ -149,6 +149,9 @@ describe('what two people press for in the same second', () => {
     const later = { doneAt: 99_000_000, arrivedAt: 99_000_000 }
     expect(() => pass(onThePhone, 'laptop', table, later)).toThrow('Somebody else has just done the same.')
     expect(pass(onThePhone, 'laptop', onThePhone, later).journal.finance?.day).toBe(18)
+    // Prepared again, they would only hold up all else.
+    const again = { id: 'again', kind: 'downtime-plan', name: 'June', days: 9, seenAlike: null } as const
+    expect(() => applyCommand(onThePhone, dm, again, later)).toThrow('Somebody else has just done the same.')
   })
 })
 

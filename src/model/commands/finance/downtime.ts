@@ -56,7 +56,10 @@ export const downtimePlan = defineCommand({
     journeyIds: z.array(id).max(5).optional(),
     /** Tells the quote that the DM agreed to before it was made. */
     expectedQuoteHash: z.string().max(100).optional(),
+    seenAlike,
   }),
+  // Left over where the same days have passed, prepared ones would hold up all else.
+  alike: lastDays,
   goesAlone: (command) => ('advanceSeason' in command && command.advanceSeason ? seasonGoesAlone : undefined),
   describe: () => 'Prepare downtime',
   run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [] }) {

@@ -380,6 +380,8 @@ describe('an evening of play', () => {
     const ended = applyCommand(campaign(), dm, { ...begin, end: true })
     expect(ended.journal.events).toMatchObject([{ summary: 'Ended session: The first evening' }])
     expect(ended.journal.reports).toBeUndefined()
+    // On one device of the DM and then on another, it has ended once.
+    expect(applyCommand(ended, dm, { ...begin, id: 'other', end: true, before: 's0' })).toEqual(ended)
   })
 })
 

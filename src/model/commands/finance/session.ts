@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { agreementName } from '../../records/finance/finance-fields.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 import { seenAlike } from '../terms.ts'
 import { approveDowntime, lastDays } from './approve-downtime.ts'
 import { endSession } from './end-session.ts'
@@ -23,7 +23,7 @@ export const session = defineCommand({
   }),
   alike: (table, { downtimeId }) => (downtimeId === undefined ? undefined : lastDays(table)),
   describe: () => 'Start or end a session',
-  run(context, { id: sessionId, name, end, downtimeId }) {
+  run(context, { id: sessionId, name, end, downtimeId, before }) {
     context.assertDm()
     must(
       end || downtimeId !== undefined || !hasPendingDowntime(context.before),
@@ -31,6 +31,8 @@ export const session = defineCommand({
     )
     must(!end || downtimeId === undefined, 'Approve downtime when starting the next session.')
     const ended = endSession(context)
+    // The DM ended it on another device already: that is told once.
+    if (end && before && ended === undefined) return nothingChanged
     if (end) {
       context.writeEvent({ kind: 'session', summary: `Ended session: ${ended ?? name}` })
       return undefined

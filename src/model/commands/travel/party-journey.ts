@@ -14,6 +14,7 @@ import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { isAboard } from '../groups/group-checks.ts'
+import { seenAlike } from '../terms.ts'
 import { assertJourneyPlan } from './assert-journey-plan.ts'
 import { cancelCoachOrder } from './coach-order.ts'
 import { storeJourney } from './store-journey.ts'
@@ -22,7 +23,17 @@ import { storeJourney } from './store-journey.ts'
 export const partyJourney = defineCommand({
   kind: 'party-journey',
   forPlayers: true,
-  schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema }),
+  schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema, seenAlike }),
+  // Who was taken there from another device meanwhile doesn't set out once more.
+  alike(table, { before, journey: { groupId, destinationLocationId } }) {
+    const made = journeysOf(table).findLast(
+      (other) =>
+        journeyGroupId(other) === journeyGroupId({ groupId }) &&
+        other.destinationLocationId === destinationLocationId &&
+        (isUnderWay(other) || other.status === 'completed'),
+    )
+    return before === null && destinationLocationId && made ? { id: made.id, at: Infinity } : undefined
+  },
   describe: () => 'Plan a journey',
   // A player's copy of a journey lacks what is the DM's or lies under fog: it is as seen when it is the copy of today.
   terms: (table, { journeyId, before }, _, { actor }) => ({

@@ -96,6 +96,20 @@ const approve = (table: CampaignTable, downtimeId = 'd') =>
 const rations = { ...way.costs, rations: true, payerId: 'fund' }
 
 describe('a journey', () => {
+  test('is made once, though the DM set out on two devices', () => {
+    const arrived = approve(plan(save(start, ofDm), 5))
+    const moveIn = { id: 'in', kind: 'party-location', before: null, locationId: 'port', journeyId: 'way' } as const
+    const there = applyCommand(arrived, dm, {
+      ...moveIn,
+      beforePosition: canonicalJson(arrived.journal.world?.partyPosition),
+    })
+    const again = { id: 'again', kind: 'party-journey', journeyId: 'again', before: null } as const
+    const setOut = (seenAlike: string | null) =>
+      applyCommand(there, dm, { ...again, journey: { ...way, ...ofDm, id: 'again' }, seenAlike })
+    expect(() => setOut(null)).toThrow('Somebody else has just done the same.')
+    expect(journeyOf(setOut('way'), 'again')).toBeDefined()
+  })
+
   test('is paid for and travelled in portions, and ends where the DM moves the party in', () => {
     const asked = save(start, {}, player('ana'))
     const reviewed = plan(save(asked, { costs: rations }), 3)
