@@ -3,6 +3,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { id } from '../records/fields.ts'
 import type { TakenLot } from '../rules/items/like-lots.ts'
+import type { ReviewKind } from '../rules/review/review-request.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 import type { SoughtLines } from './money/recorded-lines.ts'
@@ -58,6 +59,8 @@ export interface CommandTraits {
    * both count: the DM writes on one device and plays on another.
    */
   saves?: string
+  /** The kind of request in the review queue that the DM decides on with it: the same answer on two devices is one. */
+  answers?: ReviewKind
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

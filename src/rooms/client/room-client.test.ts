@@ -229,12 +229,41 @@ test('a weekend of hits waits as one action a character, outlives the page, and 
   expect(await hitPoints(dm)).toEqual([130, 139, 200])
 })
 
-test('of what the DM did while away, the room refuses only what others overtook, and hands that back', async () => {
-  const dm = await openRoom('live', fighters())
+/** Another device of the same DM. */
+async function openBeside(dm: TestWindow): Promise<TestWindow> {
   const tablet = await openWindow(server.app)
   const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
   tablet.run(({ saveRoomSeat }) => seat && saveRoomSeat({ ...seat, revision: 0 }))
   await refresh(tablet)
+  return tablet
+}
+
+test('the same answer on two devices of the DM is one, and only another one is told as refused', async () => {
+  const ask = (id: string, note: string) =>
+    ({ id, purseId: 'ana', copper: 500, note, at: 1, status: 'pending' }) as const
+  const requests = [ask('oil', 'Lamp oil'), ask('bribe', 'A bribe')]
+  const dm = await openRoom('live', campaign({ ...party(), journal: { requests } }))
+  const tablet = await openBeside(dm)
+  const decide = (window: TestWindow, requestId: string, status: 'approved' | 'denied') =>
+    window.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'payment-decision', requestId, status }))
+  dm.line = 'cut'
+  await decide(dm, 'oil', 'approved')
+  await decide(dm, 'bribe', 'denied')
+  for (const { id } of requests) await decide(tablet, id, 'approved')
+  toast.dismiss()
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
+  const told = expect.stringMatching(
+    /^The room refused an action.* Decide about a payment · A bribe: .*already decided/,
+  )
+  await expect.poll(() => toast.getToasts().length).toBe(1)
+  expect(toldOnce()).toEqual([told])
+  expect(money(await tableOf(dm), 'ana')).toBe(1000)
+})
+
+test('of what the DM did while away, the room refuses only what others overtook, and hands that back', async () => {
+  const dm = await openRoom('live', fighters())
+  const tablet = await openBeside(dm)
   const describeShop = (window: TestWindow, notes: string) =>
     window.run(({ queueDirectEdit }) =>
       queueDirectEdit(({ draft }) => {

@@ -4,6 +4,8 @@ import { groupBy } from '#model/base/group-by.ts'
 import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -123,8 +125,20 @@ async function sendAll({ endTurn = false, commits = endTurn, ...just }: Sending)
   // What it was about may have been used up here already, or made by another action that is taken back.
   const before = await readCampaign()
   await applyChange(answer, stage ? refused.map(({ command }) => command) : pending)
-  const tables = [await readCampaign(), before]
-  return refused.map((one) => ({ ...one, line: describeRecoveryCommand(one.command, tables) }))
+  const now = await readCampaign()
+  return refused
+    .filter(({ command }) => command.id === just.newest || !isAnsweredAlike(now, command))
+    .map((one) => ({ ...one, line: describeRecoveryCommand(one.command, [now, before]) }))
+}
+
+/** Whether the DM gave a request the same answer on another device: it stands, and nothing was taken back. */
+function isAnsweredAlike(table: CampaignTable, command: Command): boolean {
+  const kind = commandDefinition(command)?.answers
+  const { requestId, loanId, orderId, status, approve, decision } = command as Partial<Record<string, unknown>>
+  const id = String(requestId ?? loanId ?? orderId)
+  const isYes = status === 'approved' || approve === true || decision === 'approve'
+  const isWaiting = waitingReviews(table).some((row) => row.kind === kind && row.id === id)
+  return kind !== undefined && !isWaiting && decidedOutcome(table, { kind, id }) === (isYes ? 'approved' : 'denied')
 }
 
 /**

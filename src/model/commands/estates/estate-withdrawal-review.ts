@@ -15,6 +15,7 @@ const requestChanged = 'This withdrawal request changed. Reload before reviewing
 /** The DM decides on goods that a player wants out of a storage, or whoever asked thinks better of it. */
 export const estateWithdrawalReview = defineEstateCommand({
   kind: 'estate-withdrawal-review',
+  answers: 'withdrawal',
   forPlayers: true,
   schema: z.object({
     requestId: id,

@@ -135,6 +135,7 @@ export const favorWithdraw = defineCommand({
 /** The DM agrees, which spends the favor and tells the secret, or declines. */
 export const favorDecision = defineCommand({
   kind: 'favor-decision',
+  answers: 'favor',
   playerLinkRefusal,
   schema: z.strictObject({ factionId, requestId: id, approve: z.boolean(), reply: text }),
   describe: ({ approve, factionId: key }) => `${approve ? 'Approve' : 'Decline'} a favor request · faction ${key}`,

@@ -68,6 +68,7 @@ const requestChanged = 'This boarding request changed or is already reviewed.'
 /** The DM answers somebody who wants aboard or ashore. */
 export const shipBoardReview = defineShipCommand({
   kind: 'ship-board-review',
+  answers: 'boarding',
   schema: z.strictObject({ requestId: id, before: boardingRequestSchema, approve: z.boolean() }),
   describe: () => 'Decide about boarding a ship',
   terms: ({ journal }, { requestId, before }) => ({

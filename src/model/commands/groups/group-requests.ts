@@ -86,6 +86,7 @@ export const partyGroupRequestWithdraw = defineCommand({
 
 export const partyGroupRequestReview = defineCommand({
   kind: 'party-group-request-review',
+  answers: 'group',
   schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: dmReasonSchema.optional() }),
   describe: () => 'Decide about a group’s move',
   run(context, { requestId, approve, reason = { text: '', showToPlayer: false } }) {

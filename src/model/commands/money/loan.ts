@@ -35,6 +35,7 @@ export const loan = defineCommand({
 /** The DM grants the money, and the debt is kept with the campaign's other agreements. */
 export const loanDecision = defineCommand({
   kind: 'decision',
+  answers: 'loan',
   schema: z.object({ loanId: id, status: z.enum(['approved', 'denied']) }),
   describe: () => 'Decide about a loan',
   run(context, { loanId, status }) {

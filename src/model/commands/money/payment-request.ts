@@ -31,6 +31,7 @@ export const paymentRequest = defineCommand({
 
 export const paymentDecision = defineCommand({
   kind: 'payment-decision',
+  answers: 'payment',
   schema: z.object({ requestId: id, status: z.enum(['approved', 'denied']) }),
   describe: () => 'Decide about a payment',
   run(context, { requestId, status }) {

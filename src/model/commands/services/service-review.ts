@@ -14,6 +14,7 @@ import { startServiceOrder } from './start-order.ts'
 /** The DM agrees to an order, or doesn't. */
 export const serviceReview = defineCommand({
   kind: 'service-review',
+  answers: 'service',
   schema: z.strictObject({
     orderId: id,
     before: serviceOrderSchema,

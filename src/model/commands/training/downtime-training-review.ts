@@ -30,6 +30,7 @@ import {
 /** The DM counts hours as spent, or gives them back. */
 export const downtimeTrainingReview = defineCommand({
   kind: 'downtime-training-review',
+  answers: 'training',
   schema: z.strictObject({
     requestId: id,
     before: trainingRequestSchema,

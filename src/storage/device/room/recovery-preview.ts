@@ -48,7 +48,7 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
 }
 
 function nameIn(tables: readonly CampaignTable[], id: string): string | undefined {
-  const records = tables.flatMap(({ purses, holdings, stock, shops, listings, journal }) => [
+  const records = tables.flatMap(({ purses, holdings, stock, shops, listings, loans, journal }) => [
     purses,
     holdings,
     stock,
@@ -58,6 +58,7 @@ function nameIn(tables: readonly CampaignTable[], id: string): string | undefine
     journal.tradeEconomy?.commodities ?? [],
     journal.factions ?? [],
     journal.shopLists?.lists ?? [],
+    [...journal.requests, ...loans].map(({ id, note }) => ({ id, name: note })),
   ])
   for (const list of records) {
     const found = findById<{ id: string; name: string }>(list, id)
