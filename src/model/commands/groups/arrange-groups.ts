@@ -4,7 +4,7 @@ import { id, trimmed } from '../../records/fields.ts'
 import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
 import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { groupMembers } from '../../rules/party/group-members.ts'
+import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
@@ -20,7 +20,6 @@ import {
   checkGroupableCharacter,
   isAboard,
   groupsChanged,
-  layoutTerms,
 } from './group-checks.ts'
 
 /** What a group is called, and whether the others know where it is. */
@@ -35,7 +34,10 @@ export const partyGroupEdit = defineCommand({
     hidden: z.boolean(),
   }),
   describe: () => 'Change a group of the party',
-  terms: layoutTerms,
+  // It may travel meanwhile, and so may the others.
+  terms: (table, { before, groupId }) => ({
+    [groupsChanged]: [namedIn(partyLayoutFingerprint(table), groupId), namedIn(before, groupId)],
+  }),
   run(context, { groupId, name, colour, hidden }) {
     assertMayArrange(context)
     assertSplit(context.before)
@@ -57,6 +59,14 @@ export const partyGroupEdit = defineCommand({
     context.writeEvent({ dmOnly: true, summary: `Group updated: ${name}` })
   },
 })
+
+const named = { name: z.string(), colour: z.string(), hidden: z.boolean().optional() }
+
+/** What a group was called in a layout, and whether the others knew where it was. */
+const namedIn = (layout: string, groupId: string) =>
+  groupId === mainGroupId
+    ? readSeen(layout, 'main', z.object(named).nullable())
+    : readSeen(layout, 'groups', z.array(z.object({ id, ...named })))?.find((group) => group.id === groupId)
 
 /** Puts one character into another group. */
 export const partyGroupAssign = defineCommand({

@@ -143,6 +143,17 @@ test.each([
   expect(act(apart({ name }), hide).journal.world?.groups?.[0]).toMatchObject({ name: told, hidden: true })
 })
 
+test('a group gets another name while it travels, unless somebody else has just named it', () => {
+  const before = partyLayoutFingerprint(apart())
+  const rename = { kind: 'party-group-edit', groupId: 'scouts', name: 'Owls', colour: 'blue', hidden: false } as const
+  const goOn = { kind: 'party-location', groupId: 'scouts', before: 'city', locationId: 'docks' } as const
+  const away = applyCommand(apart(), dm, { id: 'go', ...goOn })
+  const named = applyCommand(away, dm, { id: 'owls', before, ...rename })
+  expect(named.journal.world?.groups?.[0]).toMatchObject({ name: 'Owls', locationId: 'docks' })
+  const other = { id: 'crows', before, ...rename, name: 'Crows' }
+  expect(() => applyCommand(named, dm, other)).toThrow("The party's groups changed.")
+})
+
 describe('several changes of one save are judged by how they end', () => {
   const rename = (groupId: string, colour: string) => ({
     kind: 'party-group-edit' as const,
