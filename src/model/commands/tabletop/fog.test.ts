@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Refusal } from '../../base/refusal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { commandDefinition } from '../../engine/vocabulary.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FogShape, FogState } from '../../records/world/fog.ts'
@@ -233,4 +234,17 @@ test.each<[string, object, FogCommand, string]>([
   ],
 ])('a change of the fog %s is refused', (_, tabletop, { action, actor, ...fields }, sentence) => {
   expect(() => paint(caveWith(tabletop), action, fields, actor)).toThrow(sentence)
+})
+
+test('what the DM uncovers without a connection shows nothing that is covered on another device meanwhile', () => {
+  const late = { doneAt: 1, arrivedAt: 99_000 }
+  const start = paint(caveWith(), 'conceal-all')
+  const uncover = (table: CampaignTable, id: string, shown: CampaignTable) => {
+    const command = { id, kind: 'map-fog', mapId: 'm', action: 'shape', shape: { ...hall, id } } as const
+    const seenRecord = commandDefinition(command)?.shown?.(shown, command as never)
+    return applyCommand(table, dm, { ...command, ...(seenRecord && { seenRecord }) }, late)
+  }
+  const once = uncover(start, 'one', start)
+  expect(settingsOf(uncover(once, 'two', once)).fog.shapes).toHaveLength(2)
+  expect(() => uncover(paint(once, 'conceal-all'), 'two', once)).toThrow('Exploration changed.')
 })
