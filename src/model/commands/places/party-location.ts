@@ -8,7 +8,7 @@ import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 import { moveGroup } from '../groups/move-group.ts'
 
 /** The DM moves the party to a place, or to none in particular. */
@@ -34,8 +34,12 @@ export const partyLocation = defineCommand({
       [`${whose} travel position changed. Refresh before choosing a location.`]: [position, position && beforePosition],
     }
   },
-  run(context, { locationId, journeyId, groupId = mainGroupId }) {
+  run(context, { before: seen, locationId, journeyId, groupId = mainGroupId }) {
     context.assertDm()
+    const { locationId: current, position } = groupPlace(context.before, groupId)
+    const hasWaited = context.now < context.arrivedAt
+    // The DM took them there on another device meanwhile.
+    if (hasWaited && current !== seen && current === locationId && !position) return nothingChanged
     if (groupId !== mainGroupId) return moveGroup(context, { groupId, locationId, journeyId })
     const market = readMarket(context.before.journal.market)
     must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before moving the party.')
@@ -50,7 +54,7 @@ export const partyLocation = defineCommand({
     if (journal.world) delete journal.world.partyPosition
     journal.market ??= emptyMarket()
     journal.market.currentLocationId = locationId
-    context.writeEvent({
+    return context.writeEvent({
       summary: place
         ? `Party location: ${place.name}${journey ? ' (journey arrived)' : ''}`
         : 'Party location cleared; all shops available',

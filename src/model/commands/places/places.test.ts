@@ -181,6 +181,8 @@ describe('the party', () => {
 
   test('moves to a place, and back to nowhere in particular', () => {
     const there = applyCommand(campaign({ journal: { market } }), dm, move)
+    // What the DM did without a connection as well is no other move.
+    expect(applyCommand(there, dm, { ...move, id: 'other' }, { doneAt: 1 })).toEqual(there)
     const back = applyCommand(there, dm, { ...move, id: 'd', before: 'harbour', locationId: null })
     expect(back.journal.market?.currentLocationId).toBeNull()
     expect(told(back)).toEqual(['Party location: Harbour', 'Party location cleared; all shops available'])

@@ -1,8 +1,9 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, id, trimmed } from '../../records/fields.ts'
-import { objectiveStates, questAudienceSchema, questStatuses } from '../../records/quests/quest.ts'
+import { objectiveStates, type Quest, questAudienceSchema, questStatuses } from '../../records/quests/quest.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
 import { questAudienceText } from '../../rules/quests/quest-audience-text.ts'
@@ -39,6 +40,9 @@ export const questReveal = defineCommand({
   run(context, { audience, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const { before, now } = context
+    const isSame = (known: Quest) => sameCanonical(known.audience, audience)
+    // The DM told them on another device already.
+    if (key.seenRecord && !isSame(key.seenRecord) && isSame(stored)) return nothingChanged
     if (audience.kind === 'characters') {
       must(allDistinct(audience.purseIds), 'Each character can be listed once.')
       for (const purseId of audience.purseIds) {
@@ -60,7 +64,12 @@ export const questReveal = defineCommand({
       if (sends) sendQuestMessage(context, quest, text || 'New quest in your quest log.')
     }
     const state = shared ? 'revealed' : 'hidden again'
-    finishQuest(context, quest, `Quest ${state}: ${stored.title} · ${questAudienceText(before, audience)}`, shared)
+    return finishQuest(
+      context,
+      quest,
+      `Quest ${state}: ${stored.title} · ${questAudienceText(before, audience)}`,
+      shared,
+    )
   },
 })
 

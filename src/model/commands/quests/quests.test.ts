@@ -75,6 +75,13 @@ describe('a quest on two devices of the DM', () => {
     })
   })
 
+  test('is told once, though both told the same players', () => {
+    const draft = known()
+    const tell = (id: string) => onDevice(draft, id, { kind: 'quest-reveal', audience: { kind: 'party' } }).sent
+    const once = play(draft, tell('a'))
+    expect(play(once, tell('b'))).toEqual(once)
+  })
+
   test('refuses the older of two that decided on the same, and all that built on it', () => {
     const first = onDevice(shared, 'a', edit(shared, { summary: 'Old.' }))
     const second = onDevice(first.shown, 'b', edit(first.shown, { summary: 'Older.' }))

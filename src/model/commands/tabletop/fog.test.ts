@@ -240,9 +240,9 @@ test('what the DM uncovers without a connection shows nothing that is covered on
   const late = { doneAt: 1, arrivedAt: 99_000 }
   const start = paint(caveWith(), 'conceal-all')
   const uncover = (table: CampaignTable, id: string, shown: CampaignTable) => {
-    const command = { id, kind: 'map-fog', mapId: 'm', action: 'shape', shape: { ...hall, id } } as const
-    const seenRecord = commandDefinition(command)?.shown?.(shown, command as never)
-    return applyCommand(table, dm, { ...command, ...(seenRecord && { seenRecord }) }, late)
+    const command = unchecked({ id, kind: 'map-fog', mapId: 'm', action: 'shape', shape: { ...hall, id } })
+    const seenRecord = commandDefinition(command)?.shown?.(shown, command)
+    return applyCommand(table, dm, unchecked({ ...command, seenRecord }), late)
   }
   const once = uncover(start, 'one', start)
   expect(settingsOf(uncover(once, 'two', once)).fog.shapes).toHaveLength(2)
