@@ -40,17 +40,21 @@ export async function resumeMember(member: OpenMember | LibraryMember, reload?: 
 
 /**
  * The DM's room that the open campaign isn't played in, though it has left it, or has its name: the room may have been begun
- * anew on another device, or this campaign come from a backup. What is done on this device doesn't reach it.
+ * anew on another device, or this campaign come from a backup. What is done on this device doesn't reach it. A closed one
+ * counts where another device closed it: this one may lack what was played last.
  */
 export async function findLeftRoom(): Promise<LibraryMember | undefined> {
   if (readRoomSeat()) return undefined
   const { db, name } = getActiveCampaign()
   const left = await roomOfCopy(db)
   const ownName = cleanCampaignName(name)
-  if (left === undefined && ownName === undefined) return undefined
+  if (!left && ownName === undefined) return undefined
   const { members } = await accountRequest('library?brief=1')
-  const open = members.filter(({ role, closed, archived }) => role === 'dm' && !closed && !archived)
+  const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
+  const open = own.filter(({ closed }) => !closed)
   return (
-    open.find(({ code }) => code === left) ?? open.find((member) => ownName && libraryCampaignName(member) === ownName)
+    open.find(({ code }) => code === left?.code) ??
+    open.find((member) => ownName && libraryCampaignName(member) === ownName) ??
+    own.find(({ code }) => code === left?.code && left.isBehind)
   )
 }

@@ -52,6 +52,10 @@ export function isAccessEnded(error: unknown): boolean {
 const knowsNoPolls =
   /server function|serverFnId|not found|invariant failed|content-type|unsupported framed protocol|unexpected token|not valid JSON/i
 
+/** When the room last answered, and how long it may be silent before something could have happened there unheard. */
+let heardAt = 0
+const betweenPolls = 10_000
+
 /** Takes over what is new in the room; `asPoll`: only if anything is. Callers hold the write lock. */
 export async function refreshRoomState(asPoll = false): Promise<void> {
   if (isPreviewing()) return
@@ -82,6 +86,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
     return endAccess(error)
   }
   if (isLeft()) return
+  heardAt = Date.now()
   if ('unchanged' in answer) takeUnchanged(seat, answer)
   else await applyRoomResponse(answer)
 }
@@ -178,7 +183,9 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
     if (hasUnsent) await noteUnsentChange()
     await addHistoryDeviceNotice()
   }
-  await resetToLocal(isPlayer)
+  // Unlike performance.now(), the clock goes on while a device sleeps.
+  const now = Date.now()
+  await resetToLocal(isPlayer, Math.abs(now - heardAt) < betweenPolls)
   return hasUnsent ? exportUnsent : ''
 }
 

@@ -139,7 +139,7 @@ async function closeRoom(): Promise<void> {
     const { code, token, revision } = seat
     try {
       await guardedRoomClose({ code, token, revision })
-      return await endSessionHere().finally(() => resetToLocal(false))
+      return await endSessionHere().finally(() => resetToLocal(false, true))
     } catch (error) {
       // What players did since then would be missing from this device's copy.
       const isBehind = error instanceof Error && error.message === 'The table changed.'

@@ -26,17 +26,19 @@ export function LeftRoomNotice() {
     }
   }, [])
   if (!room) return null
+  const name = libraryCampaignName(room)
   const open = async () => {
     if (await confirmContextChange()) await resumeMember(room)
   }
   return (
     <div role="status" className="banner">
       <p>
-        This device goes on with a copy of its own: what you change here doesn’t reach your room “
-        {libraryCampaignName(room)}”.
+        {room.closed
+          ? `Your room “${name}” was closed from another device. What was done there last may be missing in this device’s copy.`
+          : `This device goes on with a copy of its own: what you change here doesn’t reach your room “${name}”.`}
       </p>
       <Button variant="secondary" disabled={isOpening} onClick={() => void reportFailure(open)}>
-        {isOpening ? 'Opening…' : 'Open the room'}
+        {isOpening ? 'Opening…' : room.closed ? 'Reopen the room' : 'Open the room'}
       </Button>
       <Button variant="ghost" onClick={() => setRoom(undefined)}>
         Dismiss

@@ -14,12 +14,23 @@ const id = 'roomCopy'
 interface RoomCopy {
   code: string
   isChanged?: true
+  /** The room may have gone on from another device. */
+  isBehind?: true
 }
 
 /** Notes that the campaign is what its room has. */
 export function noteRoomCopy(meta: IDBObjectStore): void {
   const { code } = roomLink()
   if (code) meta.put({ id, code })
+}
+
+/** Notes that the room may go on without this device. */
+export function noteBehind(): Promise<void> {
+  return writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    const copy = await readCopy(meta)
+    if (copy) meta.put({ ...copy, isBehind: true })
+  })
 }
 
 /** What to store once the campaign is changed, which no room hears of unless it is played there now. */
@@ -49,8 +60,8 @@ export async function replaceRoomCopy(meta: IDBObjectStore, replace: () => Promi
 }
 
 /** The room that a campaign came from, or has left. */
-export function roomOfCopy(database: string): Promise<string | undefined> {
-  return withDatabase(database, async (db) => (await readCopy(db.transaction('meta').objectStore('meta')))?.code)
+export function roomOfCopy(database: string): Promise<RoomCopy | undefined> {
+  return withDatabase(database, (db) => readCopy(db.transaction('meta').objectStore('meta')))
 }
 
 const readCopy = (meta: IDBObjectStore) => idbRequest<RoomCopy | undefined>(meta.get(id))
