@@ -13,11 +13,12 @@ import {
   holdSeat,
   keepWaiting,
   type LastSeat,
+  listLastSeats,
 } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { noteGuest, verifiedAccountId } from '#storage/device/whose.ts'
+import { noteGuest, verifiedAccountId, windowUser } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { handBackFromSeat } from '../hand-back.ts'
@@ -52,8 +53,10 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     const earlier = earlierSeatTokens(purseId, name, room.code).slice(0, 40).join(' ')
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
-    await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), name)
-    for (const seat of earlierSeats(room.code, name)) handBackFromSeat(seat)
+    const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => guest === windowUser())
+    await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), isBack ? windowUser() : guestName(room.code, name))
+    await leaveEarlierRooms(room.code, purseId, name)
+    for (const seat of earlierSeats(room.code, name, purseId)) handBackFromSeat(seat)
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
   })
@@ -61,30 +64,42 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
 
 /** Goes on in a seat that this browser had in a room; a tab that still plays there gives it up. */
 export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
-  const { character, player, campaignName, inviteSession, at: _a, holder: _h, ...last } = lastSeat
+  const { code, character, player = '', campaignName, inviteSession } = lastSeat
   return withRoomWriteLock(async () => {
-    await prepareToLeave(last.code)
-    const { code, token } = last
-    let answer: RoomResponse
-    try {
-      answer = await sectionedRoomRead({ code, token })
-    } catch (error) {
-      if (isAccessEnded(error)) {
-        await keepLast(last, player)
-        forgetLastSeat(last)
-        // Others may play the character by now: what a guest was writing waits for their name, as private notes do.
-        if (last.userId || !player) handBackFromSeat(last)
-        if (inviteSession) publishRoomState({ lostRoom: `${code}.${inviteSession}` })
-      }
+    await prepareToLeave(code)
+    const answer = await readFrom(lastSeat).catch((error: unknown) => {
+      if (isAccessEnded(error) && inviteSession) publishRoomState({ lostRoom: `${code}.${inviteSession}` })
       throw error
-    }
-    const { waiting: _w, ...seat } = last
-    await sitDown(holdSeat(newSeat(seat), { character, campaignName }), player)
+    })
+    await sitDown(holdSeat(newSeat(lastSeat), { character, campaignName }), guestName(code, player))
     await applyRoomResponse(answer)
   })
 }
 
-type LeftSeat = Omit<LastSeat, 'character' | 'campaignName' | 'at' | 'holder'>
+/** The room as an earlier seat sees it. One that has ended is forgotten, and what waits there is `guest`'s. */
+async function readFrom(seat: LastSeat, guest?: string): Promise<RoomResponse> {
+  const { code, token, userId, player } = seat
+  try {
+    return await sectionedRoomRead({ code, token })
+  } catch (error) {
+    if (isAccessEnded(error)) {
+      await keepLast(seat, guest)
+      forgetLastSeat(seat)
+      // Others may play the character by now: what a guest was writing waits for their name, as private notes do.
+      if (userId || !player) handBackFromSeat(seat)
+    }
+    throw error
+  }
+}
+
+/**
+ * A campaign may go on in a new room each week. Whoever slept while the last one closed would keep a seat there that is none,
+ * with all that they had begun.
+ */
+async function leaveEarlierRooms(code: string, character: string, name: string): Promise<void> {
+  const earlier = listLastSeats().filter((seat) => seat.code !== code && seat.purseIds[0] === character)
+  await Promise.allSettled(earlier.map((seat) => readFrom(seat, seat.player === name ? windowUser() : undefined)))
+}
 
 /** Sends what other seats of this browser still had to: who played there may not come back before somebody misses it. */
 async function sendWaiting(room: string): Promise<void> {
@@ -100,13 +115,16 @@ async function sendWaiting(room: string): Promise<void> {
 }
 
 /** What nobody can send any more waits for whoever did it, to be looked at and done again. */
-async function keepLast({ waiting = [], ...last }: LeftSeat, player?: string): Promise<void> {
-  const guest = last.userId || !player ? undefined : guestName(last.code, player)
-  if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign(), guest)
+async function keepLast({ waiting = [], player, ...last }: LastSeat, guest?: string): Promise<void> {
+  const absent = last.userId || !player ? undefined : (guest ?? guestName(last.code, player))
+  if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign(), absent)
 }
 
-function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>): RoomSeat {
-  return { ...seat, role: 'player', revision: 0, pending: [], batchId: randomId() }
+type Credential = Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>
+
+function newSeat({ code, token, seatId, purseIds, userId }: Credential): RoomSeat {
+  const own = { code, token, seatId, purseIds, ...(userId && { userId }) }
+  return { ...own, role: 'player', revision: 0, pending: [], batchId: randomId() }
 }
 
 async function prepareToLeave(codeInput: string): Promise<void> {
@@ -118,9 +136,9 @@ async function prepareToLeave(codeInput: string): Promise<void> {
   })
 }
 
-async function sitDown(seat: RoomSeat, player = ''): Promise<void> {
+async function sitDown(seat: RoomSeat, guest: string): Promise<void> {
   if (readRoomSeat()) await standUp()
-  if (!seat.userId) noteGuest(guestName(seat.code, player))
+  if (!seat.userId) noteGuest(guest)
   setGuestSession(true)
   await closeCampaignDb()
   saveRoomSeat(seat)

@@ -158,6 +158,19 @@ test('a room that opens again takes nothing from a campaign that went on in anot
   ])
 })
 
+test('a device that slept while its room went on elsewhere is led to what it missed, also once that is closed', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  const tablet = await openWindow(server.app, dm.account)
+  await takeUpRoom(tablet, code)
+  await dm.reload()
+  await buy(tablet, 'late')
+  await tablet.run(({ setRoomMode }) => setRoomMode('local'))
+  await dm.run(({ refreshRoom }) => refreshRoom())
+  const left = (window: TestWindow) => window.run(({ findLeftRoom }) => findLeftRoom())
+  expect([await left(dm), await left(tablet)]).toMatchObject([{ code, closed: true }, undefined])
+})
+
 test('what a closed room never took stays on the device when the room opens again', async () => {
   const dm = await openRoom('live')
   const { code } = state(dm)
@@ -398,6 +411,38 @@ test('two players of one phone both find their way back, and what one had to sen
   if (ana) await phone.run(({ goOnInRoom }) => goOnInRoom(ana))
   expect(money(await phone.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
 })
+
+test.each([true, false])(
+  'who slept while their room closed finds in the next one what they had begun (account: %s)',
+  async (hasAccount) => {
+    const dm = await openRoom('live')
+    const phone = await openWindow(server.app, hasAccount ? await signUp(server) : undefined)
+    if (hasAccount)
+      await phone.run(async ({ accountRequest, keepVerifiedAccount }) =>
+        keepVerifiedAccount((await accountRequest('library')).user.id),
+      )
+    const join = () => {
+      const { code, inviteSession } = state(dm)
+      return phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
+    }
+    await join()
+    const { code, seatId } = state(phone)
+    phone.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+    await buy(phone, 'unsent')
+    const draft = [{ name: 'text', is: 'A lantern on the far bank', isNew: true }]
+    phone.device.localStorage.setItem(`coinreckon.draft.v1.${code}/${seatId}/journal/new/1`, JSON.stringify(draft))
+    await phone.reload()
+    phone.line = 'up'
+    await dm.run(({ setRoomMode }) => setRoomMode('local').then(() => setRoomMode('live')))
+    await join()
+    expect(phone.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ code: state(dm).code }])
+    expect(state(phone).recoveries).toMatchObject([{ code, pending: 1 }])
+    await expect
+      .poll(() => toast.getToasts())
+      .toContainEqual(expect.objectContaining({ description: 'A lantern on the far bank' }))
+    toast.dismiss()
+  },
+)
 
 test('an account’s seat closes with its session, and waits for the same account', async () => {
   const host = await openRoom('live')

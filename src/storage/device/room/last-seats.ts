@@ -139,11 +139,20 @@ export function wasGuests(character: string): boolean {
   return valueKeys(earlierStart).some((key) => key.includes(`.${character}.`))
 }
 
-/** The seats that a guest of that name once had in the room: their private notes are kept for them. */
-export function earlierSeats(code: string, player: string): SeatId[] {
+/**
+ * The seats that a guest of that name once had in the room, or as the character in whichever: what they wrote privately is
+ * kept for them. `guest` is who they were there.
+ */
+export function earlierSeats(code: string, player: string, character?: string): (SeatId & { guest: string })[] {
   return whateverCapitals((fold) => {
-    const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => fold(key).endsWith(fold(`.${player}`)))
-    return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
+    const isOf = (name: string) => (key: string) => fold(key).endsWith(fold(name))
+    const inRoom = valueKeys(`${earlierStart}${code}.`).filter(isOf(`.${player}`))
+    const asCharacter = character ? valueKeys(earlierStart).filter(isOf(`.${character}.${player}`)) : []
+    return [...new Set([...inRoom, ...asCharacter])].map((key) => {
+      const [room = '', , ...name] = key.slice(earlierStart.length).split('.')
+      const seatId = (readValue(key) ?? '').replace(/\..*/, '')
+      return { code: room, seatId, guest: guestName(room, name.join('.')) }
+    })
   })
 }
 
