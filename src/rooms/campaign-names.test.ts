@@ -18,6 +18,8 @@ test.each([
   ['Crypt\tof \u0007 Ash ', 'Crypt of Ash'],
   [`${'a'.repeat(59)} b`, 'a'.repeat(59)],
   ['Shared campaign · AB12', undefined],
+  ['Shared campaign · AB12 (restored)', undefined],
+  ['Party overview (this device 2)', undefined],
   [' dungeon  Master', undefined],
   [7, undefined],
 ])('players are told %j as %j', (name, told) => expect(cleanCampaignName(name)).toBe(told))

@@ -7,7 +7,8 @@ import type { RoomState } from '#storage/state/room-state.ts'
  * A shared campaign has up to three names: on the DM's device, in its room, and in a player's library.
  */
 
-const genericName = /^(?:party overview|campaign|new campaign|dungeon master|shared campaign(?: · [a-z\d]+)?)?$/
+const genericName =
+  /^(?:party overview|campaign|new campaign|dungeon master|shared campaign(?: · [a-z\d]+)?)?(?: \((?:restored|this device)(?: \d+)?\))?$/
 
 const folded = (name: string) => name.replace(/\s+/g, ' ').trim()
 
