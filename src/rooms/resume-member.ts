@@ -5,7 +5,7 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { untilVerified } from '#storage/device/whose.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { accountRequest } from './account-service/account-request.ts'
-import { cleanCampaignName, libraryCampaignName } from './campaign-names.ts'
+import { cleanCampaignName, isGenericCampaignName, libraryCampaignName } from './campaign-names.ts'
 import { loadRoomTools } from './resume-room.ts'
 
 /** What the button says that goes on with a room of the account. */
@@ -52,9 +52,11 @@ export async function findLeftRoom(): Promise<LibraryMember | undefined> {
   const { members } = await accountRequest('library?brief=1')
   const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
   const open = own.filter(({ closed }) => !closed)
+  // A room without a name may be where the closed one's campaign goes on by now.
+  const isBehind = left?.isBehind && open.every((member) => !isGenericCampaignName(libraryCampaignName(member)))
   return (
     open.find(({ code }) => code === left?.code) ??
     open.find((member) => ownName && libraryCampaignName(member) === ownName) ??
-    own.find(({ code }) => code === left?.code && left.isBehind)
+    own.find(({ code }) => isBehind && code === left.code)
   )
 }

@@ -169,6 +169,8 @@ test('a device that slept while its room went on elsewhere is led to what it mis
   await dm.run(({ refreshRoom }) => refreshRoom())
   const left = (window: TestWindow) => window.run(({ findLeftRoom }) => findLeftRoom())
   expect([await left(dm), await left(tablet)]).toMatchObject([{ code, closed: true }, undefined])
+  await tablet.run(({ setRoomMode }) => setRoomMode('live'))
+  expect(await left(dm)).toBeUndefined()
 })
 
 test('what a closed room never took stays on the device when the room opens again', async () => {
