@@ -141,7 +141,7 @@ async function keepOwnChanges(campaignId: string, code: string, roomName: string
   }
   if (names.length > 0)
     tellAfterLoad(
-      `What you changed on this device without the room is in ${joinNames(names.map((name) => `“${name}”`))}.`,
+      `What you changed on this device without the room is in ${joinNames(names.map((name) => `“${name}”`))}. To play on with that, leave this room online, open that campaign and start a new room.`,
     )
   return database
 }
