@@ -93,7 +93,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
           label: 'Add creatures here…',
           short: 'Creatures',
           hint: 'SRD',
-          disabled: !grid,
+          ...without(grid, 'no grid'),
           run: () => actions.askAt('creatures', point),
         },
         {
