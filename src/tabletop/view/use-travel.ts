@@ -8,7 +8,7 @@ import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { isRefused, journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { fitPointsInView } from '../camera/camera.ts'
+import { fitPointsInView, type ViewportCamera } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { journeyIdOf } from '../travel/journey-words.ts'
@@ -68,6 +68,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
   const startOf = (groupId: string | undefined) => placeOf(groups.find((id) => id === groupId) ?? groups[0])
   const isPhone = useMapToolLayout() === 'phone'
   const awaited = useOwnStore<readonly MapPoint[] | undefined>(() => undefined)
+  const looked = useOwnStore<{ before: ViewportCamera; since: ViewportCamera } | undefined>(() => undefined)
   const show = (points: readonly MapPoint[]) => {
     // An address can ask for a way before its map is there.
     if (!isPlaced) return awaited.write(points)
@@ -76,7 +77,10 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     // On a phone, a panel takes the lower half, and there is little left to draw on.
     const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
     const next = fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
-    return next && camera.move(next)
+    if (!next) return
+    const last = looked.read()
+    looked.write({ before: last?.since === view.camera ? last.before : view.camera, since: next })
+    camera.move(next)
   }
   const showAwaited = useEffectEvent(() => {
     const points = awaited.read()
@@ -87,6 +91,16 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
   useEffect(() => showAwaited(), [isPlaced])
   const planner = useRoutePlanner({ map, table, seat, camera, ratio, from: startOf(chosenGroup), chosenGroup, show })
   const [reviewId, setReviewId] = useState('')
+  const hasWayOpen = planner.isOpen || panels.open === 'review'
+  const lookBack = useEffectEvent(() => {
+    const last = looked.read()
+    looked.write(undefined)
+    // Whoever has looked elsewhere since stays there.
+    if (last && camera.read().camera === last.since) camera.move(last.before)
+  })
+  useEffect(() => {
+    if (!hasWayOpen) lookBack()
+  }, [hasWayOpen])
   const journey = journeyOnMap(table, seat)
   const reviewed = panels.open === 'review' ? findById(journeysOf(table), reviewId) : undefined
   return {
