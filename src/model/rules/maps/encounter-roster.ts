@@ -4,14 +4,18 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
 import { isHero } from '../party/character-placement.ts'
+import { isFogRevealed } from './fog.ts'
 import { tokenOf } from './token-squares.ts'
-import { firstFreeSquare, occupiedSquares, tokenSizePreset } from './tokens.ts'
+import { firstFreeSquare, occupiedSquares, tokenImagePoint, tokenSizePreset } from './tokens.ts'
 
 /**
  * The map with a token for everybody of an encounter who has none there yet; or nobody comes, for want of room. Players
  * see the party's side at once, and all others when the DM shows them. Characters fight under their own ids.
+ *
+ * In the fog, players see not even their own tokens: the party's stand outside it, where there is room.
  */
 export function mapWithRoster(
   table: CampaignTable,
@@ -22,6 +26,7 @@ export function mapWithRoster(
 ): MapRecord {
   const { grid = refuse('This map has no combat grid.') } = map
   const tokens = [...(map.tokens ?? [])]
+  const { fog } = mapTabletopSettings(map)
   for (const { id: combatantId, name: label, size } of combatants) {
     const purse = findById(table.purses, combatantId)
     const isCharacter = purse?.kind === 'character'
@@ -30,8 +35,12 @@ export function mapWithRoster(
       tokens.some((token) => token.encounterId === encounterId && token.combatantId === combatantId)
     if (isHere) continue
     const sized = tokenSizePreset(size)
+    const isOfParty = isCharacter && isHero(table, purse)
+    const [taken, across] = [occupiedSquares(tokens), tokenFootprint(sized)]
     const square =
-      firstFreeSquare(grid, occupiedSquares(tokens), tokenFootprint(sized)) ??
+      (isOfParty &&
+        firstFreeSquare(grid, taken, across, (at) => isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog))) ||
+      firstFreeSquare(grid, taken, across) ||
       refuse('The grid has no free tile for the entire roster. Enlarge it first.')
     const token: MapToken = {
       id: newId(),
@@ -39,7 +48,7 @@ export function mapWithRoster(
       ...(isCharacter ? { kind: 'character', entityId: combatantId } : { kind: 'creature', encounterId, combatantId }),
       ...sized,
       ...square,
-      visibility: isCharacter && isHero(table, purse) ? 'party' : 'dm',
+      visibility: isOfParty ? 'party' : 'dm',
     }
     tokens.push(token)
   }

@@ -181,11 +181,12 @@ export function occupiedSquares(tokens: readonly PlacedToken[]): Set<string> {
   return taken
 }
 
-/** The first free block of squares, by rows from the top. */
+/** The first free block of squares that will do, by rows from the top. */
 export function firstFreeSquare(
   grid: Pick<MapGrid, 'columns' | 'rows'>,
   occupied: ReadonlySet<string>,
   size = 1,
+  willDo: (square: { column: number; row: number }) => boolean = () => true,
 ): { column: number; row: number } | undefined {
   const squares = Math.max(1, Math.ceil(size))
   const isFree = (column: number, row: number) => {
@@ -194,7 +195,8 @@ export function firstFreeSquare(
     return true
   }
   for (let row = 0; row + squares <= grid.rows; row += 1)
-    for (let column = 0; column + squares <= grid.columns; column += 1) if (isFree(column, row)) return { column, row }
+    for (let column = 0; column + squares <= grid.columns; column += 1)
+      if (isFree(column, row) && willDo({ column, row })) return { column, row }
   return undefined
 }
 
