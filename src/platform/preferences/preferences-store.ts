@@ -8,6 +8,13 @@ let current: Preferences | undefined
 
 export const subscribePreferences = subscribe
 
+// Whoever mutes the sound in one window means all of them.
+globalThis.window?.addEventListener('storage', (event) => {
+  if (event.key !== key) return
+  current = undefined
+  notify()
+})
+
 export function readPreferences(): Preferences {
   current ??= normalizePreferences(parseValue(readValue(key)))
   return current

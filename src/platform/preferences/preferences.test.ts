@@ -30,6 +30,7 @@ describe('two windows', () => {
   beforeEach(() => {
     forgetModules()
     vi.stubGlobal('localStorage', new MemoryStorage())
+    vi.stubGlobal('window', new EventTarget())
     return () => vi.unstubAllGlobals()
   })
 
@@ -41,6 +42,8 @@ describe('two windows', () => {
     other.setPrefs({ ledgerRows: 12 })
     one.setPrefs({ appearance: 'light' })
     expect(one.readPreferences()).toMatchObject({ ledgerRows: 12, appearance: 'light' })
+    window.dispatchEvent(Object.assign(new Event('storage'), { key: 'velto.prefs.v1' }))
+    expect(other.readPreferences()).toEqual(one.readPreferences())
   })
 })
 
