@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
+import { onWindowFocus } from '#platform/window-focus.ts'
 import { readBackupContext } from '#ledger/backups/backup-context.ts'
 import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -28,6 +29,8 @@ export function useBackups(): Backups & { reload: () => void } {
     }
   }, [role, round])
   const reload = useCallback(() => setRound((last) => last + 1), [])
+  // Another window may have saved or removed one.
+  useEffect(() => onWindowFocus(reload), [reload])
   return { ...found, reload }
 }
 
