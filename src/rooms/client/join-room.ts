@@ -55,7 +55,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     await sendWaiting(room.code)
     const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => guest === windowUser())
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), isBack ? windowUser() : guestName(room.code, name))
-    await leaveEarlierRooms(room.code, purseId, name)
+    await leaveEndedSeats(purseId, name)
     for (const seat of earlierSeats(room.code, name, purseId)) handBackFromSeat(seat)
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
@@ -96,8 +96,8 @@ async function readFrom(seat: LastSeat, guest?: string): Promise<RoomResponse> {
  * A campaign may go on in a new room each week. Whoever slept while the last one closed would keep a seat there that is none,
  * with all that they had begun.
  */
-async function leaveEarlierRooms(code: string, character: string, name: string): Promise<void> {
-  const earlier = listLastSeats().filter((seat) => seat.code !== code && seat.purseIds[0] === character)
+async function leaveEndedSeats(character: string, name: string): Promise<void> {
+  const earlier = listLastSeats().filter(({ purseIds }) => purseIds[0] === character)
   await Promise.allSettled(earlier.map((seat) => readFrom(seat, seat.player === name ? windowUser() : undefined)))
 }
 
