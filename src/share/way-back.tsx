@@ -101,7 +101,9 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
           await goOnInRoom(seat)
         } catch (error) {
           if (!isAccessEnded(error)) throw error
-          return onLost({ purseId: purseIds[0], why: `${character} has no seat there any more. Join again.` })
+          const told = failureText(error)
+          const why = told === 'This room is closed.' ? told : `${character} has no seat there any more. Join again.`
+          return onLost({ purseId: purseIds[0], why })
         }
         navigateTo(router, wanted, { replace: true })
         toast.success(`You're playing ${character}`)
