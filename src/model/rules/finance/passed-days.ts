@@ -17,16 +17,23 @@ export function daysSinceLastEvening({ finance, sessions }: Pick<Journal, 'finan
   return (finance?.downtime ?? []).filter(({ appliedAt = -1 }) => appliedAt >= lastEnd)
 }
 
-/** The days that belong to an evening: those that passed after the last one ended, and then those within it. */
+/**
+ * The days that belong to an evening: those that passed after the last one ended, and then those within it. Where one ends
+ * as the next one begins, what passes in between has the time of both, and belongs to the next.
+ */
 export function daysOfSession(
   { finance, sessions }: Pick<Journal, 'finance' | 'sessions'>,
   { startedAt, endedAt = Infinity }: Pick<PlaySession, 'startedAt' | 'endedAt'>,
 ): { before: DowntimeReceipt[]; during: DowntimeReceipt[] } {
   const ends = sessions.flatMap((session) => session.endedAt ?? [])
   const lastEnd = ends.filter((end) => end <= startedAt).reduce((latest, end) => Math.max(latest, end), -1)
-  const between = (from: number, to: number) =>
-    (finance?.downtime ?? []).filter(({ appliedAt = -1 }) => appliedAt > from && appliedAt <= to)
-  return { before: between(lastEnd, startedAt), during: between(startedAt, endedAt) }
+  const goesOver = sessions.some((next) => next.startedAt === endedAt)
+  const passed = (isTheirs: (at: number) => boolean) =>
+    (finance?.downtime ?? []).filter(({ appliedAt = -1 }) => isTheirs(appliedAt))
+  return {
+    before: passed((at) => at === startedAt || (at > lastEnd && at < startedAt)),
+    during: passed((at) => at > startedAt && (at < endedAt || (at === endedAt && !goesOver))),
+  }
 }
 
 /** So many of the latest periods tell by themselves what they brought: players may miss an evening or two. */
@@ -105,7 +112,7 @@ export function earlierDays({
     const [earlier, later] = told
     told.shift()
     if (!earlier || !later) break
-    const isOver = sessions.some(({ endedAt = -1 }) => endedAt >= earlier.appliedAt)
+    const isOver = sessions.some(({ endedAt = -1 }) => endedAt > earlier.appliedAt)
     const isApart = sessions.some(({ startedAt }) => startedAt > earlier.appliedAt && startedAt <= later.appliedAt)
     if (!isOver) {
       const joined = asOnePeriod(earlier, later)

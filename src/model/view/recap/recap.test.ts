@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import type { PlaySession } from '../../records/journal/play-session.ts'
 import { readJournal } from '../../records/journal/journal.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
@@ -58,8 +59,8 @@ const tellEvent = (...summaries: string[]) => ({
   },
 })
 
-const linesFor = (table: CampaignTable, viewer: RecapViewer) =>
-  buildSessionRecap(table, session, viewer).sections.flatMap(({ lines }) => lines)
+const linesFor = (table: CampaignTable, viewer: RecapViewer, of: PlaySession = session) =>
+  buildSessionRecap(table, of, viewer).sections.flatMap(({ lines }) => lines)
 
 const split = {
   kind: 'coin-split' as const,
@@ -286,6 +287,18 @@ test.each([
   )
   const later = singleDays(9).reduce(pass, run(played, { kind: 'session', name: 'One', end: true }))
   expect(later.journal.finance?.downtime.filter(({ brought }) => brought).length).toBeLessThan(8)
+})
+
+test('days that pass as one evening ends and the next begins belong to the next', () => {
+  vi.useFakeTimers({ now: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const days = { kind: 'downtime-plan', id: 'days', name: 'Rest', days: 5 }
+  const next = { kind: 'session', id: 'next', name: 'Next', end: false, downtimeId: 'days' }
+  const played = play(before, days, next)
+  const [ended = session, begun] = played.journal.sessions
+  const approved = 'Downtime approved and applied.'
+  expect(linesFor(played, { kind: 'dm' }, ended)).toEqual([approved])
+  expect(linesFor(played, { kind: 'dm' }, begun)).toEqual(['5 days passed before the session.', approved])
 })
 
 test('an evening without news says so, and one with too much is cut', () => {
