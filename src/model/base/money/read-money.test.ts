@@ -21,6 +21,8 @@ describe('money as people write it', () => {
     ['１２ gp', 1200],
     ['2.5 gp', 250],
     ['2gp5sp', 250],
+    ['2gp.5sp', 250],
+    ['20 gold pieces. ', 2000],
     ['2 gp,5 sp', 250],
     ['2\u00A0GP, 5\u00A0sp', 250],
     ['1,000 gp, 3 cp', 100_003],

@@ -15,8 +15,9 @@ function plainDigit(digit: string): string {
 }
 
 /**
- * Wide letters, digits of other scripts, blanks that don't break and long minuses become plain ones, and what can't be seen
- * goes, such as the marks around a number copied from Arabic. A raised digit stays: "5²" is no 52.
+ * Wide letters, digits of other scripts, blanks that don't break and long minuses, as Japanese keyboards have one, become
+ * plain ones, and what can't be seen goes, such as the marks around a number copied from Arabic. A raised digit stays: "5²"
+ * is no 52.
  */
 export const plainFigures = (text: string) =>
   text
@@ -27,7 +28,7 @@ export const plainFigures = (text: string) =>
     // Before three digits, a point could be read as one for thousands.
     .replaceAll(/\u066B(?!\d{3}(?!\d))/g, '.')
     .replaceAll('’', "'")
-    .replaceAll(/[\u2013\u2212]/g, '-')
+    .replaceAll(/[\u2013\u2014\u2212\u30FC]/g, '-')
     .trim()
 
 /** All that a figure can mean: "1.250" is a thousand and more, or one and a quarter. */
