@@ -88,8 +88,10 @@ export class LedgerCsv {
   add({ purses, shops, ledger, journal }: CsvSource, reportName = ''): void {
     const purseNames = namesIn(this.#reader.purses, purses)
     const shopNames = namesIn(this.#reader.shops, shops)
+    // What has the time of two came between them, and belongs to the next.
     const sessionAt = (at: number) =>
-      journal.sessions.find(({ startedAt, endedAt = Infinity }) => startedAt <= at && at <= endedAt)?.name ?? reportName
+      journal.sessions.findLast(({ startedAt, endedAt = Infinity }) => startedAt <= at && at <= endedAt)?.name ??
+      reportName
     for (const line of ledger) {
       const { id, at, purseId, shopId, copper } = line
       if (!isNew(this.#lineIds, id)) continue
