@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { loadRoomTools } from '#rooms/resume-room.ts'
+import { awaitPlayer, loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { confirmInAllWindows } from '#shell/drafts/context-guard.ts'
 import { forgetAccountSeats } from '#storage/device/room/device-copies.ts'
@@ -14,6 +14,7 @@ export async function signOutAccount(onSignedOut: () => void): Promise<boolean> 
   const room = joined ? await loadRoomTools() : undefined
   if (role === 'dm') await room?.ensureHistoryForChange()
   await accountRequest('auth/sign-out', {})
+  awaitPlayer()
   // Nobody is signed in any more, so whatever fails from here on must leave no seat behind.
   try {
     await room?.disconnectRoom(true)

@@ -1,6 +1,8 @@
 import { refuse } from '#model/base/refusal.ts'
-import { forgetRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
+import { keepValue } from '#platform/device-values.ts'
+import { forgetRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { isOwnSeat } from '#storage/device/whose.ts'
+import { awaitedKey } from './account-service/account-markers.ts'
 import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
 /**
@@ -31,13 +33,19 @@ export function isInRoom(): boolean {
   return getRoomState().joined
 }
 
-/** An account's seat isn't for whoever has this window after it: there it waits until that account is back. Gives the seat. */
-export async function leaveForeignSeat(): Promise<RoomSeat | undefined> {
+/** Notes where this window goes on once the account that plays in it is signed in again. */
+export function awaitPlayer(): void {
+  const { role, userId, code } = readRoomSeat() ?? {}
+  if (role === 'player' && userId) keepValue(awaitedKey, JSON.stringify([userId, code]), 'sessionStorage')
+}
+
+/** An account's seat isn't for whoever has this window after it: there it waits until that account is back. */
+export async function leaveForeignSeat(): Promise<void> {
   const seat = readRoomSeat()
-  if (!seat || isOwnSeat(seat)) return undefined
+  if (!seat || isOwnSeat(seat)) return
+  awaitPlayer()
   if (getRoomState().joined) await (await loadRoomTools()).disconnectRoom()
   else forgetRoomSeat()
-  return seat
 }
 
 /**

@@ -2,7 +2,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { forgetLastCampaign } from '#platform/campaign-recents.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
-import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
+import { accountTokenKey, awaitedKey } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
   isOpenToLastAccount,
@@ -20,8 +20,6 @@ import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** There while this window returns to its player's seat in a shared room. */
 const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
-/** The room that an account played in here until it was signed out, or the device lent. */
-const awaitedKey = anybodysKey('coinreckon.player.awaited.v1')
 
 export interface CampaignAccess {
   /** Of the account that is signed in, if any. */
@@ -59,8 +57,7 @@ export async function checkCampaignAccess(
     enterGuestSession()
     // With it comes all that a campaign can hold, for which nobody else should wait at the gate.
     const { leaveForeignSeat } = await import('#rooms/resume-room.ts')
-    const left = await leaveForeignSeat()
-    if (left) keepValue(awaitedKey, JSON.stringify([left.userId, left.code]), 'sessionStorage')
+    await leaveForeignSeat()
   }
   const lentId = account !== null && findLenders().get(account)
   if (lentId && !isReconnecting()) openLentCampaign(lentId)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signOutAccount } from '#account/sign-out.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { awaitedKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishSeat } from '#rooms/room-state-store.ts'
 import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
@@ -136,4 +137,11 @@ test.each([
     found.push(expected[index] === undefined ? undefined : await finds(user))
   }
   expect(found).toEqual(expected)
+})
+
+test('a player who signs out is awaited in that window, too, at the table where they sat', async () => {
+  await had.player()
+  await ended.signedOut()
+  await arrive(null)
+  expect(sessionStorage.getItem(awaitedKey)).toBe('["old","K7MQ2P"]')
 })

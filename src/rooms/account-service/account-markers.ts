@@ -5,3 +5,5 @@ export const accountTokenKey = anybodysKey('coinreckon.account.token.v1')
 export const tokenInstallKey = anybodysKey('coinreckon.account.token.install.v1')
 /** "yes" while an account is in use here; without it, nothing tells the server that somebody is online. */
 export const activeAccountKey = anybodysKey('coinreckon.account.active')
+/** The room that an account played in in this window until it was signed out, or the device lent. */
+export const awaitedKey = anybodysKey('coinreckon.player.awaited.v1')
