@@ -101,7 +101,7 @@ function Good({ item, onHand }: { item: CatalogItem; onHand: (id: string) => voi
         shown={formatCopper(baseCopper)}
         value={baseCopper}
         save={(text, before) => {
-          const copper = typedPrice(text)
+          const copper = typedPrice(text, before)
           if (typeof copper === 'string') return copper
           if (copper === before) return undefined
           const saving = saveGood({ ...item, baseCopper: copper })

@@ -143,7 +143,7 @@ function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) =
         shown={formatCopper(line.copper)}
         value={line.copper}
         save={(text, shown) => {
-          const value = typedPrice(text)
+          const value = typedPrice(text, shown)
           return typeof value === 'string' ? value : change({ field: 'copper', shown, value })
         }}
       />
