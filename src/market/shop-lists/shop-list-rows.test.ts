@@ -38,6 +38,7 @@ test.each([
 test.each([
   [{ price: '2 gp' }, 'Every item needs a name.'],
   [{ name: 'Oil', price: 'cheap' }, 'Enter a price for Oil, such as 2 gp or 15 cp.'],
+  [{ name: 'Oil', price: '5', base: { ...rope, copper: 4 } }, 'Oil: 5 can mean 5 cp or 5 gp: write which.'],
   [
     { name: 'Oil', price: '5 cp', quantity: '1.5' },
     'Choose a whole quantity of zero or more for Oil, or leave it blank for unlimited.',

@@ -3,6 +3,7 @@ import { readMoney } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { ShopListItem } from '#model/records/shops/shop-lists.ts'
+import { typedPrice } from '../editor/typed-stock.ts'
 
 /** An item of a list while it is being edited. */
 export interface ShopListRow {
@@ -36,6 +37,8 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
     if (!name) return 'Every item needs a name.'
     const { copper } = readMoney(row.price, 'gp')
     if (copper === undefined) return `Enter a price for ${name}, such as 2 gp or 15 cp.`
+    const price = typedPrice(row.price, row.base?.copper)
+    if (typeof price === 'string') return `${name}: ${price}`
     const quantity = typed ? readNumber(typed).number : null
     if (quantity === undefined)
       return `Choose a whole quantity of zero or more for ${name}, or leave it blank for unlimited.`
