@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
@@ -8,7 +8,7 @@ import { archivePlay } from '#model/commands/finance/archive-play.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { runCommand as runInModel } from '#model/engine/apply-command.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
-import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
+import { chatScopeState, setChatDraft } from '#rooms/chat/chat-outbox.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -16,10 +16,14 @@ import { draftKey } from '#storage/device/kept-drafts.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ChatPanel } from './chat-panel.tsx'
+import { useChatScope } from './stored-outboxes.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben' })
+
+const seat = { code: 'K7MQ2P', token: 'secret', seatId: 'dm', revision: 0, pending: [], batchId: 'batch' }
 
 /** The DM's device, in a room that answers nothing but what is sent to it. */
 async function openChat(answer: (body: string) => Response | Promise<Response>, notes: ChatNote[] = []) {
@@ -27,16 +31,7 @@ async function openChat(answer: (body: string) => Response | Promise<Response>, 
     if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(request.body ?? '')
     throw new TypeError('Failed to fetch')
   })
-  saveRoomSeat({
-    code: 'K7MQ2P',
-    token: 'secret',
-    seatId: 'dm',
-    role: 'dm',
-    purseIds: [],
-    revision: 0,
-    pending: [],
-    batchId: 'batch',
-  })
+  saveRoomSeat({ ...seat, role: 'dm', purseIds: [] })
   await changeCampaign(() => ({ ...campaign({ purses: [purse({ copper: 100 }), ben] }), notes }))
   onTestFinished(followCampaign())
   render(<ChatPanel onOpenRoom={() => {}} />)
@@ -142,6 +137,19 @@ test('a half-written message is there again after the page has ended', async () 
   await waitFor(() => expect(field().value).toBe('Meet me at'))
   await userEvent.clear(field())
   expect(JSON.stringify(localStorage)).not.toContain('Meet me at')
+})
+
+test('what a guest is writing stays there while somebody signs in and out in another tab', async () => {
+  setGuestSession(true)
+  onTestFinished(() => setGuestSession(false))
+  saveRoomSeat({ ...seat, role: 'player', purseIds: ['ana'] })
+  const scope = renderHook(useChatScope).result
+  setChatDraft(scope.current, 'party', 'Meet me at')
+  for (const account of ['ann', null]) {
+    act(() => keepVerifiedAccount(account))
+    expect(chatScopeState(scope.current).drafts['party']).toBe('Meet me at')
+  }
+  setChatDraft(scope.current, 'party', '')
 })
 
 test('whoever comes back to a whisper, or to answer one, doesn’t write to the whole party', async () => {

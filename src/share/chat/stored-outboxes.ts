@@ -11,12 +11,19 @@ import {
 } from '#rooms/chat/chat-outbox.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { confirmShown, resumeSending } from './send-message.ts'
 
 export function useChatScope(): ChatScope {
   const { code, seatId, sessionId } = useRoomState()
-  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId) ?? ''
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, writingAccountId)
   return useMemo(() => ({ accountId, code, seatId, sessionId }), [accountId, code, seatId, sessionId])
+}
+
+/** A guest's seat stays a guest's while somebody signs in or out in another tab: what is being written there does, too. */
+function writingAccountId(): string {
+  const isGuest = isGuestSession() && readRoomSeat()?.userId === undefined
+  return (!isGuest && verifiedAccountId()) || ''
 }
 
 /**
