@@ -1,6 +1,8 @@
+import { isClockTime } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { readJournal } from '../../records/journal/journal.ts'
@@ -60,10 +62,14 @@ export const patch = defineCommand({
     const isDone = ({ store, id, after }: PatchChange) =>
       store === 'realm'
         ? sameCanonical(context.before.realm, after)
-        : store !== 'journal' && storeOf(store).has(id, after)
+        : store === 'journal' || storeOf(store).has(id, after)
     const wanted = changes.filter((change) => !isNews(change))
-    // The DM did the same on another device: it is told, and booked, once.
-    if (wanted.length > 0 && wanted.every(isDone)) return
+    if (wanted.some(({ store }) => store !== 'journal') && wanted.every(isDone)) {
+      const written = new PatchedJournal(context.before.journal, complete)
+      for (const change of wanted) if (change.store === 'journal') written.apply(change)
+      // The DM did the same on another device: it is told, and booked, once.
+      if (sameParts(written.current, context.before.journal, isCount)) return
+    }
 
     const journal = new PatchedJournal(context.before.journal, complete)
     for (const change of changes) {
@@ -82,9 +88,12 @@ export const patch = defineCommand({
   },
 })
 
+/** Each device counts and stamps what it changes by itself. */
+const isCount = (name: string, value: unknown) => name === 'revision' || isClockTime(name, value)
+
 /** What only tells of the other changes. */
 const isNews = ({ store, id }: PatchChange) =>
-  store === 'ledger' || (store === 'journal' && parseJournalPath(id)?.[0] === 'events')
+  store === 'ledger' || (store === 'journal' && ['events', 'news'].includes(String(parseJournalPath(id)?.[0])))
 
 /** The character of a deleted purse stands nowhere, unless it is still expected back. */
 function dropPlacesOfDeletedPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
