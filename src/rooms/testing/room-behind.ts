@@ -8,6 +8,8 @@ export function roomBehind(): (isTaken?: boolean) => void {
   const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
   const seat = { ...ids, role: 'dm', purseIds: [], revision: 1 } as const
   saveRoomSeat({ ...seat, pending: [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] })
+  // Another test's room may have had one of that name.
+  noteArrived([])
   // The seat may be taken up at any moment, and until the room answers nobody knows that it plays live.
   publishRoomState({ live: true })
   onTestFinished(() => {
