@@ -93,7 +93,8 @@ const isCount = (name: string, value: unknown) => name === 'revision' || isClock
 
 /** What only tells of the other changes. */
 const isNews = ({ store, id }: PatchChange) =>
-  store === 'ledger' || (store === 'journal' && ['events', 'news'].includes(String(parseJournalPath(id)?.[0])))
+  store === 'ledger' || (store === 'journal' && newsSections.includes(parseJournalPath(id)?.[0]))
+const newsSections: readonly unknown[] = ['events', 'news']
 
 /** The character of a deleted purse stands nowhere, unless it is still expected back. */
 function dropPlacesOfDeletedPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
