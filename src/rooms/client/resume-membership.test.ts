@@ -423,11 +423,11 @@ test.each([true, false])(
       await phone.run(async ({ accountRequest, keepVerifiedAccount }) =>
         keepVerifiedAccount((await accountRequest('library')).user.id),
       )
-    const join = () => {
+    const join = (name: string) => {
       const { code, inviteSession } = state(dm)
-      return phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
+      return phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
     }
-    await join()
+    await join('Kim')
     const { code, seatId } = state(phone)
     phone.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
     await buy(phone, 'unsent')
@@ -436,7 +436,8 @@ test.each([true, false])(
     await phone.reload()
     phone.line = 'up'
     await dm.run(({ setRoomMode }) => setRoomMode('local').then(() => setRoomMode('live')))
-    await join()
+    // A phone writes names otherwise a week later.
+    await join('kim')
     expect(phone.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ code: state(dm).code }])
     expect(state(phone).recoveries).toMatchObject([{ code, pending: 1 }])
     await expect

@@ -175,7 +175,7 @@ export function earlierSeatTokens(character: string, player: string, code = ''):
 }
 
 /** Months later, hardly anybody knows whether they were “Wren” or “wren”; two who are both have what is their own. */
-function whateverCapitals<Found>(find: (fold: (text: string) => string) => Found[]): Found[] {
+export function whateverCapitals<Found>(find: (fold: (text: string) => string) => Found[]): Found[] {
   const exact = find((text) => text)
   return exact.length > 0 ? exact : find((text) => text.toLowerCase())
 }
