@@ -77,7 +77,8 @@ type PlainMatcher = (name: string, more?: string, called?: string) => number
  */
 export function plainMatcher(query: string): PlainMatcher {
   const whole = plainText(query).trim().replaceAll(/\s+/g, ' ')
-  const terms = searchTerms(query)
+  // Most texts that had the words before lack the one that is being typed: asked first, it saves reading them twice.
+  const terms = searchTerms(query).toReversed()
   return (name, more = '', called = '') => {
     if (name === whole || whole === '') return answers.name
     if (called && `, ${called},`.includes(`, ${whole},`)) return answers.called
