@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
-import { forgetLastSeat, holdSeat, wasGuests } from '#storage/device/room/last-seats.ts'
+import { earlierSeats, forgetLastSeat, holdSeat, wasGuests } from '#storage/device/room/last-seats.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import {
   armJoinTips,
@@ -42,6 +42,11 @@ test('a player is called as the last time, except where somebody else would get 
   rememberJoinName('Ana')
   expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
   expect(['hemi', 'kaito'].map(wasGuests)).toEqual([true, false])
+
+  // Whose name only ends alike is somebody else.
+  holdSeat(seat, { character: 'Hemi', player: 'J.K', campaignName: '' })
+  forgetLastSeat(seat)
+  expect(['j.k', 'K'].map((name) => earlierSeats('TABLE', name, 'hemi').length)).toEqual([1, 0])
 })
 
 test('what somebody with an account is called is shown to nobody who sits down after them', () => {

@@ -134,9 +134,17 @@ export const guestName = (code: string, player: string) => `${code}/${player}`
 const earlierKey = (...of: [code: string, character: string, player: string]) =>
   ownersKey`${earlierStart}${of.join('.')}`
 
+/** The seats that guests of this device gave up. */
+function earlierGuests() {
+  return valueKeys(earlierStart).map((key) => {
+    const [code = '', character = '', ...name] = key.slice(earlierStart.length).split('.')
+    return { code, character, player: name.join('.'), token: readValue(key) ?? '' }
+  })
+}
+
 /** Whether a guest of this device has played the character, in whichever room. */
 export function wasGuests(character: string): boolean {
-  return valueKeys(earlierStart).some((key) => key.includes(`.${character}.`))
+  return earlierGuests().some((seat) => seat.character === character)
 }
 
 /**
@@ -144,16 +152,15 @@ export function wasGuests(character: string): boolean {
  * kept for them. `guest` is who they were there.
  */
 export function earlierSeats(code: string, player: string, character?: string): (SeatId & { guest: string })[] {
-  return whateverCapitals((fold) => {
-    const isOf = (name: string) => (key: string) => fold(key).endsWith(fold(name))
-    const inRoom = valueKeys(`${earlierStart}${code}.`).filter(isOf(`.${player}`))
-    const asCharacter = character ? valueKeys(earlierStart).filter(isOf(`.${character}.${player}`)) : []
-    return [...new Set([...inRoom, ...asCharacter])].map((key) => {
-      const [room = '', , ...name] = key.slice(earlierStart.length).split('.')
-      const seatId = (readValue(key) ?? '').replace(/\..*/, '')
-      return { code: room, seatId, guest: guestName(room, name.join('.')) }
-    })
-  })
+  return whateverCapitals((fold) =>
+    earlierGuests()
+      .filter((seat) => fold(seat.player) === fold(player) && (seat.code === code || seat.character === character))
+      .map((seat) => ({
+        code: seat.code,
+        seatId: seat.token.replace(/\..*/, ''),
+        guest: guestName(seat.code, seat.player),
+      })),
+  )
 }
 
 /**
@@ -161,16 +168,14 @@ export function earlierSeats(code: string, player: string, character?: string): 
  * they prove whose the private notes of earlier ones are. In the same room, those of characters that are gone do, too.
  */
 export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
-  const isSameRoom = (key: string) => code !== '' && key.startsWith(`${earlierStart}${code}.`)
   return whateverCapitals((fold) => {
-    const isOf = (key: string, name: string) => fold(key).endsWith(fold(name))
-    const keys = valueKeys(earlierStart).filter(
-      (key) => isOf(key, `.${character}.${player}`) || (isSameRoom(key) && isOf(key, `.${player}`)),
+    const given = earlierGuests().filter(
+      (seat) => fold(seat.player) === fold(player) && (seat.character === character || seat.code === code),
     )
     const isKept = ({ userId, player: name = '', purseIds }: LastSeat) =>
       !userId && fold(name) === fold(player) && purseIds[0] === character
     const kept = allLastSeats().filter(isKept)
-    return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
+    return [...given, ...kept].map(({ token }) => token)
   })
 }
 
