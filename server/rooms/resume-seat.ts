@@ -44,7 +44,8 @@ async function reopenRoom(
 ): Promise<void> {
   await rooms.change(dm.code, async (room, transaction) => {
     if (!room.closed) return room
-    const open = { ...room, closed: 0 as const, viewOnly: 1 as const }
+    // It may have closed in the turn of a player, who has no seat any more.
+    const open = { ...room, closed: 0 as const, viewOnly: 1 as const, turnSeatId: dm.id, interruptedSeatId: '' }
     seatIn(open, dm)
     must(revision === room.revision, 'This campaign was changed on another device. Refresh your account library.')
     await lockAccount(transaction, account.id)
