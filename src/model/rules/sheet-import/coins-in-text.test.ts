@@ -19,6 +19,8 @@ describe('the coins of a sheet are told', () => {
     ['each in two lines, counts first', '12\nCP\n7\nSP\n150\nGP\n3\nPP'],
     ['in a table', '| CP | SP | GP | PP |\n|---|---|---|---|\n| 12 | 7 | 150 | 3 |'],
     ['counts above names', '12 7 150 3\nCP SP GP PP'],
+    ['by where they are', 'Copper coins: 12\nSilver (carried): 7\nGold on hand: 150\nPlatinum in pouch 3'],
+    ['below a bag that holds other things', 'Bag of holding\nCP 12\nSP 7\nGP 150\nPP 3'],
     ['between other numbers', '16\nCP 12\nSP 7\nGP 150\nPP 3\n30'],
   ])('%s', (_, text) => expect(read(text)).toEqual(['cp 12, sp 7, gp 150, pp 3']))
 
@@ -43,6 +45,7 @@ test.each([
   ['Diamond    5,000 gp', 'Diamond 5,000 gp'],
   ['Mira owes me 3 gp.'],
   ['GP l50'],
+  ['Gold in bank: 1,200'],
   ['GP -5'],
   ['CP SP 7 EP GP 150 PP'],
   ['CP SP EP GP PP\n12 7 150 3', 'CP SP EP GP PP 12 7 150 3'],

@@ -31,7 +31,7 @@ const token = new RegExp(String.raw`(${coinName})|\d+(?:[.,'’]\d+)*`, 'gi')
 
 /** Speaks of coins, and not of a gold ring. */
 const mention = new RegExp(
-  String.raw`(?<![a-z])(?:[csegp]p|${metal} (?:piece|coin)s?)(?![a-z])|\d ?${metal}(?![a-z]| [a-z])|\b${metal}\s*[:=]`,
+  String.raw`(?<![a-z])(?:[csegp]p|${metal} (?:piece|coin)s?)(?![a-z])|\d ?${metal}(?![a-z]| [a-z])|\b${metal}(?:\s*[:=]| [a-z ]{1,20}[:=]\s*\d)`,
   'i',
 )
 
@@ -51,7 +51,7 @@ export const isFact = (text: string) => onlyFact.test(text)
 /** What stands beside coins without a word about them: a title such as "Money pouch:", and facts. */
 const aside = new RegExp(
   [
-    String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?: (?:in|on) (?:hand|me))?(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
+    String.raw`^[^\S\n]*(?:(?!${metal} )[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?: (?:in|on) (?:hand|me))?(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
     fact,
   ].join('|'),
   'gim',
@@ -61,10 +61,16 @@ const aside = new RegExp(
 const parting = /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?| (?:and|&|\+) )/i
 
 /** Ends a line that goes on with what something is worth. */
-const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|holding|owes?(?: me)?)$/i
+const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|(?<!\bof )holding|owes?(?: me)?)$/i
 
 /** What follows such a price may belong to it: "Savings 45 gp, 3 sp" holds no purse of 3 sp. */
 const endsInCoins = new RegExp(String.raw`\d ?${coinName}$`, 'i')
+
+/** "Gold on hand: 45", "Silver (carried): 3". */
+const atHand = new RegExp(
+  String.raw`(${coinName}) \(?(?:carried|(?:in|on|at) (?:hand|me|purse|pouch))\)?(?=\s*[:=]|[^\S\n]+\d)`,
+  'gi',
+)
 
 /** "A pouch containing 15 gp". */
 const filledPurse = /\b(purse|pouch|bag|sack|wallet) (?:with|containing|holding|of) (?=\d)/gi
@@ -139,6 +145,7 @@ function partsOf(source: string): { text: string; gap: number }[] {
     .normalize('NFKC')
     .replaceAll('\u2212', '-')
     .replaceAll(listMark, '')
+    .replaceAll(atHand, '$1')
     .replaceAll(filledPurse, '$1, ')
   let gap: number = line
   return text

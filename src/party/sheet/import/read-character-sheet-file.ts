@@ -12,7 +12,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
+import { sheetFromTypedPage, titleOf } from './sheet-from-typed-page.ts'
 
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
@@ -45,7 +45,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
       sheetFromOwnPrint(text) ??
       sheetFromTypedPage(boxes) ??
       sheetFromPrintedForm(boxes) ??
-      sheetFieldsFromText(text) ??
+      sheetFieldsFromText(text + titleOf(text)) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
     return { reading, warnings: othersIn(text) }
   }
@@ -58,7 +58,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     (form
       ? undefined
       : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
-    combineSheetReadings(form, sheetFieldsFromText(text)) ??
+    combineSheetReadings(form, sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(text)] }
 }

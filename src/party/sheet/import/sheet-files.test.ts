@@ -253,18 +253,29 @@ Languages: Elvish`)
     const { attacks, equipment, spells } = sheetFromLegacy(reading)
     expect(attacks).toMatchObject([{ name: 'Longbow', bonus: 7, damage: '1d8+4' }])
     expect(equipment.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual([
-      '1 2 potions of healing',
-      '1 Rope',
-      '5 Torch',
       '1 Chain mail',
       '1 lantern',
       '1 bedroll',
       '1 the letters of a lost brother',
       '3 wolf pelt',
       '1 soap',
+      '1 2 potions of healing',
+      '1 Rope',
+      '5 Torch',
     ])
     expect(spells.map(({ level, name }) => `${level} ${name}`)).toEqual(['0 Light', '1 Shield', '2 Web'])
     expect(reading).toMatchObject({ proficiencies: 'Thieves’ tools\nElvish', coins: { gp: 12 } })
+  })
+
+  test.each([
+    ['Magic Items\nCloak\nWeapons\n2 daggers\nArmor:\nShield', 'Cloak, 2 daggers, Shield'],
+    ['Loot\nBackpack\nLute', 'Backpack, Lute'],
+    ['In backpack: rope, soap\nWorn:\nGreen hat', 'rope, soap, Green hat'],
+    ['Armor\n16\nWeapons\nRapier +5 1d8+3\nItems carried\nRope', 'Rope'],
+    ['Proficiencies\nArmor: shields\nWeapons: clubs', ''],
+  ])('may part what somebody carries as they like: %j', (list, goods) => {
+    const { equipment } = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Monk 3\n${list}`))
+    expect(equipment.map(({ name }) => name).join(', ')).toBe(goods)
   })
 
   test('may have a table of items, whose fields stand in lines of their own', () => {
@@ -575,10 +586,10 @@ describe('a page that was typed', () => {
     expect([Object.values(scores), ac]).toEqual([[8, 14, 13, 18, 12, 10], 13])
     expect(attacks).toMatchObject([{ name: 'Longsword', bonus: 7, damage: '1d8+4' }])
     expect(equipment).toMatchObject([
-      { name: 'Potion of healing', quantity: 3 },
       { name: 'Torch', quantity: 5, unitCopper: 1 },
       { name: 'Ring', quantity: 1, unitCopper: 2500 },
       { name: 'Spear of the sea', quantity: 2 },
+      { name: 'Potion of healing', quantity: 3 },
     ])
   })
 
@@ -598,6 +609,41 @@ describe('a page that was typed', () => {
     expect(reading?.name).toBe(name)
     expect(reading?.classLevel).not.toContain('Criminal')
     expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
+  })
+
+  test('may be a chatbot’s answer with its marks, whose bars don’t stand below each other', () => {
+    const lines = [
+      '## Ana',
+      '**Class:** Ranger 7',
+      '| STR | DEX | CON | INT | WIS | CHA |',
+      '|-----|-----|-----|-----|-----|-----|',
+      '| 12 (+1) | 18 (+4) | 14 (+2) | 10 (+0) | 15 (+2) | 8 (-1) |',
+      '### Equipment',
+      '- **Longbow**',
+    ]
+    const sheet = sheetFromLegacy(sheetFromTypedPage(page(...lines.map((line): [number, string][] => [[56, line]]))))
+    expect(Object.values(sheet.scores)).toEqual([12, 18, 14, 10, 15, 8])
+    expect(sheet).toMatchObject({ level: 7, equipment: [{ name: 'Longbow' }] })
+  })
+
+  test('may have its coins beside its goods, as spreadsheets do', () => {
+    const reading = sheetFromTypedPage(
+      page(
+        [[56, 'Name: Ana']],
+        [[56, 'Class: Monk 2']],
+        [[56, 'Race: Elf']],
+        across('Item', 'Qty', 'Value', 'Coins', 'Amount'),
+        across('Mace', '1', '5 gp', 'Gold', '143'),
+        across('Ration', '7', '5 sp', 'Silver', '26'),
+        across('Rope', '2', '1 gp'),
+      ),
+    )
+    expect(reading).toMatchObject({ coins: { gp: 143, sp: 26 } })
+    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+      { name: 'Mace', quantity: 1, unitCopper: 500 },
+      { name: 'Ration', quantity: 7, unitCopper: 50 },
+      { name: 'Rope', quantity: 2, unitCopper: 100 },
+    ])
   })
 
   test('in two columns isn’t read across them', () =>

@@ -207,8 +207,22 @@ const dashed = new RegExp(
 /** "STR8", on a picture. */
 const touching = /\b(str|dex|con|int|wis|cha|ac|hp)(?=\d)/gi
 
-const withPlainLabels = (text: string) =>
-  text.replaceAll(labelTwice, '$1').replaceAll(dashed, '$1: ').replaceAll(touching, '$1 ')
+/**
+ * Many part what they carry: "Magic items", "Weapons", "In backpack:". Beside "Armor:" stands what somebody may wear, and
+ * below it perhaps a number; a backpack without a colon is a thing; attacks below "Weapons" are found by themselves.
+ */
+const goodsTitle = new RegExp(
+  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: carried| \([a-z ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n.*)?\dd\d)`,
+  'gim',
+)
+
+/** With the labels that are known here. */
+export const withPlainLabels = (text: string) =>
+  text
+    .replaceAll(labelTwice, '$1')
+    .replaceAll(dashed, '$1: ')
+    .replaceAll(touching, '$1 ')
+    .replaceAll(goodsTitle, 'Equipment:')
 
 /** A label with its colon. */
 const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')

@@ -2,7 +2,14 @@ import { groupBy } from '#model/base/group-by.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
-import { charactersIn, labelPattern, largeBoxes, printedLabel, sheetFieldsFromText } from './sheet-from-text.ts'
+import {
+  charactersIn,
+  labelPattern,
+  largeBoxes,
+  printedLabel,
+  sheetFieldsFromText,
+  withPlainLabels,
+} from './sheet-from-text.ts'
 
 /** How far a typed line may begin from the page's edge: lists are indented. */
 const widestIndent = 70
@@ -31,11 +38,11 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
   const typed = typedText(printed)
   const text = charactersIn(typed)[0]?.text ?? typed
   const reading = sheetFieldsFromText(text + titleOf(text))
-  return reading && { ...reading, other: cutText(untold(text, reading), longestRest) }
+  return reading && { ...reading, other: cutText(untold(withPlainLabels(text), reading), longestRest) }
 }
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
-function titleOf(text: string): string {
+export function titleOf(text: string): string {
   const [title = '', below = ''] = text
     .replaceAll(/[\u2013\u2014]/g, '-')
     .split('\n')
@@ -62,7 +69,8 @@ function untold(text: string, reading: SheetReading): string {
 
 /** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". */
 function typedText(printed: readonly PageLine[]): string {
-  const rows = [...groupBy(printed, ({ page }) => page).values()].flatMap(rowsOf)
+  const pages = [...groupBy(printed, ({ page }) => page).values()].map(rowsOf)
+  const rows = pages.flat()
   const edge = Math.min(...printed.map(({ x }) => x))
   const atEdge = rows.filter(([first]) => first && first.x - edge < widestIndent)
   const isBeside = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
@@ -71,8 +79,9 @@ function typedText(printed: readonly PageLine[]): string {
   if (isForm || atEdge.length < 0.8 * rows.length) return ''
 
   const lines: string[] = []
-  for (let at = 0; at < rows.length; at += 1) {
-    const [head = [], ...below] = rows.slice(at)
+  const inOrder = pages.flatMap(withPurseApart)
+  for (let at = 0; at < inOrder.length; at += 1) {
+    const [head = [], ...below] = inOrder.slice(at)
     const table = goodsBelow(head, below) ?? valuesBelow(head, below)
     lines.push(...(table?.lines ?? [lineOf(head)]))
     at += table?.rows ?? 0
@@ -80,10 +89,13 @@ function typedText(printed: readonly PageLine[]): string {
   return lines.join('\n')
 }
 
+/** A chatbot's answer may be pasted with its marks: "## Gear", "**Race:** Elf" and the line below a table's head. */
+const marks = /\*\*|^#+ |^[|: -]*-{3}[|: -]*$/g
+
 /** On a photo, the border of a table is read as a sign. */
 function cellsOf(line: PageLine): PageLine[] {
   const letter = line.width / line.text.length
-  return [...line.text.matchAll(/[^|\s][^|]*/g)].map(({ 0: part, index }) => {
+  return [...line.text.replaceAll(marks, '').matchAll(/[^|\s][^|]*/g)].map(({ 0: part, index }) => {
     const text = part.trim()
     return { ...line, text, x: line.x + letter * index, width: letter * text.length }
   })
@@ -97,6 +109,22 @@ function rowsOf(lines: Row): Row[] {
     else rows.push([line])
   }
   return rows.map((row) => row.toSorted((a, b) => a.x - b.x))
+}
+
+/** In spreadsheets, the coins often stand beside the goods. */
+function withPurseApart(rows: Row[]): Row[] {
+  const isPurse = ({ text }: PageLine) => /^(?:coins?|currency|money|purse|wealth)$/i.test(text)
+  const head = rows.findIndex((row) => goodsHead(row) && row.slice(1).some(isPurse))
+  const edge = (rows[head]?.find(isPurse)?.x ?? 0) - 2
+  const below = rows.slice(head).findIndex((row) => row.every(({ x }) => x < edge))
+  const end = below < 0 ? rows.length : head + below
+  const both = head < 0 ? [] : rows.slice(head, end)
+  if (both.length === 0) return rows
+  const [purse, goods] = [
+    both.map((row) => row.filter(({ x }) => x >= edge)),
+    both.map((row) => row.filter(({ x }) => x < edge)).filter(({ length }) => length > 0),
+  ]
+  return [...rows.slice(0, head), ...purse, ...goods, ...rows.slice(end)]
 }
 
 const middle = ({ x, width }: PageLine) => x + width / 2
@@ -165,8 +193,10 @@ function valuesBelow(head: Row, below: readonly Row[]): Table | undefined {
   const rows = rowsBelow([...head, ...head.slice(-1)], below, 2)
   if (head.length < 2 || rows.length === 0 || !head.every(({ text }) => printedLabel(text))) return undefined
   const values = rows.map((row) => row.slice(row.length > head.length ? 1 : 0))
-  const lines = head.flatMap((label) => {
-    const value = values.map((row) => cellBelow(label, head, row)).join(' ')
+  const lines = head.flatMap((label, at) => {
+    // Where none is missing, their order tells more than their places: bars don't stand below each other.
+    const valueIn = (row: Row) => (row.length === head.length ? row[at]?.text : cellBelow(label, head, row))
+    const value = values.map(valueIn).join(' ')
     return value.trim() ? [`${label.text}: ${value}`] : []
   })
   return { lines, rows: rows.length }

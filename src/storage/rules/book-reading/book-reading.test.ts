@@ -47,6 +47,12 @@ test.each([
   ],
   ['Aceite 1 pp\nSaco 1 pc\nPalanca 2 po', 'Aceite 10, Saco 1, Palanca 200'],
   ['Carved idol 5–10 gp', ''],
+  ['Asking prices. 10 cp = 1 sp, 10 sp = 1 gp, and 10 gp=1 pp.', ''],
+  [
+    'Moth Cloak\nWondrous item, 1,200 gp\nYou fall slowly.\nBell Blade\nWeapon (any sword), rare (requires attunement), 900 gp',
+    'Moth Cloak 120000, Bell Blade 90000',
+  ],
+  ['Sundries\nScroll, blank 1 gp\nPotion of dusk 2 gp', 'Scroll, blank 100, Potion of dusk 200'],
   ['Ale, mug. . . . . .4 cp\nStabling........5sp', 'Ale, mug 4, Stabling 50'],
   ['Very rare — 900 gp\nworth 25 gp', ''],
   ['The chest holds a ring, 200 gp', ''],

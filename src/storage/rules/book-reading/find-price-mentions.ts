@@ -19,6 +19,12 @@ const coin = String.raw`[pgesc]p|(?:gold|silver|copper|electrum|platinum)\s+piec
 
 const startsWithPrice = new RegExp(String.raw`^${count}\s*(?:${coin})(?=[.,\s]|$)`, 'i')
 
+/** Below the name of a magic item: "Wondrous item, rare, 250 gp". */
+const kindWithPrice = new RegExp(
+  String.raw`^(?:wondrous item|(?:weapon|armou?r|potion|ring|rod|staff|wand|scroll)(?: \([^()]*\))?, (?:(?:un)?common|(?:very )?rare|legendary))\b[^.\d]{0,60}(?=(?<!\d)${count}\s*(?:${coin})\b)`,
+  'i',
+)
+
 /** Brings names and their prices together where a table was read line by line. */
 export function joinPriceLines(text: string): string {
   const lines = text
@@ -30,16 +36,17 @@ export function joinPriceLines(text: string): string {
     const [line = '', next = ''] = lines.slice(at, at + 2)
     const isName =
       line.length > 2 && line.length < 48 && !/(?<!\blbs?)[.?!]$/i.test(line) && !/\b[pgesc]p\b/i.test(line)
-    if (isName && startsWithPrice.test(next)) {
-      joined.push(`${line} ${next}`)
+    const price = next.replace(kindWithPrice, '')
+    if (isName && startsWithPrice.test(price)) {
+      joined.push(`${line} ${price}`)
       at += 1
     } else joined.push(line)
   }
   return joined.filter(Boolean).join('\n')
 }
 
-/** A range such as 5–10 gp is no price. */
-const amounts = new RegExp(String.raw`(?<![\w.,–-])${count}\s*(${coin})\b`, 'gi')
+/** A range such as 5–10 gp is no price, and neither is what coins are worth: "10 cp = 1 sp". */
+const amounts = new RegExp(String.raw`(?<![\w.,–-]|=\s?)${count}\s*(${coin})\b(?!\s*=)`, 'gi')
 
 /** The row of dots between a name and its price, which often touches it. */
 const leader = /(?:\s?[.·…_]){4,}\s*/g
