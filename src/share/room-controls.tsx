@@ -4,6 +4,7 @@ import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import { runMembershipSave } from '#rooms/membership-saves.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
@@ -250,7 +251,9 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
           }}
         />
       ))}
-      <ErrorLine>{fault}</ErrorLine>
+      <ErrorLine>
+        {fault || (hasSessionEnded() && 'Your session has ended. Sign in again to open your campaigns.')}
+      </ErrorLine>
       <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
       <div className="actions">
         {isDm && (

@@ -6,6 +6,8 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { keepValue } from '#platform/device-values.ts'
+import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -266,6 +268,15 @@ describe('joining', () => {
     await openHub('/share')
     const signIn = screen.getByRole('link', { name: 'Are you the DM? Sign in' })
     expect(signIn.getAttribute('href')).toBe('/account')
+    expect(screen.queryByText(/^Your session has ended/)).toBeNull()
+  })
+
+  test('a DM whose session ended by itself is told so', async () => {
+    act(() => setSeat({ ...defaultSeat, role: 'player' }))
+    onTestFinished(() => act(() => setSeat(defaultSeat)))
+    keepValue(accountTokenKey, 'ended')
+    await openHub('/share')
+    await screen.findByText('Your session has ended. Sign in again to open your campaigns.')
   })
 
   test('the answer to a link that was left counts for nothing', async () => {

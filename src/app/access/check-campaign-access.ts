@@ -2,7 +2,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { forgetLastCampaign } from '#platform/campaign-recents.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
-import { accountTokenKey, awaitedKey } from '#rooms/account-service/account-markers.ts'
+import { awaitedKey, hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
   isOpenToLastAccount,
@@ -67,7 +67,7 @@ export async function checkCampaignAccess(
   else enterGuestSession()
   // A new device has only the campaign's name.
   const isNewDevice = account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db))
-  const hasEnded = check === null && readValue(accountTokenKey) !== null
+  const hasEnded = hasSessionEnded()
   return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice }
 }
 

@@ -1,4 +1,6 @@
-import { anybodysKey } from '#platform/device-values.ts'
+import { anybodysKey, readValue } from '#platform/device-values.ts'
+import { signedInAccountId } from '#storage/device/whose.ts'
+
 /** What this device remembers of the signed-in account. */
 export const accountTokenKey = anybodysKey('coinreckon.account.token.v1')
 /** The installation of the phone app that the token was issued to. */
@@ -7,3 +9,6 @@ export const tokenInstallKey = anybodysKey('coinreckon.account.token.install.v1'
 export const activeAccountKey = anybodysKey('coinreckon.account.active')
 /** The room that an account played in in this window until it was signed out, or the device lent. */
 export const awaitedKey = anybodysKey('coinreckon.player.awaited.v1')
+
+/** Whether an account's session ended by itself: whoever signs out leaves no token. */
+export const hasSessionEnded = () => signedInAccountId() === null && readValue(accountTokenKey) !== null

@@ -4,6 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import {
   type ChatRecovery,
   type ChatScope,
@@ -42,7 +43,7 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
       {!joined && (
         <div className="chat-none">
           <p role="status">
-            {error || hasAwaitedSeat()
+            {error || hasAwaitedSeat() || hasSessionEnded()
               ? 'You aren’t in the room any more. The room tab says why.'
               : 'Start or join a room to chat live. Offline message files are under Manual sharing & files.'}
           </p>
