@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { blockedStorageText } from '#platform/device-values.ts'
+import { anybodysKey, blockedStorageText, keepValue, readValue } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { isWhoseTurnAsked, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
@@ -33,11 +33,12 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   // What players keep with their account needs no campaign.
   const isOwnSheet = exact === '/characters' && access?.library !== undefined
   const isLeaving = useWayOut(isSeated, isHub || kind !== 'campaign')
-  const [dismissed, setDismissed] = useState(false)
+  useEffect(() => {
+    if (access?.unchecked === false) keepValue(readNoticeKey, null)
+  }, [access])
   // A visit that begins on the website gets its pages at once; until it leaves them, nothing else is needed.
   const [isVisit, setVisit] = useState(() => isOpenToAll(kind))
   if (isVisit && !isOpenToAll(kind)) setVisit(false)
-  if (dismissed && access && !access.unchecked) setDismissed(false)
 
   if (isVisit) return publicPage
   if (hasChangedHands) return <ChangedHands />
@@ -60,8 +61,8 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
     <>
       <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
       <BlockedNotice text={blocked} />
-      {mayProceed && access.unchecked && !dismissed && !(isSeated && verifiedAccountId() === null) && (
-        <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
+      {mayProceed && access.unchecked && !(isSeated && verifiedAccountId() === null) && (
+        <UncheckedNotice onRetry={recheck} />
       )}
     </>
   )
@@ -149,11 +150,20 @@ function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
   )
 }
 
-function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
+/** Without a line, phones load the page anew whenever they are picked up: the notice comes back after the next check. */
+const readNoticeKey = anybodysKey('coinreckon.account-check.read.v1')
+
+function UncheckedNotice({ onRetry }: { onRetry: () => void }) {
+  const [isRead, setRead] = useState(() => readValue(readNoticeKey) !== null)
+  const dismiss = () => {
+    keepValue(readNoticeKey, 'yes')
+    setRead(true)
+  }
   const text =
     "Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when you reconnect or come back to this window."
+  if (isRead) return null
   return (
-    <GateNotice label="Account check" text={text} onDismiss={onDismiss}>
+    <GateNotice label="Account check" text={text} onDismiss={dismiss}>
       <Button variant="secondary" onClick={onRetry}>
         Retry
       </Button>

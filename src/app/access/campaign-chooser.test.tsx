@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountRole, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
@@ -88,6 +88,26 @@ test.each([
   await user.click(claim)
   await screen.findByText('The campaign')
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
+})
+
+test('that an account can’t be checked is read once, until a check succeeds', async () => {
+  localStorage.setItem('velto.owner.main', 'ann')
+  const open = async (isReached: boolean) => {
+    cleanup()
+    if (isReached) delete refusals['get-session']
+    else refusals['get-session'] = seatSinceBackup
+    await openGate()
+    await screen.findByText('The campaign')
+    return screen.queryByRole('button', { name: 'Dismiss' })
+  }
+  expect(await open(true)).toBeNull()
+  await user.click((await open(false)) as HTMLElement)
+  expect([screen.queryByRole('button', { name: 'Dismiss' }), await open(false), await open(true)]).toEqual([
+    null,
+    null,
+    null,
+  ])
+  expect(await open(false)).not.toBeNull()
 })
 
 describe('a campaign that its DM handed to a player', () => {
