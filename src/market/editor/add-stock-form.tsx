@@ -11,7 +11,7 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { pastedQueue } from '#shell/pasted-goods.ts'
+import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const goods = { name: '', price: '', quantity: '' }
@@ -31,6 +31,8 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const { draft, isDirty: isTyped } = edit
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const nameField = useRef<HTMLInputElement>(null)
+  /** The price that a pasted row came with. */
+  const pasted = useRef('')
   /** A list may be pasted again. */
   const isThere = useLedgerValue(({ stock }) =>
     stock.some((line) => line.shopId === shopId && line.name === draft.name.trim()),
@@ -40,15 +42,15 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     event.preventDefault()
     if (isBusy) return
     if (!draft.name.trim()) return nameField.current?.focus()
-    const copper = typedPrice(draft.price)
+    const copper = typedPrice(draft.price, pasted.current.endsWith('cp') ? 1 : pasted.current.endsWith('sp') ? 10 : 0)
     if (typeof copper === 'string') return setError(copper)
     const quantity = typedQuantity(draft.quantity)
     if (typeof quantity === 'string') return setError(quantity)
     await carryOut(async () => {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
       edit.settle(empty)
-      const [following, ...next] = draft.next
-      if (following) edit.change({ ...following, next })
+      pasted.current = ''
+      take(draft.next)
       // The next item begins with its name.
       nameField.current?.focus()
     }, 'Item save failed. Your draft is retained.')
@@ -56,6 +58,11 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const type = (part: Partial<typeof empty>) => {
     edit.change(part)
     setError('')
+  }
+  const take = ([first, ...next]: readonly PastedGoods[]) => {
+    if (!first) return
+    pasted.current = first.price
+    type({ ...first, next })
   }
   return (
     <form className="edit-stock edit-stock--new" onSubmit={(event) => void add(event)}>
@@ -66,10 +73,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         placeholder="New item"
         autoComplete="off"
         value={draft.name}
-        onPaste={(event) => {
-          const [first, ...next] = pastedQueue(event, draft, draft.next)
-          if (first) type({ ...first, next })
-        }}
+        onPaste={(event) => take(pastedQueue(event, draft, draft.next))}
         onChange={({ currentTarget }) => type({ name: currentTarget.value })}
       />
       <MoneyInput aria-label="New price" placeholder="2 gp" value={draft.price} onChange={(price) => type({ price })} />
@@ -82,7 +86,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
-      <PastedWaiting waiting={draft.next} onSkip={(following, next) => type({ ...following, next: [...next] })} />
+      <PastedWaiting waiting={draft.next} onSkip={(following, next) => take([following, ...next])} />
       {isThere && (
         <p role="status" className="small hint col-span-full py-1">
           {draft.name.trim()} is on the shelves already.

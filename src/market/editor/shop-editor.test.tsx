@@ -366,6 +366,12 @@ test('rows of a spreadsheet are added one after the other', async () => {
       ['Zelt', 200, 2],
     ]),
   )
+  await user.paste('Item\tPrice (cp)\nBun\t2.5\nTea\t1\n')
+  await retype('New price', '3{Enter}')
+  await screen.findByText('3 can mean 3 cp or 3 gp: write which.')
+  await retype('New price', '3 cp{Enter}')
+  await waitFor(() => expect(field('New item').value).toBe('Tea'))
+  await user.clear(field('New item'))
   await user.paste('Rope; silk')
   expect(field('New item').value).toBe('Rope; silk')
 })
