@@ -1,11 +1,12 @@
 import { FileDown } from 'lucide-react'
 import { reportFailure } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
+import type { ShareProps } from '../shop/shop-slots.ts'
 import { downloadShopSheet } from './download-shop-sheet.ts'
 import { goodsForSale, shopTerms } from './price-list.ts'
 import { PrintedPriceList } from './printed-price-list.tsx'
@@ -13,9 +14,15 @@ import { lacksLetters } from './sheet-text.ts'
 import './share-shop-sheet.css'
 
 /** Hands out what the shop sells, as a list to print. */
-export function ShareShopSheet({ shop }: { shop: Shop }) {
+export function ShareShopSheet({ shop, isDirty }: ShareProps) {
   const showDollars = useShowDollars()
   const share = async () => {
+    const question = {
+      title: 'Share it without what isn’t saved?',
+      body: 'The list is made from the saved shop: what you typed since would be missing.',
+      confirmLabel: 'Share as PDF',
+    }
+    if (isDirty && !(await askConfirm(question))) return
     const { table } = getSnapshot()
     if (!table) return
     const options = { table, shop, showDollars }

@@ -216,9 +216,11 @@ test('a player finds the shops of their own link alone', async () => {
 
 test('the editor’s unsaved changes aren’t left without a question', async () => {
   const Editor: ShopSlots['Editor'] = ({ onDirty }) => <button onClick={() => onDirty(true)}>Type</button>
-  await enterShop({}, { Editor })
+  await enterShop({}, { Editor, Share: ShareShopSheet })
   await user.click(await screen.findByRole('button', { name: 'Edit' }))
   await user.click(screen.getByRole('button', { name: 'Type' }))
+  await user.click(screen.getByRole('button', { name: 'Share as PDF' }))
+  await answerQuestion('Share it without what isn’t saved?', false)
   await user.click(screen.getByRole('button', { name: 'Counter' }))
   await answerQuestion('Discard unsaved shop edits?', false)
   await user.click(screen.getByRole('button', { name: 'Counter' }))

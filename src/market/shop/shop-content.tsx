@@ -68,6 +68,7 @@ export function ShopContent(props: ShopContentProps) {
         mode={mode}
         onMode={Editor && isDm ? (next) => void changeMode(next) : undefined}
         Share={slots.Share}
+        isDirty={isDirty}
       />
       <div className={clsx('content', !isEditing && 'shop-content')}>
         {mapStrip && !isEditing && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}

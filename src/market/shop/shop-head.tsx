@@ -16,6 +16,7 @@ import { ButtonPlace } from '#ui/lazy-part.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { openByHand } from '../open-by-hand.ts'
 import { shopAddress } from '../shop-address.ts'
+import type { ShareProps } from './shop-slots.ts'
 
 export type ShopMode = 'counter' | 'edit'
 
@@ -25,11 +26,12 @@ interface ShopHeadProps {
   mode: ShopMode
   /** Without it there is only the counter. */
   onMode: ((mode: ShopMode) => void) | undefined
-  Share: ComponentType<{ shop: Shop }> | undefined
+  Share: ComponentType<ShareProps> | undefined
+  isDirty: boolean
 }
 
 /** Whose shop it is, and what it charges and pays. */
-export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
+export function ShopHead({ shop, isDm, mode, onMode, Share, isDirty }: ShopHeadProps) {
   const place = useLedgerValue(({ journal }) => ({
     path: shop.locationId && locationLabel(readMarket(journal.market), shop.locationId),
     markup: shop.blackMarket && markupTextForDm(shopBlackMarketPremium(shop), blackMarketMarkupMode(journal), isDm),
@@ -53,7 +55,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
         <>
           {Share && (
             <Suspense fallback={<ButtonPlace />}>
-              <Share shop={shop} />
+              <Share shop={shop} isDirty={isDirty} />
             </Suspense>
           )}
           {isDm ? (

@@ -10,10 +10,16 @@ export interface ShopEditorProps {
   onRemoved: () => void
 }
 
+export interface ShareProps {
+  shop: Shop
+  /** Something typed about the shop or its goods isn't saved yet. */
+  isDirty: boolean
+}
+
 /** What other parts of the application put on a shop's page; without its part, a place stays empty. */
 export interface ShopSlots {
   /** Shares the prices: an action in the head. */
-  Share?: ComponentType<{ shop: Shop }>
+  Share?: ComponentType<ShareProps>
   /** What the shop does for whoever pays, besides selling goods. */
   services?: readonly ComponentType<{ shop: Shop; payerId: string }>[]
   /** The DM's other view of the shop. */
