@@ -87,6 +87,10 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
     onSaved?.(quest?.id ?? id)
     return true
   }
+  /** Players are told of what stands here, not of what was saved last. */
+  const saveAndReveal = async () => {
+    if (!isDirty || (await save())) setSheet('reveal')
+  }
 
   return (
     <section className="quest-edit" aria-label={quest ? `Edit ${quest.title}` : 'New quest'}>
@@ -110,7 +114,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
               <Button variant="ghost" onClick={() => setSheet('preview')}>
                 View as player
               </Button>
-              <Button variant="secondary" onClick={() => setSheet('reveal')}>
+              <Button variant="secondary" onClick={() => (shared ? setSheet('reveal') : void saveAndReveal())}>
                 {shared ? 'Who knows…' : 'Reveal…'}
               </Button>
               <Button
@@ -214,13 +218,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
           {quest ? 'Save' : 'Save draft'}
         </Button>
         {quest && (
-          <Button
-            variant="secondary"
-            disabled={!isSavable}
-            onClick={async () => {
-              if (!isDirty || (await save())) setSheet('reveal')
-            }}
-          >
+          <Button variant="secondary" disabled={!isSavable} onClick={() => void saveAndReveal()}>
             <Bell className="ico" aria-hidden />
             {shared ? 'Save & tell players…' : 'Save & reveal…'}
           </Button>
@@ -233,6 +231,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       {quest && sheet === 'entry' && <QuestChronicleEntrySheet quest={quest} close={closeSheet} />}
       {quest && sheet === 'preview' && (
         <ThemedDialog open onOpenChange={closeSheet} title="What players see">
+          {isDirty && <p className="small hint">Without your edits, which aren’t saved yet.</p>}
           <Suspense fallback={<p role="status">Loading…</p>}>
             <QuestPlayerPreview table={table} quest={quest} />
           </Suspense>

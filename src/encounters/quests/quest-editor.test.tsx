@@ -3,25 +3,40 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import type { Quest } from '#model/records/quests/quest.ts'
 import { campaign, faction, purse, quest } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { QuestsScreen } from './quests-screen.tsx'
 
-test('a reward in renown that was only typed is saved before its quest is completed, which pays it', async () => {
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+async function openQuest(given: Quest) {
   await emptyDevice()
-  const journal = { quests: { quests: [quest()] }, factions: [faction()] }
+  const journal = { quests: { quests: [given] }, factions: [faction()] }
   await changeCampaign(() => campaign({ purses: [purse()], journal }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <QuestsScreen dm /> })
-  const history = createMemoryHistory({ initialEntries: [`/?quest=${quest().id}`] })
+  const history = createMemoryHistory({ initialEntries: [`/?quest=${given.id}`] })
   render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
-  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+}
 
+test('a reward in renown that was only typed is saved before its quest is completed, which pays it', async () => {
+  await openQuest(quest())
   await press('Add a renown reward')
   await press('Close quest…')
   await screen.findByText(/^Completing applies this quest's renown reward now/)
   await press('Mark completed')
   const standing = async () => (await readCampaign()).journal.factions?.[0]?.standing
   await waitFor(async () => expect(await standing()).toMatchObject({ ana: [10, 10] }))
+})
+
+test('what was only typed of a draft is saved before players are told of it', async () => {
+  await openQuest(quest())
+  await userEvent.type(await screen.findByLabelText('What the players read'), 'The abbot wants his bell back.')
+  await press('Reveal…')
+  await press('Reveal to the party')
+  const stored = async () => (await readCampaign()).journal.quests?.quests[0]
+  const told = { audience: { kind: 'party' }, summary: expect.stringContaining('The abbot wants his bell back.') }
+  await waitFor(async () => expect(await stored()).toMatchObject(told))
 })
