@@ -19,7 +19,7 @@ import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
 import { groupRecordsByPoint, type RecordGroup, type RecordIcon, RecordIcons } from './record-icons.tsx'
-import { type HoldTaker, type PressTaker, tokenAt, useMapPointer, useMapWheel } from './use-map-pointer.ts'
+import { type HoldTaker, type PressTaker, useMapPointer, useMapWheel } from './use-map-pointer.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'groupPins' | 'tileMode' | 'point'> {
@@ -92,7 +92,8 @@ export function MapSurface(props: MapSurfaceProps) {
       return isEarly
     },
   }
-  const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
+  const { hold, onTap, onMenu } = props
+  const { handlers, isClick } = useMapPointer({ camera, taker, hold, onTap, onMenu })
   useMapWheel(camera)
 
   // With a tool that draws, a pointer's press was the tool's.
@@ -127,11 +128,6 @@ export function MapSurface(props: MapSurfaceProps) {
       onKeyDown={props.onKeyDown}
       // What a finger presses is in sight, and stays under it.
       onFocus={({ target }) => target.matches(':focus-visible') && camera.reveal(target)}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        // Touch browsers send this for a finger that rests, too.
-        if (!wasTouched()) props.onMenu({ x: event.clientX, y: event.clientY }, tokenAt(event.target))
-      }}
       {...handlers}
     >
       {!isPlaced && (

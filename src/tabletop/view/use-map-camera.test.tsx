@@ -1,4 +1,4 @@
-import { cleanup, render } from '@testing-library/react'
+import { cleanup, fireEvent, render } from '@testing-library/react'
 import { useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { anybodysKey } from '#platform/device-values.ts'
@@ -6,7 +6,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapCamera } from './use-map-camera.ts'
-import { useMapWheel } from './use-map-pointer.ts'
+import { useMapPointer, useMapWheel } from './use-map-pointer.ts'
 
 beforeEach(() => {
   localStorage.clear()
@@ -17,15 +17,20 @@ afterEach(() => vi.restoreAllMocks())
 
 let camera: MapCameraControl | undefined
 
+const whole = {
+  mapId: 'cave',
+  ratio: 1.5,
+  initialView: undefined,
+  focus: undefined,
+  scope: { key: anybodysKey('viewer'), ephemeral: false },
+}
+
 function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
+  const view = { x: 0.1, y: 0.1, zoom: 4 }
   const { camera: control } = useMapCamera({
-    mapId: 'cave',
-    ratio: 1.5,
-    asked: asked === undefined ? undefined : { nonce: asked, view: { x: 0.1, y: 0.1, zoom: 4 } },
-    initialView: undefined,
-    focus: undefined,
+    ...whole,
+    asked: asked === undefined ? undefined : { nonce: asked, view },
     own,
-    scope: { key: anybodysKey('viewer'), ephemeral: false },
   })
   useMapWheel(control)
   useEffect(() => {
@@ -83,6 +88,31 @@ test('two fingers on a Mac’s trackpad zoom the map, and not the page', () => {
   })
   expect(isLeftToSafari).toEqual([false, false, false])
   expect(camera?.read().camera.scale).toBeCloseTo(scaleBefore * 2)
+})
+
+test('Ctrl and a click on a Mac, which begin as any press, open the menu and draw nothing', () => {
+  const done: string[] = []
+  const note = (what: string) => () => void done.push(what)
+  const taker = { down: () => true, move: note('move'), hover: note('hover'), up: note('up'), drop: note('drop') }
+  const hold = { mayOpen: () => true, waits: () => {}, open: note('wheel'), move: () => {}, release: () => {} }
+  function Drawn() {
+    const { camera: control } = useMapCamera({ ...whole, own: undefined, asked: undefined })
+    const { handlers } = useMapPointer({
+      camera: control,
+      taker: { ...taker, makeWay: () => true },
+      hold,
+      onTap: note('tap'),
+      onMenu: note('menu'),
+    })
+    return <div ref={control.attach} {...handlers} />
+  }
+  HTMLElement.prototype.setPointerCapture = () => {}
+  const map = render(<Drawn />).container.firstElementChild as HTMLElement
+  const press = { button: 0, ctrlKey: true, pointerType: 'mouse', pointerId: 1 }
+  fireEvent.pointerDown(map, press)
+  fireEvent.contextMenu(map, press)
+  fireEvent.pointerUp(map, press)
+  expect(done).toEqual(['drop', 'menu'])
 })
 
 test('paper gets the whole map, and the window then shows what it showed', () => {

@@ -1,4 +1,11 @@
-import { type DragEvent, type PointerEvent, useEffect, useEffectEvent, useRef } from 'react'
+import {
+  type DragEvent,
+  type MouseEvent as ReactMouseEvent,
+  type PointerEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { pinch, type ScreenPoint, tapReach } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -34,6 +41,7 @@ interface MapPointerProps {
   hold: HoldTaker
   /** A tap on the map itself that nobody took; beside the picture, the point lies outside 0 to 1. */
   onTap: (point: MapPoint) => void
+  onMenu: (at: ScreenPoint, tokenId: string | undefined) => void
 }
 
 /** A finger that rests as long opens what can be done there. */
@@ -45,13 +53,13 @@ const pinchReach = 24
 export const tokenAt = (target: EventTarget | null) =>
   (target instanceof Element && target.closest<HTMLElement>('[data-map-token]')?.dataset.mapToken) || undefined
 
-const at = ({ clientX: x, clientY: y }: PointerEvent): ScreenPoint => ({ x, y })
+const at = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): ScreenPoint => ({ x, y })
 
 /**
  * Whose a press is: it belongs to whoever takes it, or else moves the map, for as long as it lasts. Nothing of this is
  * React's state, so that a moving finger draws nothing but what it moves.
  */
-export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
+export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointerProps) {
   const panning = useRef(new Map<number, ScreenPoint>())
   const taken = useRef<number>(undefined)
   const start = useRef<ScreenPoint>({ x: 0, y: 0 })
@@ -76,12 +84,16 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     resting.current = undefined
     hold.waits(undefined)
   }
-  const openHeld = (id: number, tokenId: string | undefined) => {
-    stopResting()
+  /** What has been pressed so far counts for nothing, and neither does its end. */
+  const dropPress = () => {
     if (taken.current !== undefined) taker.drop()
     taken.current = undefined
     panning.current.clear()
     hasMoved.current = true
+  }
+  const openHeld = (id: number, tokenId: string | undefined) => {
+    stopResting()
+    dropPress()
     holding.current = id
     hold.open(start.current, tokenId)
   }
@@ -228,7 +240,6 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   return {
     /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
     isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
-    wasTouched,
     handlers: {
       onPointerDown,
       onPointerMove,
@@ -236,6 +247,14 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       onPointerUp,
       onPointerCancel,
       onClick,
+      onContextMenu: (event: ReactMouseEvent) => {
+        event.preventDefault()
+        // Touch browsers send this for a finger that rests, too.
+        if (wasTouched()) return
+        // On a Mac, Ctrl and a click begin as any press: the fog brush would uncover what lies below the menu.
+        dropPress()
+        onMenu(at(event), tokenAt(event.target))
+      },
       // A mouse moves the figure, not its portrait out of the window.
       onDragStart: (event: DragEvent) => event.preventDefault(),
     },
