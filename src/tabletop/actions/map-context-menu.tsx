@@ -50,8 +50,8 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
           collisionPadding={8}
           aria-label={parent?.label ?? menu.title}
           onCloseAutoFocus={(event) => event.preventDefault()}
-          // It rises under the mouse that opens it: letting go of that button chooses nothing yet.
-          onPointerUpCapture={(event) => sheet && event.button === 2 && event.preventDefault()}
+          // It opens under a mouse that may still move: letting go of its button there chooses nothing yet.
+          onPointerUpCapture={(event) => event.preventDefault()}
         >
           <header>
             <p className="subheading">{parent?.label ?? menu.title}</p>

@@ -12,9 +12,11 @@ const token = { id: 'token', label: 'Ana', kind: 'character', entityId: 'ana', c
 const map = mapRecord('bridge', { name: 'Bridge', grid: { columns: 9, rows: 9 }, tokens: [token] })
 
 test.each([
-  ['the DM', 'Open sheet', defaultSeat],
-  ['a player', 'Open my sheet', { ...defaultSeat, role: 'player', purseIds: ['ana'] }],
-] as const)('%s opens the sheet of the character whose token it is', async (_, name, seat) => {
+  ['the DM', 'Open sheet', defaultSeat, { isSheet: true, button: 2 }],
+  // A Mac's Ctrl and click.
+  ['the DM on a wide screen', 'Open sheet', defaultSeat, { isSheet: false, button: 0 }],
+  ['a player', 'Open my sheet', { ...defaultSeat, role: 'player', purseIds: ['ana'] }, { isSheet: true, button: 2 }],
+] as const)('%s opens the sheet of the character whose token it is', async (_, name, seat, { isSheet, button }) => {
   const camera = createMapCamera()
   const table = campaign({ purses: [purse({ id: 'ben' }), purse({ id: 'ana' })] })
   let openMenu: ReturnType<typeof useMapMenus>['openMenu'] | undefined
@@ -38,10 +40,10 @@ test.each([
   })
   render(<RouterProvider router={router as never} />)
   await waitFor(() => expect(openMenu).toBeDefined())
-  act(() => openMenu?.({ x: 0, y: 0 }, 'token', true))
+  act(() => openMenu?.({ x: 0, y: 0 }, 'token', isSheet))
   const entry = await screen.findByRole('menuitem', { name })
   // The mouse button that opened the menu is let go over what rose there.
-  fireEvent.pointerUp(entry, { button: 2 })
+  fireEvent.pointerUp(entry, { button })
   await userEvent.click(screen.getByRole('menuitem', { name }))
   await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
 })
