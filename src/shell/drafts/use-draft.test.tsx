@@ -9,6 +9,7 @@ import { noteSave, noticing, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
 import { handBack, handBackFromSeat, noteHalfWritten } from '#rooms/hand-back.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { draftKeeper, forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -288,6 +289,17 @@ test.each([
     expect(told).toHaveBeenCalledTimes(all.length)
   },
 )
+
+test('what a seat took along isn’t kept again by what closes after it', () => {
+  const keeper = draftKeeper('ABCD/s', 'message/party')
+  const close = keeper.open()
+  keeper.keep({}, { text: 'Shall we go?' })
+  expect(keeper.wait?.()).toBe(true)
+  forgetDrafts('ABCD/s/')
+  expect(keeper.wait?.()).toBe(false)
+  close()
+  expect(Object.keys(localStorage)).toEqual([])
+})
 
 test('a device changes hands without a question about what is kept, and it waits for its writer', async () => {
   await open()

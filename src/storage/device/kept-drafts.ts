@@ -130,8 +130,10 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
       place === undefined
         ? undefined
         : () => {
+            // A seat that was given up took it along, and its writer has the text.
+            const isForgotten = timer === undefined && ownKey !== undefined && readValue(ownKey) === null
             stopTimer()
-            if (fields) store(fields)
+            if (fields && !isForgotten) store(fields)
             isWaiting =
               ownKey !== undefined &&
               fields !== undefined &&
