@@ -620,8 +620,11 @@ describe('a page that was typed', () => {
       '| 12 (+1) | 18 (+4) | 14 (+2) | 10 (+0) | 15 (+2) | 8 (-1) |',
       '### Equipment',
       '- **Longbow**',
+      '💰 54 gp',
     ]
-    const sheet = sheetFromLegacy(sheetFromTypedPage(page(...lines.map((line): [number, string][] => [[56, line]]))))
+    const reading = sheetFromTypedPage(page(...lines.map((line): [number, string][] => [[56, line]])))
+    const sheet = sheetFromLegacy(reading)
+    expect(reading?.coins.gp).toBe(54)
     expect(Object.values(sheet.scores)).toEqual([12, 18, 14, 10, 15, 8])
     expect(sheet).toMatchObject({ level: 7, equipment: [{ name: 'Longbow' }] })
   })

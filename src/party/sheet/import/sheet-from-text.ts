@@ -58,6 +58,8 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     // A list goes on on the next page.
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
+    // "💰 54 gp", out of a chat.
+    .replaceAll(/\p{Extended_Pictographic}\uFE0F?/gu, '')
     .replace(/[\u2212\u2013]/g, '-')
   const text = withBonusesApart(withLabelsApart(withPlainLabels(written)))
   const fields = new Map<string, string>()

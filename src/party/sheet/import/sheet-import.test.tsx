@@ -56,7 +56,7 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   await screen.findByRole('heading', { name: 'hero' })
   screen.getByText(/^0 attacks .* 15 gp$/)
   screen.getByText(/^Not understood: Armor class “18 \(shield\)”\./)
-  screen.getByText('Not found in the file: Name, Race, Hit points, Intelligence, Wisdom, Charisma.')
+  screen.getByText('Not found in the file: Name, Race, Hit points, Intelligence, Wisdom, Charisma, Equipment.')
   const use = screen.getByRole('button', { name: 'Use reviewed character' })
   await user.click(use)
   expect((await screen.findByRole('alert')).textContent).toBe('No connection.')
@@ -84,7 +84,7 @@ test('a review tells what would become of the purse, and which coins it leaves o
     classLevel: 'Rogue 3',
     abilities: { str: 8 },
     gold: '1.250',
-    equipment: 'Ruby worth 500 gp',
+    equipment: 'Ruby worth 500 gp\nMace (5 gp)',
   })
   expect((await screen.findByText(/^In the purse:/)).textContent).toBe('In the purse: 200 gp → 1,250 gp')
   screen.getByText('Not counted among the coins: “Ruby worth 500 gp”.')

@@ -28,6 +28,9 @@ export function SheetReview(props: SheetReviewProps) {
   const { sheet, supplied, unclear = [], reading, purse, warnings, pricing } = props
   const { isBusy, error, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources, coins } = sheet
+  // What a thing is worth came with it.
+  const priced = equipment.flatMap(({ unitCopper, notes }) => (unitCopper === undefined ? [] : [notes]))
+  const uncounted = reading?.uncounted?.filter((text) => !priced.includes(`Imported: ${text}`)) ?? []
   const missing = supplied ? missingFields([...supplied, ...unclear.map(({ field }) => field)]) : []
   return (
     <ThemedDialog
@@ -60,10 +63,8 @@ export function SheetReview(props: SheetReviewProps) {
             {countOf(resources.length, 'resource')} · {formatCoins(coins)}
           </p>
           {purse && <PurseChange {...purse} />}
-          {reading?.uncounted && reading.uncounted.length > 0 && (
-            <p className="small">
-              Not counted among the coins: {reading.uncounted.map((text) => `“${text}”`).join(', ')}.
-            </p>
+          {uncounted.length > 0 && (
+            <p className="small">Not counted among the coins: {uncounted.map((text) => `“${text}”`).join(', ')}.</p>
           )}
           {unclear.length > 0 && (
             <p className="small">
@@ -142,6 +143,8 @@ const shownFields: readonly (readonly [field: keyof CharacterSheet | `scores.${A
   ['maxHp', 'Hit points'],
   ['ac', 'Armor class'],
   ...abilityKeys.map((ability) => [`scores.${ability}`, sheetAbilities[ability]] as const),
+  // What stands under a title that isn't known is in the notes alone.
+  ['equipment', 'Equipment'],
 ]
 
 /** What the review shows without the file having said so. */
