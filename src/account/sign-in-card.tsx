@@ -5,6 +5,7 @@ import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { listGuestSeats, saveGuestSeat } from '#rooms/guest-seats.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import type { LastSeat } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -78,7 +79,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       if (mode === 'signup') {
         onKey((await accountRequest('recovery-key', {})).key)
         // Who signs in to an older account may only have borrowed the device: My account asks them.
-        await takeSeatAlong()
+        await takeSeatsAlong()
       }
     } finally {
       // The account is there, with or without its key.
@@ -188,16 +189,20 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
   )
 }
 
-/** On a shared device, a guest's seat may be somebody else's. */
-async function takeSeatAlong(): Promise<void> {
+/** On a shared device, a guest's seat may be somebody else's. Whoever plays at several tables takes one along from each. */
+async function takeSeatsAlong(): Promise<void> {
+  const taken: LastSeat[] = []
   for (const seat of listGuestSeats()) {
-    const { character, player } = seat
+    const { code, character, player } = seat
+    if (taken.some((own) => own.code === code || own.player !== player)) continue
     const isOwn = await askConfirm({
       title: `Keep ${player ? `${player}’s` : 'the'} seat as ${character} in this account?`,
       body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
       confirmLabel: 'Keep it',
       cancelLabel: 'Leave it',
     })
-    if (isOwn) return saveGuestSeat(seat)
+    if (!isOwn) continue
+    await saveGuestSeat(seat)
+    taken.push(seat)
   }
 }

@@ -8,18 +8,22 @@ import { giveJoinName } from './join-memory.ts'
 import { runMembershipSave } from './membership-saves.ts'
 import { loadRoomTools } from './resume-room.ts'
 
-/** The seats that whoever makes an account may take along: this window's, or those that guests had here. */
+/** The seats that whoever makes an account may take along: this window's and its player's others, or all that guests had here. */
 export function listGuestSeats(): LastSeat[] {
   const here = readRoomSeat()
-  return listLastSeats().filter(({ seatId, userId }) => !userId && (!here || here.seatId === seatId))
+  const seats = listLastSeats().filter(({ userId }) => !userId)
+  const own = seats.find(({ seatId }) => seatId === here?.seatId)
+  if (!here) return seats
+  return own ? [own, ...seats.filter((seat) => seat !== own && seat.player === own.player)] : []
 }
 
 /** A guest's seat becomes the account's: from now on, other devices find it there. */
 export async function saveGuestSeat(seat: LastSeat): Promise<void> {
-  const { code, token, campaignName } = seat
+  const { code, token, seatId, campaignName } = seat
   const { isAccessEnded, saveMembershipLink } = await loadRoomTools()
   const name = cleanCampaignName(campaignName) ?? sharedCampaignLabel(code)
-  const link = () => (readRoomSeat() ? saveMembershipLink() : accountRequest('link', { code, token, name }))
+  const isHere = readRoomSeat()?.seatId === seatId
+  const link = () => (isHere ? saveMembershipLink() : accountRequest('link', { code, token, name }))
   try {
     await runMembershipSave<unknown>(link)
   } catch (error) {

@@ -375,20 +375,24 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   toast.dismiss()
 })
 
-test('the seat of a guest who makes an account is the account’s, and found on another device', async () => {
-  const host = await openRoom('live')
-  const { code, inviteSession } = state(host)
+test('the seats of a guest who makes an account are the account’s, and found on another device', async () => {
+  const hosts = [await openRoom('live'), await openRoom('live'), await openRoom('live')]
+  const [, ...own] = hosts.map((host) => state(host).code)
   const guest = await openWindow(server.app)
-  await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  for (const [index, name] of ['Ben', 'Ana', 'Ana'].entries()) {
+    const { code, inviteSession } = state(hosts[index] as TestWindow)
+    await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
+  }
   guest.account = await signUp(server)
-  const [seat] = guest.run(({ listGuestSeats }) => listGuestSeats())
-  expect(seat).toMatchObject({ player: 'Ana', character: 'Ana' })
-  if (seat) await guest.run(({ saveGuestSeat }) => saveGuestSeat(seat))
-  // Nobody else finds it on this device any more.
-  expect(guest.run(({ listLastSeats }) => listLastSeats())).toEqual([])
+  const seats = guest.run(({ listGuestSeats }) => listGuestSeats())
+  // Ben is somebody else who had the device.
+  expect(seats.map(({ code }) => code).toSorted()).toEqual(own.toSorted())
+  for (const seat of seats) await guest.run(({ saveGuestSeat }) => saveGuestSeat(seat))
+  // Nobody else finds them on this device any more.
+  expect(guest.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ player: 'Ben' }])
   const phone = await openWindow(server.app, guest.account)
   const { members } = await phone.run(({ accountRequest }) => accountRequest('library'))
-  expect(members).toMatchObject([{ code, role: 'player', seat_id: state(guest).seatId }])
+  expect(members.map(({ code }) => code).toSorted()).toEqual(own.toSorted())
 })
 
 test('two players of one phone both find their way back, and what one had to send goes out with the other', async () => {
