@@ -7,7 +7,7 @@ import type { ReviewKind } from '../rules/review/review-request.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 import type { SoughtLines } from './money/recorded-lines.ts'
-import type { TermsOf } from './terms.ts'
+import { seenAlike, type TermsOf } from './terms.ts'
 
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
@@ -124,8 +124,8 @@ type Sent<Kind extends string, Shape extends z.core.$ZodLooseShape, Config exten
 > & { id: string; kind: Kind }
 
 /**
- * Defines a command by its own fields; `id` and `kind` are added here. Use `z.strictObject` where unknown fields must
- * be refused and `z.object` where they are dropped.
+ * Defines a command by its own fields; `id` and `kind` are added here, and `seenAlike` where it has `alike`. Use
+ * `z.strictObject` where unknown fields must be refused and `z.object` where they are dropped.
  */
 export function defineCommand<
   const Kind extends string,
@@ -154,5 +154,6 @@ export function defineCommand<
   },
 ) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })
-  return { ...command, schema } as CommandDefinition<Kind, typeof schema>
+  const sent = command.alike ? schema.extend({ seenAlike }) : schema
+  return { ...command, schema: sent } as CommandDefinition<Kind, typeof schema>
 }

@@ -54,6 +54,16 @@ export function inCoins(now: number, seen: number | undefined, goodsNow?: unknow
   return [[now, goodsNow], [seen, goodsSeen], told]
 }
 
+/** The latest entry of the ledger, say, that is so. It lies in the order of its ids, which tells nothing of time. */
+export function latestOf<Entry extends Done>(
+  entries: readonly Entry[],
+  isSo: (entry: Entry) => boolean,
+): Entry | undefined {
+  let latest: Entry | undefined
+  for (const entry of entries) if (entry.at >= (latest?.at ?? 0) && isSo(entry)) latest = entry
+  return latest
+}
+
 /** The latest of the same that the user's window showed, for commands with `alike`; null where there was none. */
 export const seenAlike = id.nullable().optional()
 

@@ -5,7 +5,10 @@ import { z } from '../base/schema.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
+import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
 import { campaign, dm, faction, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { fair, wheatTerms } from '../testing/fair.ts'
+import { orderRequest, person, serviceProvider, serviceTown } from '../testing/services.ts'
 import { playerView } from '../view/player-view.ts'
 import { applyCommand, runCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
@@ -94,27 +97,48 @@ describe('what two people press for in the same second', () => {
       principal: 5,
     },
   ])('counts once, and twice for whoever has seen it: $kind', (act) => {
+    let arrivedAt = 1e12
     const press = (before: CampaignTable, id: string, shown: CampaignTable) => {
       const command = unchecked({ ...act, id })
       const seenAlike = commandDefinition(command)?.alike?.(shown, command)?.id ?? null
-      return applyCommand(before, dm, unchecked({ ...act, id, seenAlike }))
+      return applyCommand(before, dm, unchecked({ ...act, id, seenAlike }), { arrivedAt: (arrivedAt += 1000) })
     }
     const once = press(table, 'one', table)
-    expect(() => press(once, 'other', table)).toThrow('Somebody else has just done the same.')
-    const twice = press(once, 'other', once)
-    expect(press(twice, 'third', twice)).not.toBe(twice)
+    expect(() => press(once, 'another', table)).toThrow('Somebody else has just done the same.')
+    // The ledger lies in the order of ids, which are random.
+    const twice = press(once, 'another', once)
+    expect(() => press(twice, 'more', once)).toThrow('Somebody else has just done the same.')
+    expect(press(twice, 'more', twice)).not.toBe(twice)
   })
 
+  const listings = [{ id: 'oar', name: 'Oar', kind: 'item' as const, copper: 5, quantity: null, notes: '' }]
+  const { journal, purses } = fair()
+  const { journal: town } = serviceTown({ providers: [serviceProvider('temple')] })
+  const shopped = campaign({
+    purses: [...purses.with(0, purse({ copper: 5000 })), purse({ id: 'ben', name: 'Ben' }), person('mira').purse],
+    holdings: [holding({ quantity: 4, uses: { current: 5, max: 5, whenEmpty: 'keep' } })],
+    listings,
+    shops: [shop({ locationId: 'docks' })],
+    journal: { ...journal, services: town.services, world: town.world },
+  })
+  const request = orderRequest({ beneficiaryPurseIds: ['ana'] })
+  const cure = { providerId: 'temple', offerKey: 'cure', purseId: 'ana', request }
+  const { before: quoted } = quoteServiceOrder(shopped, 'temple', 'cure', 'ana', request)
   test.each([
     { kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 },
     { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 },
     { kind: 'listing', listingId: 'oar', purseId: 'ana', quantity: 1 },
-  ])('trades once for a player who asked the DM for it, too: $kind', (trade) => {
-    const listings = [{ id: 'oar', name: 'Oar', kind: 'item' as const, copper: 5, quantity: null, notes: '' }]
-    const shopped = campaign({ holdings: [holding({ quantity: 4 })], listings })
+    { kind: 'give', fromId: 'ana', toId: 'ben', copper: 5, holdingId: null, quantity: 0 },
+    { kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'rope', quantity: 1 },
+    { kind: 'coin-split', sourceId: 'ana', copper: 30, recipientIds: ['ana', 'ben'], ...expected },
+    { kind: 'item-use', holdingId: 'rope', expect: { current: 5, quantity: 4 } },
+    { kind: 'service-order', ...cure, before: quoted },
+    { kind: 'trade-buy', purseId: 'ana', quantity: 1, ...wheatTerms(fair()) },
+  ])('counts once for a player who asked the DM for it, too: $kind', (act) => {
     const press = (before: CampaignTable, id: string, shown: CampaignTable, actor: typeof dm | typeof ana) => {
-      const command = unchecked({ ...trade, id })
-      const seenAlike = commandDefinition(command)?.alike?.(playerView(shown, actor), command)?.id ?? null
+      const command = unchecked({ ...act, id })
+      const view = playerView(shown, actor, { directory: true })
+      const seenAlike = commandDefinition(command)?.alike?.(view, command)?.id ?? null
       return applyCommand(before, actor, unchecked({ ...command, seenAlike }))
     }
     const ana = player('ana')
@@ -124,11 +148,26 @@ describe('what two people press for in the same second', () => {
     ] as const) {
       const once = press(shopped, 'one', shopped, first)
       expect(() => press(once, 'other', shopped, second)).toThrow('Somebody else has just done the same.')
-      expect(press(once, 'other', once, second).ledger).toHaveLength(2)
+      expect(press(once, 'other', once, second)).not.toBe(once)
     }
-    // Two who pay from the party's fund buy one each.
-    const shared = campaign({ ...shopped, purses: [purse({ kind: 'party' })] })
-    expect(press(press(shared, 'one', shared, dm), 'other', shared, dm).ledger).toHaveLength(2)
+  })
+
+  test('two who take the same from the party’s fund both have theirs', () => {
+    const shared = campaign({
+      purses: [purse({ kind: 'party' }), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })],
+    })
+    const take = { kind: 'give', fromId: 'ana', copper: 5, holdingId: null, quantity: 0, seenAlike: null }
+    const lantern = { ...buyLantern, quantity: 1, seenAlike: null }
+    for (const [one, other] of [
+      [lantern, lantern],
+      [
+        { ...take, toId: 'ben' },
+        { ...take, toId: 'cleo' },
+      ],
+    ] as const) {
+      const once = applyCommand(shared, dm, unchecked({ ...one, id: 'one' }))
+      expect(applyCommand(once, dm, unchecked({ ...other, id: 'other' }))).not.toBe(once)
+    }
   })
 
   test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {

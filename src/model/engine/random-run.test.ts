@@ -207,6 +207,24 @@ function expectShownOnDevice(table: CampaignTable, actor: Actor, command: { id: 
 /** A sage may have told its owner what it is. */
 const isKnownRelic = ({ name, unidentified }: Holding) => name === 'Relic of Doom' && !unidentified
 
+/** Of each kind some: whoever sees that others did the same may mean it again. */
+const repeated = new Map<string, number>()
+
+function expectMeantAgain(table: CampaignTable, command: { id: string; kind: string }): void {
+  const definition = vocabulary.get(command.kind)
+  const count = repeated.get(command.kind) ?? 0
+  if (!definition?.alike || count === 8) return
+  repeated.set(command.kind, count + 1)
+  for (const actor of [dm, ...(definition.alikeForPlayers ? players : [])]) {
+    const shown = actor.role === 'dm' ? table : playerView(table, actor, { directory: true })
+    const again = { ...command, id: `${command.id}-again` }
+    const seenAlike = definition.alike(shown, unchecked(again))?.id ?? null
+    const options = { source: 'server', random: () => 50, playerSeats: players } as const
+    const second = attempt(() => applyCommand(table, actor, unchecked({ ...again, seenAlike }), options))
+    expect(typeof second === 'string' ? second : '', JSON.stringify([actor, again])).not.toMatch(/just done the same/)
+  }
+}
+
 const applied = new Set<string>()
 
 /** How often each kind was tried with what players don't see: where one of them could do it, and in all. */
@@ -307,6 +325,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
     if (forPlayers.includes(kind)) tryUnseen(table, command)
+    expectMeantAgain(after, command)
     const options = { source: 'local', random: () => 50, playerSeats: players } as const
     expectDoneBesideOthers(table, actor, command, (now, by, next) => apply(now, by, next, options))
     applied.add(kind)

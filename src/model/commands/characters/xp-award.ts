@@ -6,7 +6,6 @@ import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { id } from '../../records/fields.ts'
 import { planXpAward } from '../../rules/characters/plan-xp-award.ts'
 import { defineCommand } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
 import { writeXpAward } from './write-xp-award.ts'
 
 export const xpAward = defineCommand({
@@ -18,7 +17,6 @@ export const xpAward = defineCommand({
     purseIds: z.array(id).min(1).max(20),
     remainderTo: id.nullable().optional(),
     reason: z.string().trim().max(120).optional(),
-    seenAlike,
   }),
   describe: ({ unit, amount, purseIds }) => {
     const what = unit === 'xp' ? `${amount} XP` : countOf(amount, 'milestone')
@@ -32,7 +30,7 @@ export const xpAward = defineCommand({
         summary.includes(unit === 'xp' ? `: ${formatCount(amount)} XP ` : 'ilestone') &&
         !eventId.startsWith(commandId),
     ),
-  run(context, { reason, seenAlike: _, ...award }) {
+  run(context, { reason, ...award }) {
     must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)
     writeXpAward(context, plan, { reason })

@@ -10,7 +10,6 @@ import { allDistinct, id, trimmed } from '../../records/fields.ts'
 import { factionStanding, factionTierFor, renownText, signedChangeText } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
 import { writeNews } from '../write-news.ts'
 import { expectFaction, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 import { assertMayChange } from './save-faction.ts'
@@ -47,7 +46,7 @@ function lastJudgement(
 /** What characters are known for with a faction; whoever rises earns its favor. */
 export const factionRenown = defineCommand({
   kind: 'faction-renown',
-  schema: z.strictObject({ ...renownFields, seenAlike }),
+  schema: z.strictObject(renownFields),
   alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
     `Renown change for ${countOf(characters.length, 'character')} · faction ${key}`,
@@ -76,7 +75,7 @@ export function changeRenown(
 /** Favor that the DM gives or takes, whatever the renown. */
 export const factionFavorGrant = defineCommand({
   kind: 'faction-favor-grant',
-  schema: z.strictObject({ factionId, characters: changes(mostFavor), reason, seenAlike }),
+  schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
   alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
     `Favor change for ${countOf(characters.length, 'character')} · faction ${key}`,

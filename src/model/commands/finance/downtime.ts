@@ -15,7 +15,6 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { seasonGoesAlone } from '../trade/season/seasons.ts'
-import { seenAlike } from '../terms.ts'
 import { approveDowntime, lastDays } from './approve-downtime.ts'
 import { endSession as endOpenSession, openSession } from './end-session.ts'
 
@@ -56,7 +55,6 @@ export const downtimePlan = defineCommand({
     journeyIds: z.array(id).max(5).optional(),
     /** Tells the quote that the DM agreed to before it was made. */
     expectedQuoteHash: z.string().max(100).optional(),
-    seenAlike,
   }),
   // Left over where the same days have passed, prepared ones would hold up all else.
   alike: lastDays,
@@ -128,7 +126,7 @@ export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
   comesLast: true,
   batchable: true,
-  schema: z.object({ downtimeId: id, endSession: z.boolean(), seenAlike }),
+  schema: z.object({ downtimeId: id, endSession: z.boolean() }),
   alike: lastDays,
   describe: () => 'Approve downtime',
   run(context, { id: commandId, downtimeId, endSession }) {

@@ -14,7 +14,7 @@ import { carriedOver, payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
-import { seenAlike, type Terms } from '../terms.ts'
+import { latestOf, type Terms } from '../terms.ts'
 import { tellOwners, writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
@@ -22,9 +22,10 @@ import { postFinanceMovement } from './post-finance-movement.ts'
 export const financeLoan = defineCommand({
   kind: 'finance-loan',
   batchable: true,
-  schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional(), seenAlike }),
+  schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
   alike: ({ ledger }, { id: loanId, terms: { purseId, name }, principal }) =>
-    ledger.findLast(
+    latestOf(
+      ledger,
       (line) =>
         line.purseId === purseId &&
         line.copper === principal &&

@@ -4,7 +4,6 @@ import { id } from '../../records/fields.ts'
 import { agreementName } from '../../records/finance/finance-fields.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
 import { approveDowntime, lastDays } from './approve-downtime.ts'
 import { endSession } from './end-session.ts'
 
@@ -19,7 +18,6 @@ export const session = defineCommand({
     downtimeId: id.optional(),
     /** The session that went on for its user. */
     before: id.nullable().optional(),
-    seenAlike,
   }),
   alike: (table, { downtimeId }) => (downtimeId === undefined ? undefined : lastDays(table)),
   describe: () => 'Start or end a session',

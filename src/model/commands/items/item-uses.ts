@@ -6,7 +6,7 @@ import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '../../records/items/item-uses.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { toldHolding } from '../../rules/items/told-holding.ts'
+import { toldHolding, toldName } from '../../rules/items/told-holding.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -43,6 +43,19 @@ export const itemUse = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect }),
   describe: ({ holdingId }) => `Use one charge · item ${holdingId}`,
+  // Of what the party shares, each takes one: only what somebody carries was used once for both who note it.
+  alikeForPlayers: true,
+  alike({ purses, holdings, journal: { events } }, { id: commandId, holdingId }) {
+    const holding = findById(holdings, holdingId)
+    if (!holding || findById(purses, holding.purseId)?.kind !== 'character') return undefined
+    return events.findLast(
+      ({ id: eventId, purseId, summary }) =>
+        purseId === holding.purseId &&
+        summary.startsWith('Used') &&
+        summary.includes(` ${toldName(holding)} (`) &&
+        !eventId.startsWith(commandId),
+    )
+  },
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
     assertItemMovable(holding, true)

@@ -13,7 +13,7 @@ import { quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins, seenAlike } from '../terms.ts'
+import { inCoins } from '../terms.ts'
 import {
   assertPriceShown,
   itemOrShopGone,
@@ -32,7 +32,7 @@ export const buy = defineCommand({
   forPlayers: true,
   ringsCoins: true,
   showsAhead: true,
-  schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional(), seenAlike }),
+  schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional() }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
   alikeForPlayers: true,
   alike: (table, { id: commandId, stockId, purseId, quantity: units }) =>

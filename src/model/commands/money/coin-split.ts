@@ -5,9 +5,8 @@ import { partyFunds } from '../../rules/party/party-funds.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
-import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
+import { keepRotation, sameSplit, splitRecord, writeSplitNote } from './record-split.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Shares an amount evenly; the form sends what it showed, so nobody is paid otherwise than announced. */
@@ -23,14 +22,11 @@ export const coinSplit = defineCommand({
     remainder: splitRemainder,
     expect: splitExpectation,
     makeDefault: z.boolean().optional(),
-    seenAlike,
   }),
   describe: ({ copper: amount, recipientIds, sourceId }) =>
     `Split ${formatCopper(amount)} among ${recipientIds.length} · from ${sourceId}`,
-  alike: ({ journal }, { id: commandId, sourceId, copper: amount }) =>
-    journal.events.findLast(
-      ({ split }) => split && split.id !== commandId && split.sourceId === sourceId && split.copper === amount,
-    ),
+  alikeForPlayers: true,
+  alike: sameSplit,
   run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, makeDefault }) {
     const source = context.ownPurse(sourceId)
     if (makeDefault) context.assertDm()

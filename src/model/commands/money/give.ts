@@ -5,6 +5,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf, piecesText } from '../../base/text.ts'
 import { copper, id } from '../../records/fields.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
@@ -14,8 +15,8 @@ import { publicName } from '../../rules/party/public-name.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { latestOf } from '../terms.ts'
 import { moveLot, notEnough } from '../move-lot.ts'
-import { seenAlike } from '../terms.ts'
 import { tellOwners } from '../write-news.ts'
 
 const otherRecipient = 'Choose a different recipient.'
@@ -24,20 +25,27 @@ export const give = defineCommand({
   kind: 'give',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper, seenAlike }),
+  schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
   describe: ({ copper: amount, holdingId, quantity, fromId, toId }) => {
     const items = holdingId === null ? '' : ` and ${countOf(quantity, 'item unit')}`
     return `Transfer ${formatCopper(amount)}${items} · ${fromId} → ${toId}`
   },
-  alike({ ledger }, { id: commandId, fromId, toId, copper: amount, holdingId }) {
-    const isReceived = (sentId: string) => findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
-    return ledger.findLast(
+  alikeForPlayers: true,
+  alike(table, gift) {
+    const { ledger, purses } = table
+    const { id: commandId, fromId, toId, copper: amount, holdingId } = gift
+    const [what, name] = [givenText(table, gift), findById(purses, toId)?.name]
+    const isTold = (text = '') => [`gave ${name} ${what}`, `${name} took ${what}`].some((part) => text.includes(part))
+    // What others receive, players only read in the giver's line.
+    const isCoinsFor = (sentId: string) =>
+      holdingId === null && findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
+    return latestOf(
+      ledger,
       (line) =>
-        holdingId === null &&
         line.purseId === fromId &&
-        line.copper === -amount &&
+        line.copper === (-amount || 0) &&
         line.id !== commandId &&
-        isReceived(line.id),
+        (isTold(line.gift) || isCoinsFor(line.id)),
     )
   },
   takes: ({ holdingId, quantity }) => (holdingId === null ? [] : [{ holdingId, quantity }]),
@@ -59,10 +67,7 @@ export const give = defineCommand({
       context.isNpc(toId) ||
       isExchangeTreasury(context.before, toId) ||
       !isCharacterVisible(context.before, recipient)
-    const holding = holdingId === null ? undefined : findById(context.before.holdings, holdingId)
-    const what = [amount > 0 && formatCopper(amount), holding && piecesText(command.quantity, toldName(holding))]
-      .filter(Boolean)
-      .join(' and ')
+    const what = givenText(context.before, command)
     const giver = findById(context.before.purses, fromId)
     const speakerId = context.speakerFor(fromId)
     const gave = speakerId === toId ? 'took' : `gave ${recipient.name}`
@@ -82,10 +87,24 @@ export const give = defineCommand({
   },
 })
 
+/** What changes hands, as everybody may read it. */
+function givenText({ holdings }: CampaignTable, { copper: amount, holdingId, quantity }: Given): string {
+  const holding = holdingId === null ? undefined : findById(holdings, holdingId)
+  return [amount > 0 && formatCopper(amount), holding && piecesText(quantity, toldName(holding))]
+    .filter(Boolean)
+    .join(' and ')
+}
+
 /** Players speak of each other's characters; whose purse the DM takes it from is the DM's own business. */
 function giverName({ before, actor }: CommandContext, fromId: string): string {
   const giver = actor.role === 'dm' ? undefined : findById(before.purses, fromId)
   return giver ? publicName(before, giver) : actor.name
+}
+
+interface Given {
+  copper: number
+  holdingId: string | null
+  quantity: number
 }
 
 interface Gift {

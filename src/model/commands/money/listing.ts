@@ -16,7 +16,7 @@ import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins, seenAlike } from '../terms.ts'
+import { inCoins } from '../terms.ts'
 import { assertInReach, sameTrade, soldOut } from './shop-trade.ts'
 
 const asBought = ({ kind, name, notes, locationId, property }: Listing) => ({ kind, name, notes, locationId, property })
@@ -26,7 +26,7 @@ export const buyListing = defineCommand({
   kind: 'listing',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional(), seenAlike }),
+  schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,
   alikeForPlayers: true,
   alike: (table, { id: commandId, listingId, purseId, quantity: units }) =>

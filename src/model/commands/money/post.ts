@@ -5,7 +5,7 @@ import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
+import { latestOf } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 
 const amount = 'Enter a valid amount in whole copper.'
@@ -22,11 +22,11 @@ export const post = defineCommand({
       .max(maxCopper, amount)
       .refine((copper) => copper !== 0, amount),
     summary: z.string().trim().min(1, 'Write what the money was for.').max(500),
-    seenAlike,
   }),
   describe: ({ copper, purseId }) => `DM ledger posting ${formatCopper(copper)} · account ${purseId}`,
   alike: ({ ledger }, { id: commandId, purseId, copper, summary }) =>
-    ledger.findLast(
+    latestOf(
+      ledger,
       (line) =>
         line.id !== commandId && line.purseId === purseId && line.copper === copper && line.summary === summary.trim(),
     ),

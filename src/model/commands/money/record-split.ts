@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { cutText, joinNames } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { SplitRecord } from '../../records/journal/coin-split.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import type { SplitPlan } from '../../rules/splits/plan-coin-split.ts'
@@ -21,6 +22,21 @@ export function splitRecord(commandId: string, plan: SplitPlan & { sourceId: str
     recipientIds: [...recipientIds],
   }
 }
+
+/** The latest split of as much among the same. */
+export const sameSplit = (
+  { journal: { events } }: CampaignTable,
+  { id, ...sent }: Pick<SplitRecord, 'id' | 'sourceId' | 'copper'> & { recipientIds: readonly string[] },
+) =>
+  events.findLast(
+    ({ split }) =>
+      split &&
+      split.id !== id &&
+      split.sourceId === sent.sourceId &&
+      split.copper === sent.copper &&
+      split.recipientIds.length === sent.recipientIds.length &&
+      split.recipientIds.every((purseId) => sent.recipientIds.includes(purseId)),
+  )
 
 /** Keeps whose turn it is for the next leftover; a section without settings isn't kept. */
 export function keepRotation({ draft }: CommandContext, lastPurseId: string | null): void {

@@ -5,14 +5,13 @@ import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { merchantRefillStep } from '../../rules/market/merchant-purse.ts'
 import { defineCommand } from '../define-command.ts'
-import { seenAlike } from '../terms.ts'
 
 const fullestStock = 100_000
 const restocked = 'Restocked '
 
 export const restock = defineCommand({
   kind: 'restock',
-  schema: z.object({ shopId: id, quantity, seenAlike }),
+  schema: z.object({ shopId: id, quantity }),
   alike: ({ journal }, { id: commandId, shopId }) =>
     journal.events.findLast(
       (event) => event.shopId === shopId && event.summary.startsWith(restocked) && !event.id.startsWith(commandId),

@@ -11,7 +11,7 @@ import { defineCommand } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 import { recordSale } from './record-sale.ts'
-import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
+import { keepRotation, sameSplit, splitRecord, writeSplitNote } from './record-split.ts'
 import { assertProceedsShown, itemOrShopGone, merchantPays, shopInReach } from './shop-trade.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
@@ -36,6 +36,9 @@ export const saleSplit = defineCommand({
     const sold = `Sell ${countOf(lots.length, 'item')} and split ${formatCopper(proceeds)}`
     return `${sold} among ${recipientIds.length} · from ${fundId}`
   },
+  alikeForPlayers: true,
+  alike: (table, { id: saleId, fundId: sourceId, recipientIds, expect: { proceeds } }) =>
+    sameSplit(table, { id: saleId, sourceId, copper: proceeds, recipientIds }),
   takes: ({ lots }) => lots,
   run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
     const fund = context.ownPurse(fundId)

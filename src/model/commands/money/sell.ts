@@ -10,7 +10,7 @@ import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins, seenAlike } from '../terms.ts'
+import { inCoins } from '../terms.ts'
 import { recordSale } from './record-sale.ts'
 import {
   assertPayoutShown,
@@ -31,7 +31,6 @@ export const sell = defineCommand({
     shopId: id,
     quantity,
     expect: z.strictObject({ unit: copper }).optional(),
-    seenAlike,
   }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
   alikeForPlayers: true,

@@ -16,6 +16,7 @@ import { negotiatorFor } from '../../rules/prices/negotiator.ts'
 import type { Negotiator, PriceBreakdown } from '../../rules/prices/price-breakdown.ts'
 import { type ShopRules, shopRules } from '../../rules/prices/shop-rules.ts'
 import type { CommandContext } from '../command-context.ts'
+import { latestOf } from '../terms.ts'
 
 export const itemOrShopGone = 'Item or shop no longer exists.'
 /** Whoever wanted the last one while somebody else took it can't do with fewer. */
@@ -33,7 +34,7 @@ export function sameTrade(
   isSame: (line: LedgerLine) => boolean,
 ): LedgerLine | undefined {
   if (findById(purses, purseId)?.kind !== 'character') return undefined
-  return ledger.findLast((line) => line.id !== commandId && line.purseId === purseId && isSame(line))
+  return latestOf(ledger, (line) => line.id !== commandId && line.purseId === purseId && isSame(line))
 }
 
 /** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */

@@ -1,10 +1,12 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import { id, key } from '../../records/fields.ts'
 import { serviceOrderRequestSchema } from '../../records/places/service-order-request.ts'
 import { type ServiceOrderTerms, serviceOrderTermsSchema } from '../../records/places/service-order-terms.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { readServices } from '../../records/places/services-state.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { noSuchAnimal } from '../../rules/services/order-particulars.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
@@ -37,6 +39,18 @@ export const serviceOrder = defineCommand({
   }),
   describe: () => 'Order of a service · details kept in recovery export',
   takes: ({ request }) => request.contributions,
+  alikeForPlayers: true,
+  alike(table, { id: orderId, request, ...sent }) {
+    const same = readServices(table.journal.services).orders.findLast(
+      (order) =>
+        order.id !== orderId &&
+        order.providerId === sent.providerId &&
+        order.offerKey === sent.offerKey &&
+        order.purseId === sent.purseId &&
+        sameParts(order.request, request),
+    )
+    return same && { id: same.id, at: same.history[0]?.at ?? 0 }
+  },
   run(context, { id: orderId, providerId, offerKey, purseId, request }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)

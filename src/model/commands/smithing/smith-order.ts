@@ -12,6 +12,7 @@ import { consumeLot } from '../consume-lot.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins, readSeen } from '../terms.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import { sameTrade } from '../money/shop-trade.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
@@ -29,6 +30,11 @@ export const smithOrder = defineCommand({
   }),
   describe: ({ design }) => `Commission ${design.name}`,
   takes: ({ shopId, design }, table) => broughtLots(table, shopId, design),
+  alikeForPlayers: true,
+  alike: (table, { id: commandId, purseId, shopId, design }) =>
+    sameTrade(table, { commandId: derivedId(commandId, '-payment'), purseId }, (line) => {
+      return line.shopId === shopId && line.summary.includes(`Commission ${design.name} from `)
+    }),
   run(context, command) {
     const { id: orderId, shopId, purseId } = command
     const blacksmith = draftBlacksmith(context)

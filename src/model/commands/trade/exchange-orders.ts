@@ -1,12 +1,17 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { copper } from '../../records/fields.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
 import { noTradeOnPlayerLink } from '../../rules/trade/exchange-reach.ts'
-import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
+import { applyExchangeTrade, tradeText } from '../../rules/trade/exchange-trade.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { sameTrade } from '../money/shop-trade.ts'
 import { inCoins, readSeen, type Terms } from '../terms.ts'
 
 /** Somebody buys a commodity at an exchange. */
@@ -18,6 +23,8 @@ export const tradeBuy = defineCommand({
   schema: tradeCommandFields['trade-buy'],
   describe: ({ quantity, commodityId, purseId }) =>
     `Buy ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · character ${purseId}`,
+  alikeForPlayers: true,
+  alike: (table, order) => sameOrder(table, order, order.purseId),
   run: trade,
   terms: (_, { before }, unitCopper) => quoteTerms(unitCopper, readSeen(before, 'ask', copper)),
 })
@@ -32,6 +39,8 @@ export const tradeSell = defineCommand({
   describe: ({ quantity, commodityId, holdingId }) =>
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
   takes: (lot) => [lot],
+  alikeForPlayers: true,
+  alike: (table, order) => sameOrder(table, order, findById(table.holdings, order.holdingId)?.purseId),
   run: (context, order) => {
     const holding = context.shownHolding(order.holdingId) ?? refuse('The goods owner is missing.')
     return trade(context, { ...order, purseId: holding.purseId })
@@ -43,6 +52,19 @@ export const tradeSell = defineCommand({
 function trade({ before, draft, actor, now: at, options }: CommandContext, order: ExchangeOrder): number {
   const isProjected = options.preview === true && actor.role === 'player'
   return applyExchangeTrade(before, draft, order, { actor, at, isProjected }) / order.quantity
+}
+
+function sameOrder(
+  table: CampaignTable,
+  { id: commandId, commodityId, quantity, holdingId }: Omit<ExchangeOrder, 'purseId'>,
+  purseId = '',
+): LedgerLine | undefined {
+  const commodity = findById(table.journal.tradeEconomy?.commodities ?? [], commodityId)
+  if (!commodity) return undefined
+  const deed = tradeText(commodity, quantity, holdingId !== undefined)
+  return sameTrade(table, { commandId: derivedId(commandId, '-owner'), purseId }, ({ summary }) => {
+    return summary.endsWith(`: ${deed}`)
+  })
 }
 
 /** What an exchange has in stock is none of it, nor that a season went by which left the price alone. */

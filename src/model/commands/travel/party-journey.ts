@@ -14,7 +14,6 @@ import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { isAboard } from '../groups/group-checks.ts'
-import { seenAlike } from '../terms.ts'
 import { assertJourneyPlan } from './assert-journey-plan.ts'
 import { cancelCoachOrder } from './coach-order.ts'
 import { storeJourney } from './store-journey.ts'
@@ -23,7 +22,7 @@ import { storeJourney } from './store-journey.ts'
 export const partyJourney = defineCommand({
   kind: 'party-journey',
   forPlayers: true,
-  schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema, seenAlike }),
+  schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema }),
   // Who was taken there from another device meanwhile doesn't set out once more.
   alike(table, { before, journey: { groupId, destinationLocationId } }) {
     const made = journeysOf(table).findLast(

@@ -105,7 +105,7 @@ describe('a journey', () => {
     })
     const again = { id: 'again', kind: 'party-journey', journeyId: 'again', before: null } as const
     const setOut = (seenAlike: string | null) =>
-      applyCommand(there, dm, { ...again, journey: { ...way, ...ofDm, id: 'again' }, seenAlike })
+      applyCommand(there, dm, unchecked({ ...again, journey: { ...way, ...ofDm, id: 'again' }, seenAlike }))
     expect(() => setOut(null)).toThrow('Somebody else has just done the same.')
     expect(journeyOf(setOut('way'), 'again')).toBeDefined()
   })

@@ -6,6 +6,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import type { Commodity } from '../../records/trade/commodity.ts'
 import type { TradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
@@ -108,11 +109,14 @@ function findPurse(draft: TableDraft, { purseId }: ExchangeOrder, { actor }: Tra
   return purse
 }
 
+export const tradeText = ({ unit, name }: Commodity, quantity: number, isSale: boolean) =>
+  `${isSale ? 'sold' : 'bought'} ${unitsText(quantity, unit)} of ${name}`
+
 /** The buyer pays the treasury, or it pays the seller. */
 function moveMoney({ draft, order, trader, exchange, commodity, copper, isKnown }: Deal): void {
   const { id: receiptId, purseId, quantity, holdingId } = order
   const received = holdingId ? copper : -copper
-  const deed = `${holdingId ? 'sold' : 'bought'} ${unitsText(quantity, commodity.unit)} of ${commodity.name}`
+  const deed = tradeText(commodity, quantity, Boolean(holdingId))
   postExchangeMovement(draft, receiptId, '-owner', {
     purseId,
     copper: received,
