@@ -67,6 +67,7 @@ describe('purses', () => {
   test('the coins and goods of the sample’s fund leave with its people, unless somebody used them', () => {
     let count = 0
     const { purses, holdings } = sampleCampaign(() => `sample-${(count += 1)}`)
+    let left = campaign({ purses, holdings })
     const leaving = purses.filter(({ kind }) => kind === 'character').map(({ id }) => id)
     const settled = (used: Partial<Purse>) => {
       const held = purses.map((each) => (each.kind === 'party' ? { ...each, ...used } : each))
@@ -75,6 +76,13 @@ describe('purses', () => {
     }
     expect(settled({})).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
     expect(settled({ coins: { ...emptyCoins(), gp: 99 } })).toEqual(['5 characters'])
+    const oneByOne = leaving.map((id) => {
+      const next = applyEdit(left, dm, removePurse(id)).table
+      const gone = whatGoes(left, next)
+      left = next
+      return gone.length
+    })
+    expect(oneByOne).toEqual([1, 1, 1, 1, 4])
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {

@@ -1,3 +1,4 @@
+import type { CommandContext } from '#model/commands/command-context.ts'
 import { coinsSchema, coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -8,7 +9,7 @@ import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { isLastOfSample, leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { storePlacement } from '#model/rules/party/store-placement.ts'
 import { writtenSheets } from '#model/rules/journal/what-goes.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -75,45 +76,55 @@ export function savePurse(id: string, changes: Partial<PurseIdentity>): Campaign
 /** Takes a purse out with all that it holds; what it booked stays in the ledger, which also says what coins went along. */
 export function removePurse(purseId: string): CampaignEdit {
   return (context) => {
-    const { before, draft } = context
-    assertPurseRemovable(before, purseId)
-    const { name = removedPurse, coins = emptyCoins() } = findById(before.purses, purseId) ?? {}
-    const held = before.holdings.filter((holding) => holding.purseId === purseId)
-    for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
-    dropCharacterFromWorld(context, purseId)
-    // One edit may remove several purses: what the draft has lost by now stays away.
-    if (held.length > 0) draft.holdings = draft.holdings.filter((holding) => holding.purseId !== purseId)
-    if (before.sheets.some((sheet) => sheet.purseId === purseId))
-      draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
-    context.remove('purses', purseId)
-    const copper = -coinsToCopper(coins)
-    const line = { purseId, summary: `Left the campaign with ${name}`, copper, transactionType: 'adjustment' } as const
-    if (copper !== 0) context.writeLedgerLine(line, `-left-${purseId}`)
-    context.writeEvent({ summary: `Removed from the campaign, with all holdings: ${name}`, purseId })
+    takeOut(context, purseId)
+    if (isLastOfSample(context.before, purseId)) emptySampleFund(context)
+  }
+}
+
+function takeOut(context: CommandContext, purseId: string): void {
+  const { before, draft } = context
+  assertPurseRemovable(before, purseId)
+  const { name = removedPurse, coins = emptyCoins() } = findById(before.purses, purseId) ?? {}
+  const held = before.holdings.filter((holding) => holding.purseId === purseId)
+  for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
+  dropCharacterFromWorld(context, purseId)
+  // One edit may remove several purses: what the draft has lost by now stays away.
+  if (held.length > 0) draft.holdings = draft.holdings.filter((holding) => holding.purseId !== purseId)
+  if (before.sheets.some((sheet) => sheet.purseId === purseId))
+    draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
+  context.remove('purses', purseId)
+  const copper = -coinsToCopper(coins)
+  const line = { purseId, summary: `Left the campaign with ${name}`, copper, transactionType: 'adjustment' } as const
+  if (copper !== 0) context.writeLedgerLine(line, `-left-${purseId}`)
+  context.writeEvent({ summary: `Removed from the campaign, with all holdings: ${name}`, purseId })
+}
+
+/** Of the sample's people, some leave; whoever stays is a character like all others from then on. */
+export function settleSample(leavingIds: readonly string[]): CampaignEdit {
+  return (context) => {
+    for (const { id, name } of leftoverSample(context.before)) {
+      if (leavingIds.includes(id)) takeOut(context, id)
+      else Object.assign(context.find('purses', id) ?? {}, emptySheet(name))
+    }
+    if (leavingIds.length > 0) emptySampleFund(context)
   }
 }
 
 /**
- * Of the sample's people, some leave; whoever stays is a character like all others from then on. What the sample's fund
- * holds goes with them as long as nobody has used it: the party's first hoard would be split with coins that nobody found.
+ * What the sample's fund holds goes with its people as long as nobody has used it: the party's first hoard would be split
+ * with coins that nobody found.
  */
-export function settleSample(leavingIds: readonly string[]): CampaignEdit {
-  return (context) => {
-    for (const { id, name } of leftoverSample(context.before)) {
-      if (leavingIds.includes(id)) removePurse(id)(context)
-      else Object.assign(context.find('purses', id) ?? {}, emptySheet(name))
-    }
-    const { purses, holdings } = context.before
-    const fund = purses.find(({ kind, coins }) => kind === 'party' && sameParts(coins, sampleCoins))
-    if (!fund || leavingIds.length === 0) return
-    for (const { id, purseId, name } of holdings)
-      if (purseId === fund.id && sampleHoldings.some((sample) => sample === name)) removeHolding(id)(context)
-    Object.assign(context.find('purses', fund.id) ?? {}, { coins: emptyCoins() })
-    const line = {
-      purseId: fund.id,
-      summary: 'Left with the sample’s characters',
-      transactionType: 'adjustment',
-    } as const
-    context.writeLedgerLine({ ...line, copper: -coinsToCopper(sampleCoins) }, '-left-sample')
-  }
+function emptySampleFund(context: CommandContext): void {
+  const { purses, holdings } = context.before
+  const fund = purses.find(({ kind, coins }) => kind === 'party' && sameParts(coins, sampleCoins))
+  if (!fund) return
+  for (const { id, purseId, name } of holdings)
+    if (purseId === fund.id && sampleHoldings.some((sample) => sample === name)) removeHolding(id)(context)
+  Object.assign(context.find('purses', fund.id) ?? {}, { coins: emptyCoins() })
+  const line = {
+    purseId: fund.id,
+    summary: 'Left with the sample’s characters',
+    transactionType: 'adjustment',
+  } as const
+  context.writeLedgerLine({ ...line, copper: -coinsToCopper(sampleCoins) }, '-left-sample')
 }

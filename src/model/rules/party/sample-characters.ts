@@ -11,6 +11,12 @@ export function isSampleCharacter(purse: Purse): boolean {
   return !purse.sheet && hasSampleName(purse)
 }
 
+/** Without this one, nobody is left of the people with whom the campaign began. */
+export function isLastOfSample({ purses }: Pick<CampaignTable, 'purses'>, purseId: string): boolean {
+  const [first, ...others] = purses.filter(hasSampleName)
+  return first?.id === purseId && others.length === 0
+}
+
 /**
  * Those who were only there to try things out with: the campaign has people of its own by now. Where the sample itself is the
  * party, some have a sheet earlier than others.
