@@ -231,7 +231,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       {quest && sheet === 'entry' && <QuestChronicleEntrySheet quest={quest} close={closeSheet} />}
       {quest && sheet === 'preview' && (
         <ThemedDialog open onOpenChange={closeSheet} title="What players see">
-          {isDirty && <p className="small hint">Without your edits, which aren’t saved yet.</p>}
+          {isDirty && <p className="small hint pb-2">Without your edits, which aren’t saved yet.</p>}
           <Suspense fallback={<p role="status">Loading…</p>}>
             <QuestPlayerPreview table={table} quest={quest} />
           </Suspense>
