@@ -33,9 +33,23 @@ self.addEventListener('fetch', (event) => {
   else if (build.later.includes(pathname)) answer = openLargeFile(event)
   else if (pathname.startsWith('/assets/') || build.files.includes(pathname)) answer = openFile(request)
   else if (pathname.startsWith(emblemFolder)) answer = openEmblem(request, pathname.slice(emblemFolder.length))
+  const range = request.headers.get('range')
+  if (answer && range) answer = answer.then((file) => partOf(file, range))
   // The page hears of a failure, if it still waits: one that was left cancels its requests, which is no error here.
   if (answer) event.respondWith(answer.catch(() => Response.error()))
 })
+
+/** Players ask for a piece of music in parts. Where all of it comes instead, WebKit gives it up. */
+async function partOf(file, range) {
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
+  if (from === undefined || file.status !== 200) return file
+  const whole = await file.blob()
+  if (Number(from) >= whole.size) return new Response(null, { status: 416 })
+  const last = Math.min(Number(to || Infinity), whole.size - 1)
+  const part = whole.slice(Number(from), last + 1, whole.type)
+  const place = { 'content-length': part.size, 'content-range': `bytes ${from}-${last}/${whole.size}` }
+  return new Response(part, { status: 206, headers: place })
+}
 
 const chat = '/share?chat=1'
 
@@ -103,7 +117,7 @@ async function openLargeFile(event) {
   const kept = await cache.match(request.url)
   if (kept) return kept
   const file = await fetch(request)
-  // Players ask for a piece of music in parts, which can't be kept.
+  // A part of a piece of music can't be kept.
   const keeping = file.status === 200 ? cache.put(request.url, file.clone()) : cache.add(request.url)
   // Without room for it on the device, it works for now.
   event.waitUntil(keeping.catch(() => {}))

@@ -21,8 +21,10 @@ async function startWorker(pages: object[]) {
     handlers.get(name)?.({ waitUntil: (work: unknown) => waiting.push(work), ...event })
     await Promise.all(waiting)
   }
-  const answer = (request: object) =>
-    new Promise<Response>((done) => handlers.get('fetch')?.({ request, respondWith: done }))
+  const answer = (request: { url: string; mode?: string; headers?: Record<string, string> }) => {
+    const asked = { method: 'GET', ...request, headers: new Headers(request.headers) }
+    return new Promise<Response>((done) => handlers.get('fetch')?.({ request: asked, respondWith: done }))
+  }
   return { raise, shown, openWindow, answer }
 }
 
@@ -58,9 +60,20 @@ test('a page that the server doesn’t give in time, or at all, opens as the dev
   vi.useFakeTimers()
   for (const [opened, give] of asked) {
     vi.stubGlobal('fetch', give)
-    const page = answer({ method: 'GET', mode: 'navigate', url: 'https://play.example/party' })
+    const page = answer({ mode: 'navigate', url: 'https://play.example/party' })
     await vi.advanceTimersByTimeAsync(3000)
     expect(await (await page).text()).toBe(opened)
   }
   vi.useRealTimers()
+})
+
+test.each([
+  ['bytes=0-1', 206, 'ke', 'bytes 0-1/4'],
+  ['bytes=1-', 206, 'ept', 'bytes 1-3/4'],
+  ['bytes=2-99', 206, 'pt', 'bytes 2-3/4'],
+  ['bytes=4-', 416, '', null],
+])('a player that asks for %s of a kept piece gets no more', async (range, status, text, place) => {
+  const { answer } = await startWorker([])
+  const part = await answer({ url: 'https://play.example/assets/song.mp3', headers: { range } })
+  expect([part.status, await part.text(), part.headers.get('content-range')]).toEqual([status, text, place])
 })
