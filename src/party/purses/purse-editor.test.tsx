@@ -7,8 +7,7 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Holding } from '#model/records/items/holding.ts'
-import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, purse } from '#model/testing/campaign.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -28,8 +27,8 @@ function Editor() {
   )
 }
 
-async function openAna(ana: Purse, holdings: Holding[] = []) {
-  await changeCampaign(() => campaign({ purses: [ana], holdings }))
+async function openAna(ana: Purse, others: Parameters<typeof campaign>[0] = {}) {
+  await changeCampaign(() => campaign({ ...others, purses: [ana] }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: Editor })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
@@ -49,12 +48,18 @@ test('a press that leaves the name field keeps the name', async () => {
 const sheet = blankCharacterSheet()
 
 test.each([
-  ['with money', purse({ copper: 30_800 }), [], '308 gp'],
-  ['with goods', purse({ copper: 0 }), [holding()], '1 item'],
-  ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), [], '1 character sheet'],
-  ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), [], undefined],
-])('a character %s is removed, and the question names what goes', async (_, ana, holdings, gone) => {
-  await openAna(ana, holdings)
+  ['with money', purse({ copper: 30_800 }), {}, '308 gp'],
+  ['with goods', purse({ copper: 0 }), { holdings: [holding()] }, '1 item'],
+  [
+    'with Favor',
+    purse({ copper: 0 }),
+    { journal: { factions: [faction({ standing: { ana: [0, 300] } })] } },
+    'renown and Favor with 1 faction',
+  ],
+  ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), {}, '1 character sheet'],
+  ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), {}, undefined],
+])('a character %s is removed, and the question names what goes', async (_, ana, others, gone) => {
+  await openAna(ana, others)
   await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
   if (gone) {
     await screen.findByText(new RegExp(`Gone for good: ${gone}\\.`))

@@ -1,6 +1,7 @@
 import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { getWholeTable } from '#ledger/snapshot.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { returnableSummary } from '#model/rules/treasure/loot-return.ts'
@@ -23,12 +24,14 @@ export async function removePurse(
   { also = [], onRemoving }: Pick<RemovePurseButtonProps, 'also' | 'onRemoving'> = {},
 ): Promise<void> {
   const { id, name, kind, control } = purse
-  // A new character has nothing else that a hasty press could cost.
+  // All that a hasty press could cost somebody whose purse and sheet are empty.
+  const factions = getWholeTable()?.journal.factions?.filter(({ standing, deleted }) => !deleted && standing[id]) ?? []
+  const renown = factions.length > 0 ? [`renown and Favor with ${countOf(factions.length, 'faction')}`] : []
   const seats = getRoomState().seats.flatMap((seat) => (seat.purseId === id ? `${seat.name}’s seat` : []))
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
-    also: [...also, ...seats],
+    also: [...also, ...renown, ...seats],
     body: `Transaction history is retained.${wayToKeep(purse)}`,
     alwaysAsks,
   }
