@@ -35,7 +35,7 @@ export function PackEntries({ pack, children }: PackEntriesProps) {
       </div>
       <p className="small hint">
         <FoundCount>{countOf(matching.length, 'matching reference')}.</FoundCount> NPC records are source references;
-        create and place campaign NPCs through Maps when needed.
+        create campaign NPCs in People & NPCs when needed.
       </p>
       <ul className="packs-entries">
         {shown.map((entry) => (

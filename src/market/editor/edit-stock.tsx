@@ -59,7 +59,11 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
         <StockDialogs shop={shop} isDirty={isDirty} />
       </div>
       {shop.closed && !shop.blackMarket && (
-        <p className="small hint">While it’s closed, players nearby can already look at its goods and prices.</p>
+        <p className="small hint">
+          {lines.length > 0
+            ? 'While it’s closed, players nearby can already look at its goods and prices.'
+            : 'Players don’t find it yet: it is closed, and there is nothing in it.'}
+        </p>
       )}
       {(lines.length > 8 || query) && (
         <div className="toolbar">

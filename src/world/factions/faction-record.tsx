@@ -86,7 +86,8 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
         {!isEditing && description && <p>{description}</p>}
         {!isEditing && note && <p className="small hint">DM: {note}</p>}
       </RecordHead>
-      {children}
+      {/* “It stays hidden” isn't true any more once it was revealed. */}
+      {!visibility.notice && !saved && children}
       <FormMessages error={visibility.error || removal.error} notice={visibility.notice || saved} />
       {isEditing ? (
         <FactionEditor

@@ -95,6 +95,9 @@ test('two factions that are added in a row are two', async () => {
     await screen.findByRole('heading', { name })
     await screen.findByText('Faction added. It stays hidden from players until you reveal it.')
   }
+  await press('Reveal to players')
+  await screen.findByText('Revealed to players.')
+  expect(screen.queryByText(/It stays hidden/)).toBeNull()
   expect((await readCampaign()).journal.factions?.map(({ name }) => name)).toEqual(['The Guild', 'Bakers', 'Brewers'])
 })
 

@@ -87,7 +87,7 @@ function KnownFaction({ view: { faction, tier, prices }, characters, onClose }: 
       {prices.length > 0 && (
         <div>
           <ShopPrices prices={prices} />
-          <p className="small hint">Why this price? shows it at each shop.</p>
+          <p className="small hint">“Why this price?” shows it at each shop.</p>
         </div>
       )}
       <PlayerFavorMarket faction={faction} characters={characters} />

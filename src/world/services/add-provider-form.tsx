@@ -70,8 +70,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
           <PresetPicker kind={kind} value={preset} onChange={setPreset} />
         </div>
         <p className="small hint service-wide">
-          Must be present at {shop.name}, visible and not on downtime for players to order. Switch on this kind in the
-          NPC's record (People & NPCs) as well.
+          Must be present at {shop.name}, visible and not on downtime for players to order.
         </p>
         {hasOne && (
           <p className="service-wide">

@@ -19,7 +19,7 @@ const unpriced = (copper: number) => (copper === 0 ? 'unpriced' : formatCopper(c
 function flagsOf({ spellLevel, approved, review, components = [] }: ServiceOffer): string {
   const needed = settlementForSpellLevel(spellLevel)
   return [
-    spellLevel !== undefined && `Level ${spellLevel}`,
+    spellLevel !== undefined && (spellLevel === 0 ? 'Cantrip' : `Level ${spellLevel}`),
     !approved && 'Draft',
     review === 'dm' ? 'DM review' : 'automatic',
     ...components.map(({ label, minCopper }) => `${label.toLowerCase()} ${formatCopper(minCopper)}+`),

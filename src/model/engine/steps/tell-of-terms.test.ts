@@ -51,7 +51,7 @@ test.each([
   [
     'a loan that is called in',
     { kind: 'finance-terms', loanId: 'pledge', terms: { ...pledge, rateBps: 0, payment: 900 } },
-    ['Pledge: an instalment of 9 gp every 30 days, until now 2.5% interest and an instalment of 2 sp every 30 days'],
+    ['Pledge: an installment of 9 gp every 30 days, until now 2.5% interest and an installment of 2 sp every 30 days'],
   ],
 ])('whoever has to pay or gets paid hears of %s', (_, command, lines) => {
   expect(toldOf(mill, command, 'ana')).toEqual(['The DM changed what Ana regularly pays or gets', ...lines])

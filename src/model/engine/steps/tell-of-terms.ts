@@ -113,7 +113,7 @@ function scheduleText({ active, kind, copper, periodDays }: FinanceRule): string
 function loanText({ rateBps, payment, periodDays }: FinanceLoan): string | undefined {
   const parts = [
     rateBps > 0 && `${rateBps / 100}% interest`,
-    payment > 0 && `an instalment of ${formatCopper(payment)}`,
+    payment > 0 && `an installment of ${formatCopper(payment)}`,
   ]
   const terms = parts.filter(Boolean).join(' and ')
   return terms ? `${terms} every ${periodText(periodDays)}` : undefined
