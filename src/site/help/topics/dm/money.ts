@@ -117,7 +117,7 @@ export const money: HelpGroup = {
       called: 'reports, wages, taxes, history, spreadsheet, csv',
       audience: 'DM',
       paragraphs: [
-        'Four screens are yours alone. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
+        'Players don’t have these four screens. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
         '“Shop schedules” opens, closes and restocks shops as campaign days pass. Opening a shop by hand turns its schedule off.',
         '“Review Reports” looks back: where money came from and went, ended sessions, every entry of the ledger. “Economy health” holds the party’s wealth against its level. “Download CSV” takes the ledger along to a spreadsheet.',
         '“Session Time” lets hours pass during an evening.',
@@ -155,7 +155,7 @@ export const money: HelpGroup = {
         'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
         'Each card shows what approving it does. If that isn’t possible any more, say because the money is gone, nothing changes and the card tells you why.',
         'Some requests let you give a reason when you deny them. Many small payments go at once: say below which sum, beside “Approve all payments under”.',
-        'What you decided stays under “Decided requests, history and imports”.',
+        'What you decided about payments, loans, services and imports stays under “Decided requests, history and imports”. Your other answers stand in “Full activity”, under “Review Reports”, and those of an evening that has ended in its report.',
       ],
       links: [
         ['Review Inbox', '/features/review'],
