@@ -54,6 +54,16 @@ test('a whisper is open for whoever loads the page to answer it, though the camp
   await screen.findByRole('textbox', { name: 'Message to Ana' })
 })
 
+test('a DM who answers what an earlier player wrote sees who would read it', async () => {
+  const told = /^Mia plays Ana now/
+  const mia = { id: 'mia', name: 'Mia', role: 'player', purseId: 'ana', pending: 0, allowParty: true } as const
+  await openChat(() => Response.error(), [{ ...whisper, seatId: 'gone' }])
+  act(() => publishRoomState({ seats: [mia] }))
+  await screen.findByText(told)
+  act(() => publishRoomState({ seats: [{ ...mia, id: 'gone' }] }))
+  expect(screen.queryByText(told)).toBeNull()
+})
+
 test('what the room refuses stands there with the reason, and can be written anew', async () => {
   const answers = [
     () => Response.json({ message: 'Choose a recipient.' }, { status: 400 }),

@@ -26,7 +26,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import type { Conversation } from './conversations.ts'
-import { DayLine, Message, NewLine, UnsentMessage } from './message.tsx'
+import { DayLine, Message, NewLine, PlayerLine, UnsentMessage } from './message.tsx'
 
 /** How many messages are drawn at first, and with each way up. */
 const portion = 100
@@ -60,6 +60,11 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
     () => inTalkOrder(notes.filter((note) => canSeeNote(note, seat) && noteThreadId(note, seat) === id)),
     [notes, seat, id],
   )
+  const player = seat.role === 'dm' ? room.seats.find(({ purseId }) => purseId === id) : undefined
+  const lastOfOthers = messages.findLast(({ purseId, seatId, recipientSeatId }) => {
+    const reader = purseId === id ? seatId : recipientSeatId
+    return player && reader !== undefined && reader !== player.id
+  })
   const unsent = outbox.filter(
     ({ thread, command }) => thread === id && !messages.some((note) => note.id === command.id),
   )
@@ -127,6 +132,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
                   isWaiting={waiting.some((command) => note.id.startsWith(command.id))}
                   isAgain={isAgain}
                 />
+                {player && note === lastOfOthers && <PlayerLine player={player.name} character={name} />}
               </Fragment>
             )
           })}

@@ -126,3 +126,12 @@ export function DayLine({ at }: { at: number }) {
 export function NewLine() {
   return <li className="chat-line chat-line--new">New messages</li>
 }
+
+/** Where the talk with an earlier player ends: what the DM answers to it would reach somebody else. */
+export function PlayerLine({ player, character }: { player: string; character: string }) {
+  return (
+    <li className="chat-line hint">
+      {player} plays {character} now, and can’t read what is above
+    </li>
+  )
+}
