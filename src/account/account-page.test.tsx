@@ -19,7 +19,11 @@ const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<b
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
 const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('#rooms/guest-seats.ts', () => ({
-  listGuestSeats: () => [{ character: 'Hemi', player: 'Bea' }],
+  listGuestSeats: () => [
+    { code: 'HERE', character: 'Hemi', player: 'Bea' },
+    { code: 'HERE', character: 'Kaito', player: 'Bea' },
+    { code: 'THERE', character: 'Hrogvir', player: 'Bea' },
+  ],
   saveGuestSeat,
 }))
 
@@ -384,10 +388,10 @@ test('another window shows the same recovery key, and nobody’s after signing o
 })
 
 test.each([
-  ['makes an account, and says whose seat it is', 'Create account', true, 1],
+  ['makes an account, and says whose seats they are', 'Create account', true, 2],
   ['makes an account where somebody else plays', 'Create account', false, 0],
   ['signs in on a device that may only be borrowed', 'Sign in', undefined, 0],
-])('whoever %s gets a guest’s seat or not: %s, %s, %i', async (_, mode, isOwn, count) => {
+])('whoever %s gets a guest’s seats or not: %s, %s, %i', async (_, mode, isOwn, count) => {
   const theirs = library
   library = undefined
   const enter = () => {
@@ -402,7 +406,7 @@ test.each([
   if (isOwn !== undefined) await userEvent.type(screen.getByLabelText('Display name'), 'Ann')
   await userEvent.type(screen.getByLabelText('Email'), 'ann@example.org')
   await userEvent.type(screen.getByLabelText('Password'), 'correct horse battery{Enter}')
-  if (isOwn !== undefined) await answerQuestion('Keep Bea’s seat as Hemi in this account?', isOwn)
+  if (isOwn !== undefined) await answerQuestion('Keep Bea’s seat as Hemi and Hrogvir in this account?', isOwn)
   await screen.findByRole('heading', { name: 'My campaigns' })
   expect(saveGuestSeat).toHaveBeenCalledTimes(count)
   delete answers['auth/sign-up/email']
