@@ -15,6 +15,7 @@ describe('a list of names', () => {
   test.each<[string, string, NameImportFormat?]>([
     ['one a line', '\uFEFF Reef \r\n\r\n  Cove, the smaller\n'],
     ['as JSON', '["Reef", "Cove, the smaller"]'],
+    ['out of a column with its heading', 'Towns\nReef\nCove, the smaller'],
     ['with marks', '- Reef\n2. Cove, the smaller'],
     ['in a file that looks like a table', 'Reef\nCove, the smaller', 'txt'],
   ])('is read %s', (_, text, format) => {

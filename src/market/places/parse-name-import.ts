@@ -85,7 +85,10 @@ function linesOf(list: string): string[] {
     !isTable && !lines.some((line) => line.includes('\t')),
     'This list has several columns. Paste the names alone, or name the columns region, city, town, area and shop.',
   )
-  return lines.filter(Boolean)
+  const names = lines.filter(Boolean)
+  // Of a table's single column, the heading came along.
+  const isHeading = /^(?:(?:region|town|area|shop|name|place)s?|city|cities)$/i.test(names[0] ?? '')
+  return isHeading && names.length > 1 ? names.slice(1) : names
 }
 
 /** Undefined for a plain list of names. */
