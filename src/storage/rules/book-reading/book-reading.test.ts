@@ -54,7 +54,7 @@ test.each([
   ],
   ['Sundries\nScroll, blank 1 gp\nPotion of dusk 2 gp', 'Scroll, blank 100, Potion of dusk 200'],
   ['Ale, mug. . . . . .4 cp\nStabling........5sp', 'Ale, mug 4, Stabling 50'],
-  ['Very rare — 900 gp\nworth 25 gp', ''],
+  ['Very rare — 900 gp\nworth 25 gp\nCosts 5 sp to refill.', ''],
   ['The chest holds a ring, 200 gp', ''],
   ['You pay 5 gp', ''],
   ['Mercenary 2 gp per day', ''],

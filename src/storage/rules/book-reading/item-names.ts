@@ -25,7 +25,7 @@ const smallWords = words('a an the of and or to in on for with from by at as per
 
 /** They speak of money or of rarity, not of goods. */
 const moneyWords = words(
-  'cost price total sum fee fine tax reward bounty treasure gold silver copper platinum electrum payment amount value worth wage salary level chapter page figure table round turn common uncommon rare very legendary',
+  'cost costs price total sum fee fine tax reward bounty treasure gold silver copper platinum electrum payment amount value worth wage salary level chapter page figure table round turn common uncommon rare very legendary',
 )
 
 /** They make a sentence of what would be a name. */
