@@ -168,6 +168,14 @@ describe('what two people press for in the same second', () => {
       const once = applyCommand(shared, dm, unchecked({ ...one, id: 'one' }))
       expect(applyCommand(once, dm, unchecked({ ...other, id: 'other' }))).not.toBe(once)
     }
+    // But what the party sells, it sells once.
+    const sale = { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1, seenAlike: null }
+    const sold = applyCommand(
+      { ...shared, holdings: [holding({ quantity: 4 })] },
+      dm,
+      unchecked({ ...sale, id: 'one' }),
+    )
+    expect(() => applyCommand(sold, dm, unchecked({ ...sale, id: 'other' }))).toThrow('Somebody else has just')
   })
 
   test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {

@@ -10,7 +10,7 @@ import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
-import { inCoins } from '../terms.ts'
+import { inCoins, latestOf } from '../terms.ts'
 import { recordSale } from './record-sale.ts'
 import {
   assertPayoutShown,
@@ -18,7 +18,6 @@ import {
   merchantPays,
   negotiatorOf,
   priceChanged,
-  sameTrade,
   shopInReach,
 } from './shop-trade.ts'
 
@@ -38,8 +37,9 @@ export const sell = defineCommand({
     const holding = findById(table.holdings, holdingId)
     if (!holding) return undefined
     const start = `${soldText(holding, units)} to `
-    return sameTrade(table, { commandId, purseId: holding.purseId }, (line) => {
-      return line.shopId === shopId && line.summary.startsWith(start)
+    // What the party sells is gone for all of them: only who buys means something for themselves.
+    return latestOf(table.ledger, ({ id: lineId, purseId, shopId: at, summary }) => {
+      return lineId !== commandId && purseId === holding.purseId && at === shopId && summary.startsWith(start)
     })
   },
   takes: (lot) => [lot],
