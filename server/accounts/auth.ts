@@ -2,6 +2,7 @@ import { betterAuth } from 'better-auth'
 import { hashPassword } from 'better-auth/crypto'
 import { bearer } from 'better-auth/plugins/bearer'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import { sessionLife } from '#contract/session-life.ts'
 import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
 import type { Database } from '../database/connect.ts'
 import { RestrictedAccount } from '../http-refusal.ts'
@@ -10,8 +11,6 @@ import { restrictionOf } from '../staff/standing.ts'
 
 /** The header in which we tell better-auth the caller's address; whatever a caller puts there is overwritten. */
 export const addressHeader = 'x-client-address'
-
-const sessionLife = 30 * 24 * 60 * 60
 
 /** What pages send is no longer, and every hash is. */
 const longestPassword = 128
@@ -52,7 +51,6 @@ export function createAuth({ db, type }: Database, secret: string) {
         },
       },
     },
-    // A session ends after thirty days, however often it is used: the privacy page promises it.
     session: { expiresIn: sessionLife, disableSessionRefresh: true },
     rateLimit: { enabled: false },
     telemetry: { enabled: false },

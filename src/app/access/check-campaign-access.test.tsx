@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { keepAccountToken } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { defaultSeat, getSeat, resetSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
 import { getActiveCampaignId, setActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -33,6 +34,21 @@ test('an owner who could not be checked is the DM again as soon as that succeeds
   expect(await check('ann')).toMatchObject({ owned: true, unchecked: false })
   expect([isGuestSession(), getSeat()]).toEqual([false, { ...defaultSeat, openedAt: 7 }])
   expect((await check(undefined))?.owned).toBe(true)
+})
+
+test.each([
+  ['because of its age opens again', 30, true],
+  ['for another reason stays shut', 29, false],
+])('without a connection, a campaign whose DM’s session ended %s', async (_, days, isOpen) => {
+  vi.setSystemTime('2026-07-01')
+  onTestFinished(() => void vi.useRealTimers())
+  keepAccountToken('ended')
+  await check('ann')
+  vi.setSystemTime(Date.now() + days * 24 * 60 * 60 * 1000)
+  for (let round = 0; round < 2; round += 1) {
+    expect(await check(null)).toMatchObject({ owned: false, hasEnded: true })
+    expect(await check(undefined)).toMatchObject({ owned: isOpen })
+  }
 })
 
 test('an owner whom the device knows gets in at once although the connection never answers', async () => {

@@ -2,7 +2,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { forgetLastCampaign } from '#platform/campaign-recents.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
-import { awaitedKey, hasSessionEnded } from '#rooms/account-service/account-markers.ts'
+import { awaitedKey, hasSessionAged, hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
   isOpenToLastAccount,
@@ -48,7 +48,7 @@ export async function checkCampaignAccess(
   const { check, library, lostAccounts = [] } = await askAccount(isOpenToLastAccount(), onLate)
   if (!isCurrent()) return undefined
   noteLostAccounts(lostAccounts)
-  noteAccountCheck(check)
+  noteAccountCheck(check, hasSessionAged())
   const account = signedInAccountId()
   await returnToRoom(verifiedAccountId())
   const lead = isReconnecting() ? null : takeLead()

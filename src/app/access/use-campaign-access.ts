@@ -40,6 +40,8 @@ export function useCampaignAccess(): CurrentAccess {
   const [hasChangedHands, setChangedHands] = useState(false)
   const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting, () => false)
   const unchecked = access?.unchecked ?? false
+  // Without a connection, a campaign that its session's age has shut opens again.
+  const isShut = !isSeated && (access?.hasEnded ?? false)
 
   useEffect(() => {
     let isCurrent = true
@@ -83,7 +85,7 @@ export function useCampaignAccess(): CurrentAccess {
 
   // Before anybody reads that it is checked again once they reconnect: later, the moment could be missed.
   useLayoutEffect(() => {
-    if (!unchecked) return undefined
+    if (!unchecked && !isShut) return undefined
     let last = performance.now()
     const onFocus = () => {
       if (performance.now() - last < pause) return
@@ -93,13 +95,13 @@ export function useCampaignAccess(): CurrentAccess {
     window.addEventListener('online', recheck)
     window.addEventListener('focus', onFocus)
     // Just after a device reconnects, what it asks first may still fail.
-    const timer = setInterval(() => window.navigator.onLine && recheck(), pause)
+    const timer = setInterval(() => unchecked && window.navigator.onLine && recheck(), pause)
     return () => {
       clearInterval(timer)
       window.removeEventListener('online', recheck)
       window.removeEventListener('focus', onFocus)
     }
-  }, [unchecked])
+  }, [unchecked, isShut])
 
   const own = useCallback(() => setAccess((known) => known && { ...known, owned: true }), [])
   return { access, mayProceed: isSeated || (access?.owned ?? false), isSeated, hasChangedHands, recheck, own }

@@ -6,7 +6,7 @@ import { proxyLimit } from '#contract/call-server.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { findLenders, keepVerifiedAccount, noteProof, verifiedAccountId } from '#storage/device/whose.ts'
-import { accountTokenKey, activeAccountKey } from './account-markers.ts'
+import { accountTokenKey, activeAccountKey, keepAccountToken } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 import { accountServicePorts } from './service-ports.ts'
@@ -174,11 +174,11 @@ async function send<Answer>(
   }
 
   const newToken = response.headers.get('set-auth-token')
-  if (newToken) keepValue(accountTokenKey, newToken)
+  if (newToken) keepAccountToken(newToken)
   if (name === 'library') keepValue(activeAccountKey, 'yes')
   if (operation === 'auth/sign-out') {
     keepValue(activeAccountKey, null)
-    keepValue(accountTokenKey, null)
+    keepAccountToken(null)
   }
   if (posts && operation.startsWith('auth/')) {
     clearAccountSessionCache()

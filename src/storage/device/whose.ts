@@ -21,6 +21,8 @@ import { readSeatOf, readStoredSeat, type Seat, setSeat, subscribeSeat } from '.
 const accountKey = anybodysKey('coinreckon.verified-account')
 /** The account that was signed in last. It goes on here while the account service can't be reached. */
 const lastAccountKey = anybodysKey('coinreckon.offline-owner')
+/** The same while its session is over because of its age. */
+const agedAccountKey = anybodysKey('coinreckon.offline-owner.aged.v1')
 const accounts = createListeners()
 /** Whether the account's own password was given on this page, since a player had the device last. */
 let hasProof = false
@@ -89,8 +91,14 @@ export function untilVerified(): Promise<void> {
 /** What the account service said of who is signed in: null for nobody, undefined where it couldn't be asked. */
 export type AccountCheck = string | null | undefined
 
-export function noteAccountCheck(check: AccountCheck): void {
-  const id = check === undefined ? readValue(lastAccountKey) : check
+/**
+ * A session that ended because of its age shuts the campaign as soon as there is a connection, be it for a moment on a
+ * journey. Without one, nobody could sign in: the campaign opens again.
+ */
+export function noteAccountCheck(check: AccountCheck, hasAged = false): void {
+  const last = readValue(lastAccountKey) ?? readValue(agedAccountKey)
+  const id = check === undefined ? last : check
+  keepValue(agedAccountKey, check === null && hasAged ? last : null)
   keepValue(lastAccountKey, id)
   keepVerifiedAccount(id)
 }
