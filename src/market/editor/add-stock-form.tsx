@@ -42,7 +42,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     event.preventDefault()
     if (isBusy) return
     if (!draft.name.trim()) return nameField.current?.focus()
-    const copper = typedPrice(draft.price, pasted.current.endsWith('cp') ? 1 : pasted.current.endsWith('sp') ? 10 : 0)
+    const copper = typedPrice(draft.price, pasted.current)
     if (typeof copper === 'string') return setError(copper)
     const quantity = typedQuantity(draft.quantity)
     if (typeof quantity === 'string') return setError(quantity)

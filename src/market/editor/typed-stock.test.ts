@@ -9,4 +9,5 @@ test.each([
   ['0', 2, 0],
   ['3', 250, 300],
   ['3', 0, 300],
-])('"%s", written over a price of %i cp, is %s', (text, before, price) => expect(typedPrice(text, before)).toBe(price))
+  ['3', '2.5 cp', '3 can mean 3 cp or 3 gp: write which.'],
+])('"%s", written over a price of %s, is %s', (text, before, price) => expect(typedPrice(text, before)).toBe(price))

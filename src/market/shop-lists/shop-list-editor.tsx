@@ -68,7 +68,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
   const changeRow = (key: string, fields: Partial<ShopListRow>) =>
     change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
   const paste = (event: ClipboardEvent, row: ShopListRow) => {
-    const goods = pastedGoods(event)?.map((fields) => ({ ...newRow(), ...fields }))
+    const goods = pastedGoods(event)?.map((fields) => ({ ...newRow(), ...fields, pasted: fields.price }))
     if (!goods) return
     const isBlank = !(row.name || row.price || row.quantity)
     const isTooLong = goods.length + rows.length - (isBlank ? 1 : 0) > mostListItems

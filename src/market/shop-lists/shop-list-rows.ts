@@ -14,6 +14,8 @@ export interface ShopListRow {
   quantity: string
   /** What it was before; a new one has none. */
   base?: ShopListItem
+  /** The price that it was pasted with. */
+  pasted?: string
 }
 
 export function shopListEditorRow(item: ShopListItem, index: number): ShopListRow {
@@ -37,7 +39,7 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
     if (!name) return 'Every item needs a name.'
     const { copper } = readMoney(row.price, 'gp')
     if (copper === undefined) return `Enter a price for ${name}, such as 2 gp or 15 cp.`
-    const price = typedPrice(row.price, row.base?.copper)
+    const price = typedPrice(row.price, row.base?.copper ?? row.pasted)
     if (typeof price === 'string') return `${name}: ${price}`
     const quantity = typed ? readNumber(typed).number : null
     if (quantity === undefined)
