@@ -81,7 +81,9 @@ test('a voyage that the DM ended is news to those who knew it under way, with th
   const wrecked = atSea({ crossing: { status: 'dm-overridden', message: 'DM teleported the ship. A reef.' } })
   expect(texts(wrecked, known)).toEqual(['The voyage of Gull has ended · DM teleported the ship. A reef.'])
   expect(texts(wrecked, buildAwayMark(wrecked, mine))).toEqual([])
-  expect(texts(atSea({ crossing: { status: 'arrived' } }), known)).toEqual([])
+  // Nor do old voyages tell anything to whoever gets the ship.
+  for (const mark of [known, buildAwayMark(atSea({ fleet: { voyages: [] } }), mine)])
+    expect(texts(atSea({ crossing: { status: 'arrived' } }), mark)).toEqual([])
 })
 
 test('a property that the party got is news to all, whoever of them spends its fund', () => {

@@ -81,12 +81,16 @@ export const hireAnswers: Teller = ({ table }) =>
       return { id, status, text, href }
     })
 
+/** The days that ended it have told of it. Whoever gets a ship would read of each voyage that it ever made. */
+const isOver = <Status extends string>(record: { status: Status }, end: NoInfer<Status>) =>
+  record.status === end && ({ toldByOther: true } as const)
+
 export const jobAnswers: Teller = ({ table }) =>
   (table.journal.propertyOperations?.jobs ?? [])
     .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
     .map((job) => {
       const { name, href } = place(table, job.propertyId)
-      return { id: job.id, status: job.status, text: jobAnswer(job, name), href }
+      return { id: job.id, status: job.status, text: jobAnswer(job, name), href, ...isOver(job, 'completed') }
     })
 
 export const jobAnswer = ({ name, status, message }: PropertyJob, property: string): string =>
@@ -133,5 +137,5 @@ export const voyageAnswers: Teller = ({ table }) =>
           : status === 'denied'
             ? `The DM declined the voyage of ${name}`
             : `Voyage approved: ${name}`
-      return { id, status, text, href }
+      return { id, status, text, href, ...isOver({ status }, 'arrived') }
     })
