@@ -2,6 +2,7 @@ import { cleanup, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import type { EstateLetter, PropertySupplier } from '#model/records/estates/estate-post.ts'
+import { corner, fair } from '#model/testing/fair.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openMill, tamsin } from '../testing/open-mill.tsx'
@@ -81,6 +82,21 @@ test('an order prepared as a letter can be made a standing one, and begins the n
   await screen.findByText('On campaign day 13, every 30 days · Awaiting approved campaign downtime.')
   const { id: _, weight: __, propertyId: ___, ...terms } = supplier
   expect((await operations())?.standingOrders[0]?.order).toEqual({ kind: 'supply', quantity: 1, ...terms })
+})
+
+test('a manager is told to trade only where the property stands', async () => {
+  const { tradeEconomy } = fair().journal
+  const exchanges = [corner, { ...corner, id: 'vale-hall', name: 'Vale Hall', locationId: 'vale' }]
+  await openMill(PropertyLetters, { staff: [tamsin] }, undefined, (table) => ({
+    ...table,
+    journal: { ...table.journal, ...(tradeEconomy && { tradeEconomy: { ...tradeEconomy, exchanges } }) },
+  }))
+  const letters = await form('Send a property letter')
+  await userEvent.selectOptions(letters.getByLabelText('Manager instruction'), 'market')
+  const exchange = letters.getByRole('combobox', { name: 'Property exchange' })
+  expect(exchange).toHaveProperty('value', 'Vale Hall')
+  await userEvent.click(exchange)
+  expect(screen.queryByRole('option', { name: 'Corn Exchange' })).toBeNull()
 })
 
 test('an order that is brought back still says what it may cost', async () => {

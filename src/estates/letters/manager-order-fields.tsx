@@ -2,7 +2,10 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { exchangeServes } from '#model/rules/trade/exchange-reach.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -32,7 +35,18 @@ interface OrderFieldsProps {
 /** What the manager of a property shall do. */
 export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsProps) {
   const economy = useLedgerValue(({ journal }) => readTradeEconomy(journal.tradeEconomy))
-  if (!economy) return null
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const isShip = useLedgerValue(({ journal }) =>
+    readFleet(journal.fleet).vessels.some(({ propertyId }) => propertyId === holding.id),
+  )
+  if (!economy || !market) return null
+  // A captain may be told what to trade in another port.
+  const exchanges = economy.exchanges.filter(
+    (exchange) =>
+      isShip ||
+      exchangeServes(market, exchange, holding.locationId ?? null) ||
+      (value.kind === 'market' && value.exchangeId === exchange.id),
+  )
   const kinds = (Object.keys(instructions) as ManagerOrder['kind'][]).filter(
     (kind) => kind !== 'market' || economy.settings.enabled,
   )
@@ -43,7 +57,7 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
         <Select
           options={kinds.map((kind) => ({ value: kind, label: instructions[kind] }))}
           value={value.kind}
-          onChange={(value) => set(firstOrder(value, own, economy))}
+          onChange={(value) => set(firstOrder(value, own, { ...economy, exchanges }))}
         />
       </FormField>
       {value.kind === 'message' && (
@@ -85,7 +99,7 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
       {value.kind === 'supply' && (
         <SupplyFields purseId={holding.purseId} suppliers={own.suppliers} value={value} set={set} />
       )}
-      {value.kind === 'market' && <MarketFields economy={economy} value={value} set={set} />}
+      {value.kind === 'market' && <MarketFields economy={{ ...economy, exchanges }} value={value} set={set} />}
     </>
   )
 }

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { currentCity } from '../../records/places/location-chain.ts'
+import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
+import type { MarketState } from '../../records/places/market-state.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import { groupIsWithin, groupMarket, partyGroupIds } from '../party/party-groups.ts'
 
@@ -18,4 +19,15 @@ export function exchangeReachable(
       ? currentCity(groupMarket(table, groupId)) !== undefined
       : groupIsWithin(table, groupId, exchange.locationId),
   )
+}
+
+/** The same for a property's manager, who goes nowhere else. */
+export function exchangeServes(
+  market: MarketState,
+  exchange: Pick<TradeExchange, 'locationId'>,
+  currentLocationId: MarketState['currentLocationId'],
+): boolean {
+  return exchange.locationId === null
+    ? currentCity({ ...market, currentLocationId }) !== undefined
+    : isLocationWithin(market, currentLocationId, exchange.locationId)
 }

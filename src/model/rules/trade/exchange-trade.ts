@@ -4,7 +4,6 @@ import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Commodity } from '../../records/trade/commodity.ts'
 import type { TradeEconomy } from '../../records/trade/trade-economy.ts'
@@ -14,7 +13,7 @@ import { purseStandpoints } from '../party/group-members.ts'
 import { buyGoods, type Deal, type ExchangeOrder, sellGoods, type Trader } from './exchange-goods.ts'
 import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './exchange-movement.ts'
 import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchange-offer.ts'
-import { exchangeReachable } from './exchange-reach.ts'
+import { exchangeReachable, exchangeServes } from './exchange-reach.ts'
 import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
 
 const exchangeUnavailable = 'That commodity exchange is unavailable.'
@@ -87,10 +86,7 @@ function assertPresent(
   must(!overrideLocation || actor.role === 'dm', 'Only the DM can override physical presence.')
   const isThere = () => {
     if (!manager) return exchangeReachable(table, exchange, purseStandpoints(table, purseId, seatPurses(actor)))
-    const market = readMarket(table.journal.market)
-    return exchange.locationId === null
-      ? currentCity({ ...market, currentLocationId: manager.locationId }) !== undefined
-      : isLocationWithin(market, manager.locationId, exchange.locationId)
+    return exchangeServes(readMarket(table.journal.market), exchange, manager.locationId)
   }
   must(
     overrideLocation || isThere(),
