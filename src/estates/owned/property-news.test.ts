@@ -40,6 +40,12 @@ test.each([
   expect(mill && propertyNews(table, mill, dm).text).toBe(text)
 })
 
+test('who may use a house of the party isn’t told that it costs nothing', () => {
+  const table = estate({ at: 'mill' })
+  const [mill] = table.holdings
+  expect(mill && propertyNews(table, mill, { role: 'player', purseIds: ['ana'] }).text).toBe('')
+})
+
 test('a ship at sea is on its way', () => {
   const crossing = { ...voyage, status: 'active', durationMinutes: 4000, elapsedMinutes: 1500 } as const
   const table = harbour({ vessel: { mode: 'sailing' }, fleet: { voyages: [crossing] } })

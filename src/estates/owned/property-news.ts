@@ -65,5 +65,7 @@ export function propertyNews(
   if (isSeatAtProperty(table, holding, seat)) return { place, text: 'party is here' }
   if (vessel) return { place, text: vessel.mode === 'docked' ? 'in port' : 'laid up' }
   if (seat.role === 'dm' && !sites.some(isHere) && rules.length === 0) return { place, text: 'unmanaged' }
-  return { place, text: rules.some(({ active }) => active) ? '' : 'no revenue and no upkeep' }
+  // Players aren't told what others pay.
+  const isTold = seat.role === 'dm' || seat.purseIds.includes(holding.purseId)
+  return { place, text: !isTold || rules.some(({ active }) => active) ? '' : 'no revenue and no upkeep' }
 }
