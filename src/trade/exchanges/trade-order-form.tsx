@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
+import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
@@ -22,7 +24,7 @@ import {
 import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
-import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { asMerchandise, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -130,7 +132,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
               options={joinLikeLots(goodsForSale(table, purseId, commodity), (id) => id === holdingId).map(
                 (holding) => ({
                   value: holding.id,
-                  label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${holding.custody ? 'stored' : 'carried'}`,
+                  label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
                 }),
               )}
               value={holdingId}
@@ -212,13 +214,21 @@ function groupsOf(table: CampaignTable, seat: Seat, purseId: string): string[] {
 }
 
 function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: Commodity) {
-  return holdings.filter(
-    (holding) =>
-      holding.purseId === purseId &&
-      toldHolding(holding).commodityId === commodity.id &&
-      !holding.pool &&
-      isTradeGoods(holding),
-  )
+  return holdings
+    .filter(
+      (holding) =>
+        holding.purseId === purseId &&
+        toldHolding(holding).commodityId === commodity.id &&
+        !holding.pool &&
+        isTradeGoods(holding),
+    )
+    .map(asMerchandise)
+}
+
+/** Merchants have stores in several cities. */
+function whereabouts({ holdings }: CampaignTable, { custody }: Holding): string {
+  const store = findById(holdings, custody?.propertyId ?? '')
+  return [custody ? 'stored' : 'carried', store?.name].filter(Boolean).join(' · ')
 }
 
 function storesInReach(table: CampaignTable, seat: Seat, purseId: string) {

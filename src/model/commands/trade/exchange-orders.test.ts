@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { deepFreeze } from '../../base/frozen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { dm, money, player, purse } from '../../testing/campaign.ts'
 import { corner, fair, wheat, wheatOffer, wheatTerms } from '../../testing/fair.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -46,6 +48,22 @@ const balances = (table: CampaignTable) => [
 const start = fair()
 const bought = applyCommand(start, ana, buying(start))
 const sold = applyCommand(bought, ana, selling(bought))
+
+test('what was bought in other seasons and cities is sold together, and comes back', () => {
+  const [sacks] = bought.holdings
+  const dearer = { ...sacks, id: 'dearer', unitCopper: 99, notes: 'sack; acquired at a merchant.' } as Holding
+  const keepsake = { ...dearer, id: 'keepsake', notes: 'From the first harvest.' }
+  const hoard = deepFreeze({ ...bought, holdings: [...bought.holdings, dearer, keepsake] })
+  expect(() => applyCommand(hoard, ana, selling(hoard, 7))).toThrow('Sell an owned, unreserved lot')
+  const after = applyCommand(hoard, ana, selling(hoard, 5))
+  expect(money(after, 'ana') - money(hoard, 'ana')).toBe(100)
+  expect(after.holdings.map(({ id, quantity }) => [id, quantity])).toEqual([
+    ['dearer', 1],
+    ['keepsake', 3],
+  ])
+  const back = applyCommand(after, dm, undoing(after, 's'))
+  expect(back.holdings.reduce((sum, { quantity }) => sum + quantity, 0)).toBe(9)
+})
 
 test('goods, stock and money change hands together, and go back together', () => {
   expect([start, bought, sold].map(balances)).toEqual([

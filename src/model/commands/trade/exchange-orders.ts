@@ -38,7 +38,7 @@ export const tradeSell = defineCommand({
   schema: tradeCommandFields['trade-sell'],
   describe: ({ quantity, commodityId, holdingId }) =>
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
-  takes: (lot) => [lot],
+  takes: (lot) => [{ ...lot, isMerchandise: true }],
   alikeForPlayers: true,
   alike: (table, order) => sameOrder(table, order, findById(table.holdings, order.holdingId)?.purseId),
   run: (context, order) => {

@@ -52,9 +52,15 @@ export function findJoinedLot(lots: readonly Holding[], id: string): Holding | u
   )
 }
 
+/** A commodity as an exchange sees it, which doesn't ask what was paid for it in which season, or where. */
+export const asMerchandise = (lot: Holding): Holding =>
+  lot.commodityId ? { ...lot, unitCopper: 0, notes: lot.notes.replace(/; acquired at .+\.$/, '') } : lot
+
 export interface TakenLot {
   holdingId: string
   quantity: number
+  /** An exchange gets it. */
+  isMerchandise?: true
 }
 
 /**
@@ -69,11 +75,16 @@ export function gatherLikeLots(table: CampaignTable, wanted: readonly TakenLot[]
   for (const [holdingId, quantity] of named) {
     const lot = findById(holdings, holdingId)
     if (!lot || lot.quantity >= quantity) continue
+    const isSold = wanted.some((one) => one.isMerchandise && one.holdingId === holdingId)
+    const isAlike = (other: Holding) =>
+      isSold ? lot.name === other.name && isLike(asMerchandise(lot), asMerchandise(other)) : isLike(lot, other)
+    // What stays behind keeps its own value.
+    const most = isSold ? quantity - lot.quantity : quantity
     let gathered = 0
     for (const other of holdings) {
       const left = counts.get(other.id) ?? other.quantity
-      const taken = Math.min(left, quantity - gathered)
-      if (taken <= 0 || named.has(other.id) || !isLike(lot, other)) continue
+      const taken = Math.min(left, most - gathered)
+      if (taken <= 0 || named.has(other.id) || !isAlike(other)) continue
       gathered += taken
       counts.set(other.id, left - taken)
     }
