@@ -4,6 +4,7 @@ import { installErrorCapture } from '#platform/error-log.ts'
 import { followTranslation } from '#platform/follow-translation.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { painted } from '#platform/painted.ts'
+import { keepWordKeys } from '#platform/word-keys.ts'
 import { keepFocus } from '#ui/keep-focus.ts'
 import { sayNewStatus } from '#ui/say-new-status.ts'
 import { refuseStrayDrops } from '#ui/use-dropped-file.ts'
@@ -18,6 +19,7 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  */
 installErrorCapture()
 followTranslation()
+keepWordKeys()
 // Here, since the opening is pressed before the rest has loaded.
 keepFocus()
 sayNewStatus()

@@ -1,5 +1,4 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
-import { isEnter } from '#platform/is-enter.ts'
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -117,7 +116,7 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
       maxLength={60}
       onChange={setDraft}
       onBlur={rename}
-      onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
 }

@@ -8,7 +8,6 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mostObjectives, type Quest, type QuestBody, type QuestObjective } from '#model/records/quests/quest.ts'
 import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -132,7 +131,7 @@ function QuestObjectiveEditRow(props: RowProps) {
           }}
           onChange={({ currentTarget }) => onChange({ text: currentTarget.value.replaceAll('\n', ' ') })}
           onKeyDown={(event) => {
-            if (!isEnter(event)) return
+            if (event.key !== 'Enter') return
             event.preventDefault()
             if (onNext) intoNewRow(onNext)(event)
           }}

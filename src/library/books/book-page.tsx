@@ -2,7 +2,6 @@ import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { plainMatcher } from '#model/base/search.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -143,7 +142,7 @@ function BookTitle({ id, title }: { id: string; title: string }) {
       value={edit.draft.title}
       onChange={({ currentTarget }) => edit.change({ title: currentTarget.value.replaceAll('\n', ' ') })}
       onKeyDown={(event) => {
-        if (!isEnter(event)) return
+        if (event.key !== 'Enter') return
         event.preventDefault()
         event.currentTarget.blur()
       }}

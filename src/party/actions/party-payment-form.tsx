@@ -5,7 +5,6 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
@@ -47,7 +46,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
     }
   }
   // Neither button sends the form: Enter can't know which way the money goes.
-  const ask = (event: KeyboardEvent) => isEnter(event) && setUndecided(true)
+  const ask = (event: KeyboardEvent) => event.key === 'Enter' && setUndecided(true)
   // A button that was disabled meanwhile would lose the focus.
   const button = (label: string, sign: 1 | -1) => (
     <Button

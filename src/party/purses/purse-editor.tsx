@@ -5,7 +5,6 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -111,7 +110,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
       ref={input}
       onChange={(name) => edit.change({ name })}
       onBlur={save}
-      onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
 }

@@ -7,7 +7,6 @@ import type { CharacterRoll, RollRequest } from '#model/records/characters/chara
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { parseDiceFormula, type RollMode } from '#model/rules/dice/roll-formula.ts'
 import { sheetRollFormula } from '#model/rules/dice/sheet-roll-formula.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -68,7 +67,7 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
             disabled={isDisabled || isClosed}
             value={typed}
             onChange={setTyped}
-            onKeyDown={(event) => isEnter(event) && canRoll && void roll()}
+            onKeyDown={(event) => event.key === 'Enter' && canRoll && void roll()}
           />
         </label>
       )}

@@ -7,7 +7,6 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -78,7 +77,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     sendChatDraft()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!isEnter(event) || !(event.ctrlKey || event.metaKey)) return
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
     event.preventDefault()
     sendChatDraft()
   }

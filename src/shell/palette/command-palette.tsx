@@ -2,7 +2,6 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { isComposing } from '#platform/is-enter.ts'
 import { isSecondEnter } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './command-palette.css'
@@ -50,7 +49,7 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   useEffect(() => openSent(), [])
   const onKeyDown = (event: KeyboardEvent) => {
     const entry = shown[active]
-    if (isComposing(event) || !entry) return
+    if (!entry) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       const next = (active + step + shown.length) % shown.length

@@ -4,7 +4,6 @@ import { createPortal } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { focusedElement } from '#platform/dialogs.ts'
 import './command-palette.css'
-import { isComposing } from '#platform/is-enter.ts'
 import { isSecondEnter } from '#platform/one-press.ts'
 
 interface EarlyKeys {
@@ -33,7 +32,6 @@ export function EarlySearch({ onClose }: { onClose: () => void }) {
     return () => opener?.focus()
   }, [])
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && early) early.isSent ||= !isSecondEnter()
     // The page below can't be reached.

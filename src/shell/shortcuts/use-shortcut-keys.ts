@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { isComposing } from '#platform/is-enter.ts'
 import { getPaletteState, setPaletteState } from '../palette/palette-state.ts'
 import { createKeyReader, isSearchChord } from './key-reader.ts'
 import type { Shortcut } from './shortcuts.ts'
@@ -19,7 +18,7 @@ export function useShortcutKeys(offered: readonly Shortcut[], goTo: (href: strin
   const [read] = useState(createKeyReader)
   const press = useEffectEvent((event: KeyboardEvent) => {
     // A question of the application lies over everything and is answered first.
-    if (isComposing(event) || event.defaultPrevented || document.querySelector('[data-themed-dialog]')) return
+    if (event.defaultPrevented || document.querySelector('[data-themed-dialog]')) return
     if (isSearchChord(event)) {
       event.preventDefault()
       if (!event.repeat) setPaletteState(getPaletteState() === 'search' ? 'closed' : 'search')

@@ -1,6 +1,5 @@
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, type PointerEvent, useId, useLayoutEffect, useRef, useState } from 'react'
-import { isComposing } from '#platform/is-enter.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -85,7 +84,6 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
       selectResult(result)
     })
   const press = (event: KeyboardEvent) => {
-    if (isComposing(event)) return undefined
     if (event.key === 'Escape') {
       event.stopPropagation()
       return leave()

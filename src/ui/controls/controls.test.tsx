@@ -7,6 +7,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
+import { keepWordKeys } from '#platform/word-keys.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { Button } from './button.tsx'
@@ -14,6 +15,7 @@ import { CheckboxRow } from './checkbox-row.tsx'
 import { CheckedInput } from './checked-input.tsx'
 import { FormField } from './form-field.tsx'
 import { InlineEditField } from './inline-edit-field.tsx'
+import { NumberInput } from './number-input.tsx'
 import { RadioRow } from './radio-row.tsx'
 import { RangeField } from './range-field.tsx'
 import { RemoveButton } from './remove-button.tsx'
@@ -24,7 +26,8 @@ import { type Choices, Select } from './select.tsx'
 import { SwitchRow } from './switch-row.tsx'
 import { TextInput } from './text-input.tsx'
 
-test('the Enter that only confirms a word of Japanese ends no name, and a name that can’t be seen is none', () => {
+test('keys that put a word of Japanese together end no name and change no number, and what can’t be seen is no name', () => {
+  keepWordKeys()
   const save = vi.fn()
   render(<InlineEditField ariaLabel="Name" shown="Ana" value="Ana" save={save} />)
   const field = screen.getByLabelText<HTMLInputElement>('Name')
@@ -36,6 +39,10 @@ test('the Enter that only confirms a word of Japanese ends no name, and a name t
   expect(save).toHaveBeenCalledExactlyOnceWith('竜の', 'Ana')
   fireEvent.change(field, { target: { value: '\u200B\u3164 \u2800' } })
   expect(field.value).toBe('')
+  const count = vi.fn()
+  render(<NumberInput aria-label="Quantity" value={12} onChange={count} />)
+  fireEvent.keyDown(screen.getByLabelText('Quantity'), { key: 'ArrowDown', isComposing: true })
+  expect(count).not.toHaveBeenCalled()
 })
 
 test('a button that is off tells why when it is pressed, and does nothing else', async () => {

@@ -1,5 +1,4 @@
 import { useId, useState } from 'react'
-import { isComposing, isEnter } from '#platform/is-enter.ts'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { TextInput } from './text-input.tsx'
@@ -49,8 +48,8 @@ export function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, s
         onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
         onBlur={() => void finish()}
         onKeyDown={(event) => {
-          if (isEnter(event)) void finish()
-          if (event.key === 'Escape' && !isComposing(event)) setEdit(undefined)
+          if (event.key === 'Enter') void finish()
+          if (event.key === 'Escape') setEdit(undefined)
         }}
       />
       <ErrorLine id={faultId}>{edit?.fault}</ErrorLine>

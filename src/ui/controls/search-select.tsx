@@ -1,7 +1,6 @@
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { bestFirst, matcher } from '#model/base/search.ts'
-import { isComposing } from '#platform/is-enter.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 import { notAvailable } from './select.tsx'
 import { TextInput } from './text-input.tsx'
@@ -80,8 +79,6 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
     list.current?.children[next]?.scrollIntoView({ block: 'nearest' })
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    // This Enter ends a word of Japanese or Chinese, it doesn't choose yet.
-    if (isComposing(event)) return undefined
     if (event.key === 'Tab') return setQuery(null)
     const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }
     const step = steps[event.key]

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { type SmithEnchantment, smithSkills } from '#model/records/smithing/smith-profile.ts'
-import { isEnter } from '#platform/is-enter.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -55,7 +54,7 @@ export function EnchantmentFields({ enchantments, onChange }: EnchantmentFieldsP
           value={name}
           onChange={setName}
           onKeyDown={(event) => {
-            if (!isEnter(event)) return
+            if (event.key !== 'Enter') return
             // Here it adds to the list: the forge is saved by its own button.
             event.preventDefault()
             if (name.trim()) add()

@@ -1,0 +1,15 @@
+/**
+ * Keys that put a word of Japanese, Chinese or Korean together are no commands: an Enter may only end the word, an Escape
+ * take it back, and an arrow choose how it is written. Nothing but the keyboard hears of them.
+ */
+export function keepWordKeys(): void {
+  window.addEventListener('keydown', keepWordKey, { capture: true })
+}
+
+function keepWordKey(event: KeyboardEvent): void {
+  // Safari has ended the word by then, and tells it by this code alone.
+  const isInWord = event.isComposing || event.keyCode === 229
+  // Phones give it to every letter, and letters tell that somebody is there.
+  const isLetter = /^(?:.|Process|Unidentified)$/u.test(event.key) && !event.ctrlKey && !event.metaKey
+  if (isInWord && !isLetter) event.stopPropagation()
+}
