@@ -2,6 +2,7 @@ import type { ClipboardEvent } from 'react'
 import { expect, test, vi } from 'vitest'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from './pasted-goods.ts'
+import { readPasted } from './read-pasted.ts'
 
 const eventWith = (text: string) =>
   ({ clipboardData: { getData: () => text }, preventDefault: () => {} }) as unknown as ClipboardEvent
@@ -103,4 +104,19 @@ test('columns without a field are left out with a word, and forms differ in what
   expect(warn).toHaveBeenLastCalledWith('Some columns were left out: there is no field for Red, with a crack.')
   paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
   expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
+})
+
+test('a count that is no mere number becomes no other one without a word', () => {
+  const counts = ['0', '12 left', '20 (silvered)', '50 ft', '']
+  const table = ['Item\tQty\tValue', ...counts.map((count, at) => `Thing ${'ABCDE'.charAt(at)}\t${count}\t1`)].join(
+    '\n',
+  )
+  const read = pastedGoods(eventWith(table), { notes: '' })?.map((good) => readPasted(good))
+  expect(read?.map(({ quantity, notes }) => [quantity, notes])).toEqual([
+    [0, ''],
+    [12, '12 left'],
+    [20, '20 (silvered)'],
+    [1, '50 ft'],
+    [1, ''],
+  ])
 })

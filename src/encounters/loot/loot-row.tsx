@@ -55,8 +55,11 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
     change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
   const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
   const paste = (event: ClipboardEvent) => {
-    const goods = pastedGoods(event, { notes: '' })?.map(lootFromPasted)
-    if (!goods) return
+    // Lists of what somebody has also name what is used up.
+    const goods = pastedGoods(event, { notes: '' })
+      ?.map(lootFromPasted)
+      .filter((good) => good.quantity > 0)
+    if (!goods?.length) return
     if (goods.length > room + 1)
       return toast.warning(`There is room for ${countOf(room + 1, 'more item')} here, and you pasted ${goods.length}.`)
     const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name))
