@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -15,6 +15,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { DmDesk } from './dm-desk.tsx'
 import { useCampaignEncounters } from './use-campaign-encounters.ts'
@@ -177,6 +178,13 @@ test('a DM whose phone ended the page of another table is led back there, and to
   const back = await link(/^Go back to the table/)
   expect(back.textContent).toBe('Go back to the table as Hemi · 1 unsynced change')
   expect(back.getAttribute('href')).toBe('/share#go-on-hemi')
+
+  // A room of their own that stays online is no reason to stay there. Who plays in it shares the device.
+  onTestFinished(() => setRoomLink(undefined))
+  act(() => setRoomLink({ joined: true, code: 'W3RRGH', mine: true, live: true, who: '' }))
+  expect(back.isConnected).toBe(true)
+  act(() => setRoomLink({ joined: true, code: 'K7MQ2P', mine: true, live: true, who: '' }))
+  expect(back.isConnected).toBe(false)
 })
 
 test('a blow takes temporary hit points first, and each of several quick ones counts', async () => {

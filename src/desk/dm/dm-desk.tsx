@@ -89,7 +89,7 @@ export function DmDesk({ scope }: { scope: string }) {
       </FeatureHeader>
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>
-        {!joined && <WayToTable />}
+        {!isTest && <WayToTable />}
         {ready && <OpenDesk scope={scope} />}
         {isCustomizing && (
           <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
@@ -101,10 +101,14 @@ export function DmDesk({ scope }: { scope: string }) {
   )
 }
 
-/** For a DM who plays at another table: after a phone has ended the page there, the application opens here. */
+/**
+ * For a DM who plays at another table, or leads in turns with others: after a phone has ended the page there, the application
+ * opens here. Players who share the device with the DM of this room have their seats in it.
+ */
 function WayToTable() {
   useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
-  const seats = listLastSeats()
+  const { code } = useRoomLink()
+  const seats = listLastSeats().filter((seat) => seat.code !== code)
   const seat = seats.find(({ waiting }) => waiting) ?? seats[0]
   if (!seat) return null
   const { seatId, character, waiting = [] } = seat

@@ -166,6 +166,12 @@ const dmTasks: readonly Action[] = [
     'create campaign, another campaign, switch campaign, open campaign, rename campaign, campaigns, reset, start over',
   ],
   ['Campaign password', 'Settings → Players & permissions', '/settings#password', 'dm password, lock, change role'],
+  [
+    'Hand the campaign to another DM',
+    'How to do it',
+    '/help?guide=dm#permissions',
+    'new dm, next dm, change dm, second dm, co-dm, guest dm, rotating dm, new gm, hand over campaign, transfer campaign, take turns',
+  ],
   backup,
   [
     'Character locations & downtime',

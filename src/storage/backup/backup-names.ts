@@ -2,7 +2,8 @@ import { cutText } from '#model/base/text.ts'
 import { fileNameText, isoDay } from '#platform/file-names.ts'
 
 /** For a DM who may hand the campaign over, or send it to somebody. */
-export const copyTellsAll = 'Whoever gets a downloaded copy also reads what players told you privately.'
+export const copyTellsAll =
+  'Whoever gets a downloaded copy reads all of it: your secrets, and what players told you privately.'
 
 /** A backup's name as it is kept. */
 export function normalizeBackupName(name: string): string {
