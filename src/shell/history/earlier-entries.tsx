@@ -57,14 +57,14 @@ export function HistorySearchNote({ list, active }: ListProps & { active: boolea
 }
 
 interface LedgerCoverageNoteProps {
-  /** The beginning of the time that a sum stands for. */
-  since: number
+  /** The beginning of the session that a sum stands for, or else of all play. */
+  since?: number | undefined
   /** The lines that were summed. */
   ledger: readonly Pick<LedgerLine, 'at'>[]
 }
 
 /** Says from when on a sum counts, where the lines before that aren't on this device. */
-export function LedgerCoverageNote({ since, ledger }: LedgerCoverageNoteProps) {
+export function LedgerCoverageNote({ since = 0, ledger }: LedgerCoverageNoteProps) {
   const { more } = useHistoryState().ledger
   const earliest = ledger.reduce((first, { at }) => Math.min(first, at), Infinity)
   if (!more || earliest <= since) return null
@@ -72,7 +72,8 @@ export function LedgerCoverageNote({ since, ledger }: LedgerCoverageNoteProps) {
     <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2 pt-3">
       {ledger.length > 0 && (
         <p role="status" className="small hint">
-          Totals cover entries since {formatMoment(earliest)}. Earlier entries of this session are kept online.
+          Totals cover entries since {formatMoment(earliest)}. Earlier entries {since > 0 && 'of this session '}are kept
+          online.
         </p>
       )}
       <LoadEarlier list="ledger" />

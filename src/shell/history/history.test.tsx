@@ -66,6 +66,8 @@ test('a sum says from when on it counts, and without any line there is only the 
   expect(screen.queryByRole('group')).toBeNull()
   rerender(<LedgerCoverageNote since={5} ledger={[{ at: 9 }, { at: 6 }]} />)
   expect(screen.getByRole('status').textContent).toContain(new Date(6).getFullYear())
+  rerender(<LedgerCoverageNote ledger={[{ at: 9 }, { at: 6 }]} />)
+  expect(screen.getByRole('status').textContent).toMatch(/Earlier entries are kept online\.$/)
   rerender(<LedgerCoverageNote since={5} ledger={[]} />)
   expect([screen.queryByRole('status'), button('Load earlier entries')]).toEqual([null, expect.anything()])
 })

@@ -77,9 +77,7 @@ export function RecordedTransactions({ table, purses }: RecordedTransactionsProp
       ) : (
         <>
           <HistorySearchNote list="ledger" active={filter.query.trim() + filter.account + filter.type !== ''} />
-          {session?.endedAt === undefined && session && (
-            <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
-          )}
+          {session?.endedAt === undefined && <LedgerCoverageNote since={session?.startedAt} ledger={ledger} />}
           <Transactions ledger={ledger} {...shown} />
           <EarlierEntriesLoader list="ledger" />
         </>
