@@ -1,13 +1,15 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EstateLetter } from '../../records/estates/estate-post.ts'
 import type { StandingOrder } from '../../records/estates/manager-order.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
-import { dm, holding, player } from '../../testing/campaign.ts'
+import { dm, holding, player, purse } from '../../testing/campaign.ts'
 import { barnJob, estate } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
@@ -115,6 +117,30 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
     { ...told, lines: [...told.lines, 'Your withdrawal ended: 1 × Rope', expect.stringContaining('Your letter')] },
   ])
   expect(() => applyCommand(table, dm, { ...handover, toId: 'ana' })).toThrow('Choose a different campaign owner.')
+})
+
+test.each([
+  [
+    'gives it away',
+    { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', holdingId: 'mill', quantity: 1, copper: 0 },
+    [],
+  ],
+  ['has the DM hand it over', handover, ['cleo']],
+] as const)('who %s reads nothing more at a mill, nor does the new owner read their letters', (_, command, guests) => {
+  const words = { kind: 'message', text: 'Ben must never hear of the gold under the floor.' } as const
+  const table = staffedMill({
+    purses: ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id })),
+    site: { access: 'selected', accessPurseIds: ['ana', 'cleo'] },
+    operations: { staff: [], letters: [{ ...letter, order: words, status: 'delivered' }] },
+  })
+  const readBy = (campaign: CampaignTable) =>
+    ['ana', 'ben', 'cleo'].flatMap((id) => {
+      const { sites, letters } = readPropertyOperations(playerView(campaign, player(id)).journal.propertyOperations)
+      return sites.map(() => `${id}: ${letters.length}`)
+    })
+  expect(readBy(table)).toEqual(['ana: 1', 'cleo: 1'])
+  const after = applyCommand(table, dm, command)
+  expect(readBy(after)).toEqual(['ben: 0', ...guests.map((id) => `${id}: 0`)])
 })
 
 test.each([

@@ -35,7 +35,7 @@ export const estateHandover = defineEstateCommand({
     if (!owner || toId === fromId) refuse('Choose a different campaign owner.')
     leaveInPort(draft, propertyId)
     property.purseId = toId
-    openToNewOwner(draft, property)
+    openToNewOwner(draft, property, (guestId) => guestId !== fromId)
     if (property.deed) property.deed = deedForNewOwner(context.before, property.deed, owner, commandId, context.now)
     tellOfHandover(work, { propertyId, fromId, toId }, reason)
     passOn(work, { propertyId, fromId, toId })

@@ -66,14 +66,20 @@ export function removePropertyRecords(draft: TableDraft, propertyId: string): vo
   }
 }
 
-/** Lets in whom the new owner of a property stands for. */
+/**
+ * Lets in whom the new owner of a property stands for, and whoever `stays`: the former owner's other guests would read on
+ * there and take goods out, and the new one doesn't see who they are.
+ */
 export function openToNewOwner(
   { purses, journal }: TableDraft,
   { id, purseId }: Pick<Holding, 'id' | 'purseId'>,
+  stays: (guestId: string) => boolean = () => false,
 ): void {
   const site = journal.propertyOperations?.sites.find(({ propertyId }) => propertyId === id)
   const owner = purses.find((purse) => purse.id === purseId)
-  if (site) site.access = accessUnder(owner, site.access)
+  if (!site) return
+  site.accessPurseIds = site.accessPurseIds.filter(stays)
+  site.access = accessUnder(owner, site.accessPurseIds.length > 0 ? site.access : 'owner')
 }
 
 /**

@@ -1,6 +1,9 @@
+import { findById } from '../../base/index-of-id.ts'
 import { byCodeUnit } from '../../base/text.ts'
+import type { EstateLetter } from '../../records/estates/estate-post.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
 import { shownForges } from '../forges.ts'
 import { shownGoodsKeys } from '../goods/holdings.ts'
@@ -8,19 +11,25 @@ import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownCommodities } from '../goods/trade-economy.ts'
 import { ownPurses, seat } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
-import { openProperties } from './open-properties.ts'
+import { openLand, openProperties } from './open-properties.ts'
 
 /** What goes on at the properties that are open to the viewer. Who else is let in there, and what for, is the DM's. */
 const ownOperations = viewPart(
   (viewing) => [
     viewing.table.journal.propertyOperations,
     openProperties(viewing),
+    openLand(viewing),
     shownShopIds(viewing),
     seat(viewing),
     ownPurses(viewing),
   ],
-  (stored, open, shopIds, actor, own) => {
+  (stored, open, land, shopIds, actor, own) => {
     const all = readPropertyOperations(stored)
+    // What a former owner wrote to the manager stays theirs, unless it waits for the new one to look at it.
+    const isForReader = (letter: EstateLetter) =>
+      own.has(letter.senderId) ||
+      isOpenRecord('letters', letter) ||
+      findById(land, letter.propertyId)?.purseId === letter.ownerId
     const atOpen = <T extends { propertyId: string }>(records: readonly T[]) =>
       records.filter((record) => open.has(record.propertyId))
     return {
@@ -32,7 +41,7 @@ const ownOperations = viewPart(
       jobs: atOpen(all.jobs),
       staff: atOpen(all.staff),
       rentals: atOpen(all.rentals),
-      letters: atOpen(all.letters),
+      letters: atOpen(all.letters).filter(isForReader),
       shipments: atOpen(all.shipments),
       standingOrders: atOpen(all.standingOrders),
       suppliers: atOpen(all.suppliers),
