@@ -75,7 +75,7 @@ interface Wanted {
 
 function Review({ table, journey, close }: ReviewProps) {
   const { isBusy, error, notice, run, send } = useJourneyAction()
-  const { status, frozen, legs, mapId } = journey
+  const { status, frozen, legs, mapId, message } = journey
   const isActive = status === 'active'
   const preview = pendingJourneyDowntime(table, journey.id)
   const quote = preview?.quote.journey
@@ -140,6 +140,7 @@ function Review({ table, journey, close }: ReviewProps) {
           {mapId !== undefined && ' · drawn on the map'}
         </span>
       </p>
+      {message && <p>“{message}”</p>}
       {strayed && <p className="loss">{strayed}</p>}
       <FormMessages error={error} notice={notice} />
       {isOver && <p>{status === 'arrived' ? 'This journey has arrived.' : 'This journey is over.'}</p>}
