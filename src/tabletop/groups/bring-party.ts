@@ -42,7 +42,9 @@ function reasonText({ table, groupIds, maps }: Elsewhere): string {
   const [groupId, ...others] = groupIds
   if (groupId === undefined) return `Their old tokens still stand on ${joinNames(maps.map(({ name }) => name))}.`
   const place = groupPlaceLabel(table, groupId)
-  const [verb, where] = others.length > 0 ? ['are', 'elsewhere'] : ['is', `in ${place}`]
+  const { locationId, position } = groupPlace(table, groupId)
+  const isSomewhere = others.length === 0 && locationId !== null && !position
+  const [verb, where] = [others.length > 0 ? 'are' : 'is', isSomewhere ? `in ${place}` : 'elsewhere']
   const names = maps.map(({ name }) => name).filter((name) => name !== place)
   const tokens = names.length > 0 ? `, with tokens on ${joinNames(names)}` : ''
   return `${joinNames(groupIds.map((id) => groupBadge(table, id).name))} ${verb} still ${where}${tokens}.`
