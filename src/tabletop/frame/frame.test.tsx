@@ -28,6 +28,8 @@ test.each([
   ['landscape', 700, 550],
   ['phone', 550, 550],
   ['phone', 600, 900],
+  ['phone', 820, 1100],
+  ['desktop', 1024, 1300],
 ])('the tools stand as on a %s in a room of %i × %i', (layout, width, height) => {
   expect(mapToolLayout(width, height)).toBe(layout)
 })

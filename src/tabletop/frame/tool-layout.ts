@@ -7,7 +7,8 @@ type MapToolLayout = 'desktop' | 'short' | 'phone' | 'landscape'
 /** How the tools stand around a map in a room of this size. */
 export function mapToolLayout(width: number, height: number): MapToolLayout {
   if (height <= 550 && width > height) return 'landscape'
-  if (width <= 650) return 'phone'
+  // Beside the tools and a panel, an upright tablet would have hardly any map left.
+  if (width <= 650 || (width <= 900 && height > width)) return 'phone'
   return height < 720 ? 'short' : 'desktop'
 }
 
