@@ -12,6 +12,9 @@ import { sameParts } from './same-parts.ts'
 export const isClockTime = (name: string, value: unknown): boolean =>
   typeof value === 'number' && (name === 'at' || name.endsWith('At'))
 
+/** Each device counts and stamps what it changes by itself. */
+export const isCount = (name: string, value: unknown): boolean => name === 'revision' || isClockTime(name, value)
+
 /**
  * Whether a value still is as somebody saw it. They tell it as it was, as its canonical JSON, or as a hash, which older
  * clients made with the times in it.

@@ -55,10 +55,10 @@ export interface CommandTraits {
   /** The DM sees what comes of it while the disk still writes it. Not for what a form holds: it would seem somebody else's. */
   showsAhead?: true
   /**
-   * The field with the record as it is to be, beside `before`. Where others changed something else in the record meanwhile,
-   * both count: the DM writes on one device and plays on another.
+   * The field with the record as it is to be, beside `before`; true where its parts are fields of the command. Where others
+   * changed something else in the record meanwhile, both count: the DM writes on one device and plays on another.
    */
-  saves?: string
+  saves?: string | true
   /** The kind of request in the review queue that the DM decides on with it: the same answer on two devices is one. */
   answers?: ReviewKind
   /** What follows from this command alone, after the steps that close every command. */

@@ -1,6 +1,6 @@
 import { isAsSeen } from '../base/as-seen.ts'
 import { formatCopper } from '../base/money/money-text.ts'
-import { refuse } from '../base/refusal.ts'
+import { refuseFor } from '../base/refusal.ts'
 import type { z } from '../base/schema.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { id } from '../records/fields.ts'
@@ -97,9 +97,12 @@ export function readSeen<Part extends z.ZodType>(text: string, name: string, par
 }
 
 /** Refuses what was decided on something that is otherwise by now. */
-export function assertTerms(terms: Terms): void {
+export const assertTerms = (terms: Terms): void => refuseFor(termsFault(terms))
+
+export function termsFault(terms: Terms): string | undefined {
   for (const [sentence, [now, seen, { told, or } = {}]] of Object.entries(terms)) {
     if (isAsSeen(now, seen) || or?.().some((then) => isAsSeen(then, seen))) continue
-    refuse(told ? `${sentence} ${told}` : sentence)
+    return told ? `${sentence} ${told}` : sentence
   }
+  return undefined
 }

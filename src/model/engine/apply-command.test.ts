@@ -1,9 +1,11 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { describe, expect, test } from 'vitest'
+import { attempt } from '../base/refusal.ts'
 import { z } from '../base/schema.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { npcBarterRulesSchema } from '../records/npcs/npc-barter-rules.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
 import { campaign, dm, faction, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
@@ -231,6 +233,54 @@ describe('what had no connection when it was done', () => {
     const table = campaign({ journal: { sessions, events } as never })
     const { journal } = applyCommand(table, dm, { id: 'end', kind: 'session', name: 'The cabin', end: true }, late)
     expect([journal.sessions, journal.reports]).toMatchObject([[{ endedAt }], [{ at: endedAt }]])
+  })
+})
+
+describe('what the DM did on a laptop without a line, and on a phone meanwhile', () => {
+  const hours = { hoursPerDay: 16, trainingHoursPerDay: 8 }
+  const saved = { kind: 'downtime-settings', before: hours }
+  const dark = { kind: 'black-market', before: false, active: true }
+  const rules = npcBarterRulesSchema.parse({})
+  const barter = (revision: number, before: object, after: object) =>
+    ({
+      kind: 'npc-barter-rules',
+      revision,
+      seenRecord: { ...rules, ...before },
+      rules: { ...rules, ...after },
+    }) as const
+  const play = (commands: readonly object[]) =>
+    commands.reduce<{ table: CampaignTable; refused: string[] }>(
+      ({ table, refused }, fields, index) => {
+        const doneAt = index === 0 ? 2 : 1
+        const command = unchecked({ id: `c${index}`, ...fields })
+        const after = attempt(() => applyCommand(table, dm, command, { doneAt, arrivedAt: 2 }))
+        return typeof after === 'string' ? { table, refused: [...refused, after] } : { table: after, refused }
+      },
+      { table: campaign(), refused: [] },
+    )
+
+  test('counts, all of it, where it was about something else', () => {
+    const { table, refused } = play([
+      { ...saved, settings: { ...hours, hoursPerDay: 12 } },
+      { ...saved, settings: { ...hours, trainingHoursPerDay: 6 } },
+    ])
+    expect(refused).toEqual([])
+    expect(table.journal.downtimeActivities?.settings).toEqual({ hoursPerDay: 12, trainingHoursPerDay: 6 })
+  })
+
+  test('is told once where it was the same', () => {
+    const { table, refused } = play([dark, dark])
+    expect([refused, table.journal.events.length]).toEqual([[], 1])
+  })
+
+  test('is left as the phone has it where both changed one thing, also when the laptop went on from there', () => {
+    const { table, refused } = play([
+      barter(0, {}, { mode: 'confirm' }),
+      barter(0, {}, { mode: 'auto' }),
+      barter(1, { mode: 'auto' }, { mode: 'auto', unitCap: 9 }),
+    ])
+    expect(refused).toEqual(['The barter rules changed. Reload before saving.'])
+    expect(table.journal.world?.npcBarter?.rules).toMatchObject({ mode: 'confirm', unitCap: 9 })
   })
 })
 

@@ -1,17 +1,18 @@
-import { isAsSeen } from '../base/as-seen.ts'
+import { isCount } from '../base/as-seen.ts'
 import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { findById } from '../base/index-of-id.ts'
 import { isRecord } from '../base/is-record.ts'
 import { mergeUnlessClashing } from '../base/merge-changes.ts'
 import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
+import { sameParts } from '../base/same-parts.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
 import { type CommandDefinition, type CommandTraits, nothingChanged } from '../commands/define-command.ts'
-import { assertNotDone, assertTerms } from '../commands/terms.ts'
+import { assertNotDone, termsFault } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
@@ -71,15 +72,24 @@ export function runCommand(
   if (!definition.forPlayers) context.assertDm()
   assertNotDone(definition.alike?.(gathered, command), command, run.now)
   const { terms, saves } = definition
-  if (typeof terms === 'string') {
-    const seen = 'before' in command && command.before
-    const merged = saves && !isAsSeen(outcome, seen) && mergedRecord(seen, Object(command)[saves], outcome)
+  const decided =
+    typeof terms === 'string'
+      ? { [terms]: [outcome, 'before' in command && command.before] as const }
+      : (terms?.(gathered, command, outcome as never, context) ?? {})
+  const fault = termsFault(decided)
+  if (fault) {
+    // The DM did the same on another device, as while this one had no line: it stands, and is told.
+    const mayBeDone = actor.role === 'dm' && (saves || run.now < run.arrivedAt)
+    if (mayBeDone && sameParts(finishDraft(draft), gathered, isTold)) return before
+    const [[now, seen] = []] = Object.values(decided)
+    const merged = saves && mergedRecord(seen, saves === true ? command : Object(command)[saves], now)
     if (merged) {
-      const anew = { ...command, before: outcome, [saves]: merged }
+      const seenAs = 'before' in command ? 'before' : 'seenRecord'
+      const anew = { ...command, ...(saves === true ? merged : { [saves]: merged }), [seenAs]: now }
       return runCommand(table, actor, { ...definition, saves: undefined }, anew, options)
     }
-    assertTerms({ [terms]: [outcome, seen] })
-  } else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
+    refuse(fault)
+  }
   if (run.now < run.arrivedAt)
     // It may have taken others back: new ones stand at the end.
     for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
@@ -96,6 +106,9 @@ export function runCommand(
 
 const mergedRecord = (seen: unknown, sent: unknown, now: unknown) =>
   isRecord(seen) && isRecord(sent) && isRecord(now) ? mergeUnlessClashing(seen, sent, now) : undefined
+
+/** What only tells of a change: its news, and its count and time. */
+const isTold = (name: string, value: unknown) => name === 'events' || name === 'news' || isCount(name, value)
 
 /** When a command was done, and when it arrived. */
 function timesOf(

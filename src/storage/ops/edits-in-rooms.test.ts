@@ -234,6 +234,11 @@ test.each(cases.filter(({ name }) => /remove|withdraw|saveRealm/.test(name)))(
   },
 )
 
+test('both devices of a DM may change how the world’s prices stand', () => {
+  const [war, plague] = [{ war: 2 }, { plague: 2 }].map((fields) => priceEdits.saveRealm({ ...table.realm, ...fields }))
+  expect(fromDevices(war as Edit, plague as Edit).realm).toMatchObject({ war: 2, plague: 2 })
+})
+
 test('both devices of a DM may write the campaign’s first news, and change the same item', () => {
   const [relic, boots] = [item('relic'), item('boots')]
   const { journal, holdings } = fromDevices(

@@ -29,6 +29,7 @@ export const estatePostal = defineEstateCommand({
   schema: z.object({ postal: postalSettingsSchema, before: postalSettingsSchema }),
   describe: () => 'Change which shops take letters',
   terms: 'Postal settings changed. Reload before saving.',
+  saves: 'postal',
   run(work, { postal }) {
     assertMayRule(work)
     const { context, operations } = work
@@ -144,6 +145,7 @@ export const estateOrder = defineEstateCommand({
   propertyOf: ({ order }) => order.propertyId,
   describe: () => 'Change a manager’s standing order',
   terms: 'This standing order changed. Reload before saving.',
+  saves: 'order',
   run(work, { order }) {
     assertMayRule(work)
     const { context, operations } = work

@@ -15,6 +15,7 @@ export const estateRent = defineEstateCommand({
   propertyOf: ({ rental }) => rental.propertyId,
   describe: () => 'Change a tenancy',
   terms: 'This tenancy changed. Reload before saving.',
+  saves: 'rental',
   run(work, { rental }) {
     assertMayRule(work)
     const { draft, operations } = work

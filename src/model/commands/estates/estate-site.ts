@@ -13,6 +13,7 @@ export const estateSite = defineEstateCommand({
   propertyOf: ({ site }) => site.propertyId,
   describe: () => 'Change the settings of a property',
   terms: settingsChanged,
+  saves: 'site',
   run(work, { site }) {
     assertMayRule(work)
     existingProperty(work, site.propertyId)

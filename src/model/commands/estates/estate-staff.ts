@@ -17,6 +17,7 @@ export const estateStaff = defineEstateCommand({
   propertyOf: ({ staff }) => staff.propertyId,
   describe: ({ staff }) => `Property staff: ${staff.name}`,
   terms: 'This staff contract changed. Reload before saving.',
+  saves: 'staff',
   run(work, { staff }) {
     const { context, draft, operations, day } = work
     const isDm = context.actor.role === 'dm'

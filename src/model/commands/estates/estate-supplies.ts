@@ -30,6 +30,7 @@ export const estateSupplier = defineEstateCommand({
   propertyOf: ({ supplier, before }) => (supplier ?? before)?.propertyId,
   describe: () => 'Change a supplier’s terms',
   terms: supplierChanged,
+  saves: 'supplier',
   run(work, { supplier, before }) {
     assertMayRule(work)
     const { context, operations, stored } = work

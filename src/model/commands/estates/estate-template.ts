@@ -15,6 +15,7 @@ export const estateTemplate = defineEstateCommand({
   }),
   describe: () => 'Change the templates of properties',
   terms: 'This template changed. Reload your draft.',
+  saves: 'template',
   run(work, { template, materials }) {
     assertMayRule(work)
     const { stored, operations } = work

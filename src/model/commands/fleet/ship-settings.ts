@@ -35,6 +35,7 @@ export const shipConfigure = defineShipCommand({
   kind: 'ship-configure',
   schema: z.strictObject({ before: vesselSchema.nullable(), vessel: vesselSchema }),
   describe: () => 'Change a ship’s settings',
+  saves: 'vessel',
   terms: ({ journal }, { vessel: { propertyId }, before }) => ({
     'Ship settings changed. Reload before saving.': [
       readFleet(journal.fleet).vessels.find((vessel) => vessel.propertyId === propertyId),
@@ -95,6 +96,7 @@ export const shipFacility = defineShipCommand({
   kind: 'ship-facility',
   schema: z.strictObject({ before: shipFacilitySchema.nullable(), facility: shipFacilitySchema }),
   describe: () => 'Change a dock or shipyard',
+  saves: 'facility',
   terms: ({ journal }, { facility, before }) => ({
     'Facility changed. Reload before saving.': [findById(readFleet(journal.fleet).facilities, facility.id), before],
   }),

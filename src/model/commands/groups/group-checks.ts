@@ -1,16 +1,18 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { id } from '../../records/fields.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { groupMembers, groupShipId, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
+import { groupMembers, groupShipId } from '../../rules/party/group-members.ts'
 import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
 import type { CommandContext } from '../command-context.ts'
-import type { Terms } from '../terms.ts'
+import { readSeen, type Terms } from '../terms.ts'
 
 export function assertMayArrange({ actor }: CommandContext): void {
   must(actor.role === 'dm', "Only the DM can split, merge or edit the party's groups.")
@@ -18,10 +20,19 @@ export function assertMayArrange({ actor }: CommandContext): void {
 
 export const groupsChanged = "The party's groups changed. Refresh before saving; your draft is retained."
 
-/** The DM arranges the groups as that screen showed them. */
-export const layoutTerms = (table: CampaignTable, { before }: { before: string }): Terms => ({
-  [groupsChanged]: [partyLayoutFingerprint(table), before],
-})
+/**
+ * Whoever goes to another group is taken from the one where the DM saw them, in the layout that `before` tells. All groups
+ * may have moved on since, and others may be put elsewhere at the same moment.
+ */
+export function memberTerms(table: CampaignTable, before: string, purseIds: readonly string[]): Terms {
+  const seen = readSeen(before, 'members', z.array(z.tuple([id, id])))
+  const groupNow = (purseId: string) => {
+    const { inParty, groupId } = storedPlacement(table, purseId) ?? {}
+    return (inParty && groupId) || ''
+  }
+  const groupSeen = (purseId: string) => seen?.find(([member]) => member === purseId)?.[1] ?? ''
+  return { [groupsChanged]: [purseIds.map(groupNow), seen && purseIds.map(groupSeen)] }
+}
 
 export function assertNoPendingDowntime(table: CampaignTable): void {
   must(!hasPendingDowntime(table), 'Approve or cancel pending downtime before splitting, moving or merging groups.')

@@ -96,6 +96,26 @@ test('the party splits, and everybody is told who goes, but not where', () => {
   expect(events(playerView(table, player('ana')) as CampaignTable)).toHaveLength(1)
 })
 
+test('a party splits and merges though it went on meanwhile, but takes nobody from where they weren’t seen', () => {
+  const before = partyLayoutFingerprint(party())
+  const there = send(party(), { kind: 'party-location', before: 'city', locationId: 'docks' })
+  const split = { kind: 'party-split', before, groups: [newGroup] } as const
+  const scouting = send(there, split)
+  expect(members(scouting, 'scouts')).toEqual(['ben', 'cleo'])
+  const others = { ...split, groups: [{ ...newGroup, id: 'owls', memberIds: ['cleo', 'dora'] }] }
+  expect(() => send(scouting, others)).toThrow("The party's groups changed.")
+  const seen = partyLayoutFingerprint(scouting)
+  const named = act(scouting, {
+    kind: 'party-group-edit',
+    groupId: 'scouts',
+    name: 'Owls',
+    colour: 'red',
+    hidden: false,
+  })
+  const merge = { kind: 'party-merge', before: seen, groupIds: ['main', 'scouts'], intoLocationId: 'docks' }
+  expect(members(send(named, merge), 'main')).toHaveLength(4)
+})
+
 test('whoever stays behind on the road is there, out of reach of shops, until the others come back', () => {
   const maps = [mapRecord('land', { type: 'regional' })]
   const partyPosition = { mapId: 'land', x: 0.5, y: 0.5, environment: 'Roads', description: 'On the road' } as const

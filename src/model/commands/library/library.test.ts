@@ -48,7 +48,9 @@ test('the DM decides what players look up, on what the DM saw', () => {
   const command = { id: 'c', kind: 'reference-policy' as const, before, policy }
   const after = applyCommand(campaign(), dm, command)
   expect(after.journal.referenceAccess).toEqual(policy)
-  expect(() => applyCommand(after, dm, command)).toThrow('Reference access changed.')
+  expect(applyCommand(after, dm, command)).toEqual(after)
+  const others = { ...command, policy: { ...before, sections: ['items' as const] } }
+  expect(() => applyCommand(after, dm, others)).toThrow('Reference access changed.')
   expect(() => applyCommand(campaign(), player('ana'), command)).toThrow('Only the DM')
   const twice = { ...command, policy: { ...before, sections: ['items', 'items'] } }
   expect(() => applyCommand(campaign(), dm, unchecked(twice))).toThrow('Choose each reference section once.')

@@ -8,6 +8,7 @@ export const referencePolicy = defineCommand({
   schema: z.strictObject({ before: referencePolicySchema, policy: referencePolicySchema }),
   describe: () => 'Change what players may look up',
   terms: 'Reference access changed. Review the current controls before saving.',
+  saves: 'policy',
   run(context, { policy }) {
     context.assertDm()
     context.draft.journal.referenceAccess = policy

@@ -49,14 +49,26 @@ const sendFirst = 'Submit or discard your pending actions before bartering.'
 /** The DM says how NPCs trade in this campaign. */
 export const npcBarterRules = defineCommand({
   kind: 'npc-barter-rules',
-  schema: z.object({ revision, rules: npcBarterRulesSchema }),
+  schema: z.object({ revision, rules: npcBarterRulesSchema, seenRecord: npcBarterRulesSchema.optional() }),
   describe: () => 'Change the rules for bartering',
-  terms: ({ journal }, { revision: seen }) => ({
-    'The barter rules changed. Reload before saving.': [readNpcBarter(readWorld(journal.world)).revision, seen],
-  }),
-  run(context, { revision: seen, rules }) {
+  saves: 'rules',
+  // A device without a connection counts its own revisions, so these alone don't tell.
+  shown({ journal }, { revision: seen }) {
+    const known = readNpcBarter(readWorld(journal.world))
+    return known.revision === seen ? known.rules : undefined
+  },
+  terms({ journal }, { revision: seen, seenRecord }) {
+    const known = readNpcBarter(readWorld(journal.world))
+    return {
+      'The barter rules changed. Reload before saving.': seenRecord
+        ? [known.rules, seenRecord]
+        : [known.revision, seen],
+    }
+  },
+  run(context, { rules }) {
     context.assertDm()
-    Object.assign(draftBarter(context), { rules, revision: seen + 1 })
+    const barter = draftBarter(context)
+    Object.assign(barter, { rules, revision: barter.revision + 1 })
     context.writeEvent({ summary: 'NPC barter rules updated.' })
   },
 })
@@ -67,6 +79,7 @@ export const npcBarterNpc = defineCommand({
   schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
   describe: () => 'Change how an NPC barters',
   terms: "This NPC's barter settings changed. Reload before saving.",
+  saves: 'config',
   run(context, { npcId, config }) {
     context.assertDm()
     const npc = findNpc(context, npcId)

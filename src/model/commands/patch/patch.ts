@@ -1,6 +1,7 @@
-import { isClockTime } from '../../base/as-seen.ts'
+import { isCount } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
@@ -88,9 +89,6 @@ export const patch = defineCommand({
   },
 })
 
-/** Each device counts and stamps what it changes by itself. */
-const isCount = (name: string, value: unknown) => name === 'revision' || isClockTime(name, value)
-
 /** What only tells of the other changes. */
 const isNews = ({ store, id }: PatchChange) =>
   store === 'ledger' || (store === 'journal' && newsSections.includes(parseJournalPath(id)?.[0]))
@@ -117,8 +115,10 @@ function patchedRealm(
   { before, after }: PatchChange,
   writeEvent: CommandContext['writeEvent'],
 ): RealmConditions {
-  must(sameCanonical(draft.realm, before), 'Economy settings changed elsewhere. Review your pending changes.')
-  const realm = parseOrRefuse(realmConditionsSchema, after)
+  const fields = (values: unknown): object => Object(values)
+  const merged = mergeUnlessClashing(fields(before), fields(after), fields(draft.realm))
+  must(merged, 'Economy settings changed elsewhere. Review your pending changes.')
+  const realm = parseOrRefuse(realmConditionsSchema, merged)
   const told = (values: unknown) => values as Record<string, number>
   writeEvent({
     kind: 'prices',

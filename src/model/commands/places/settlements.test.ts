@@ -96,7 +96,7 @@ test.each([
   [
     'the ladder changed meanwhile',
     undefined,
-    ladder({ ladder: 'simple' }, {}),
+    ladder({ names: { village: 'Dorf' } }, { names: { village: 'Ham' } }),
     'The settlement ladder changed elsewhere.',
   ],
   [
@@ -120,7 +120,7 @@ test.each([
   [
     'the limits changed meanwhile',
     undefined,
-    limit({}, { sale: 'refuse' }),
+    limit({ sale: 'pay-limit' }, { sale: 'refuse' }),
     'The settlement limits changed elsewhere.',
   ],
   [

@@ -68,6 +68,7 @@ export const chooseSettlementLadder = defineCommand({
   schema: z.object({ before: settlementLadderFormSchema, after: settlementLadderFormSchema }),
   describe: ({ after }) => `Settlement sizes · ${after.ladder === 'simple' ? 'five steps' : 'eight sizes'}`,
   terms: 'The settlement ladder changed elsewhere. Refresh before saving; nothing was saved.',
+  saves: 'after',
   run(context, { after: { ladder, names } }) {
     const settlements = settlementsForDm(context)
     const { name: ladderName, tiers } = settlementLadderPresets[ladder]
@@ -103,6 +104,7 @@ export const limitSettlements = defineCommand({
     return `Settlement limits · sale cap ${cap} · rarity cap ${rarity ? 'on' : 'off'}`
   },
   terms: 'The settlement limits changed elsewhere. Refresh before saving; nothing was saved.',
+  saves: 'after',
   run(context, { after }) {
     const settlements = settlementsForDm(context)
     const tiers = ladderTiers(settlements)

@@ -15,6 +15,7 @@ export const propertyProfile = defineCommand({
   kind: 'property-profile',
   schema: z.object({ holdingId: id, before: z.object(profile), ...profile }),
   describe: () => 'Change a property’s location and features',
+  saves: true,
   terms({ holdings }, { holdingId, before }) {
     const { locationId: location = null, property: particulars = null } = findById(holdings, holdingId) ?? {}
     return {
@@ -65,6 +66,7 @@ export const propertyDetails = defineCommand({
     notes: z.string().max(4000),
   }),
   describe: () => 'Edit a property',
+  saves: true,
   terms({ holdings }, { holdingId, before }) {
     const { name: known, notes: told } = findById(holdings, holdingId) ?? {}
     return { 'Property details changed. Reload before saving.': [{ name: known, notes: told }, before] }

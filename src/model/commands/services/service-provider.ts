@@ -19,6 +19,7 @@ export const serviceProvider = defineCommand({
   }),
   describe: ({ provider, before }) => `Services of ${(provider ?? before)?.name ?? 'a provider'}`,
   terms: 'This service changed. Review the current settings.',
+  saves: 'provider',
   run(context, { providerId, provider }) {
     const services = draftServices(context)
     assertServicesDm(context)

@@ -49,6 +49,7 @@ export const shopBlackMarket = defineCommand({
     premium: z.number().min(1.01).max(100),
   }),
   describe: () => 'Change a shop’s black-market rules',
+  saves: true,
   terms({ shops }, { shopId, before }) {
     const shop = findById(shops, shopId)
     const now = shop && { hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }

@@ -49,7 +49,7 @@ test.each([
   [
     'it changed meanwhile',
     on(0, fair),
-    edit({ ...fair, name: 'Feast' }, {}),
+    edit({ ...fair, name: 'Feast' }, { name: 'Ball' }),
     'This market event changed. Refresh before e',
   ],
   ['it is over', on(6, fair), edit(fair, { endDay: 9 }), 'Ended market events stay as recorded.'],

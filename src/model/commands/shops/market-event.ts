@@ -23,6 +23,7 @@ export const marketEvent = defineCommand({
   schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema.nullable(), after: marketEventSchema }),
   describe: ({ before, after }) => `${before ? 'Edit' : 'Add'} market event: ${after.name}`,
   terms: editedMeanwhile,
+  saves: 'after',
   run(context, { eventId, before, after }) {
     context.assertDm()
     const { marketEvents = [] } = context.before.journal

@@ -11,6 +11,7 @@ export const shopLocation = defineCommand({
   kind: 'shop-location',
   schema: z.object({ shopId: id, before: z.object(whereabouts), ...whereabouts }),
   describe: () => 'Change a shop’s location and image',
+  saves: true,
   terms({ shops }, { shopId, before }) {
     const { locationId: place = null, image: picture = null } = findById(shops, shopId) ?? {}
     return {

@@ -19,7 +19,12 @@ test('a shop stands somewhere with a picture, until it doesn’t', () => {
 
 test.each([
   ['a player asks', player('ana'), {}, 'Only the DM'],
-  ['it moved meanwhile', dm, { before: { ...nowhere, locationId: 'coast' } }, "This shop's location or image changed"],
+  [
+    'it moved meanwhile',
+    dm,
+    { before: { ...nowhere, locationId: 'coast' }, locationId: 'moon' },
+    "This shop's location or image changed",
+  ],
   ['the place is gone', dm, { locationId: 'moon' }, 'A shop refers to a missing location.'],
 ])('a shop stays when %s', (_, actor, fields, sentence) => {
   expect(() => applyCommand(campaign(), actor, { ...place, ...fields })).toThrow(sentence)

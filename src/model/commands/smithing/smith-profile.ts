@@ -19,6 +19,7 @@ export const smithProfile = defineCommand({
   }),
   describe: () => 'Change what a smith offers',
   terms: 'Smith configuration changed. Review the current settings.',
+  saves: 'profile',
   run(context, { shopId, profile }) {
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)

@@ -257,7 +257,12 @@ describe('refused', () => {
 
   test.each<[string, CampaignTable, Actor, object]>([
     ['Only the DM can configure a blacksmith', open, ana, configure],
-    ['Smith configuration changed.', open, dm, { ...configure, before: usual }],
+    [
+      'Smith configuration changed.',
+      open,
+      dm,
+      { ...configure, before: { ...usual, quality: 'Poor' }, profile: { ...usual, quality: 'Fine' } },
+    ],
     ['The profile must belong to this shop.', open, dm, { ...configure, shopId: 'other', before: null }],
     ['Resolve outstanding commissions before removing this forge', open, dm, { ...configure, profile: null }],
     ['Existing material keys must retain', open, dm, { ...configure, profile: { ...usual, materials: renamed } }],

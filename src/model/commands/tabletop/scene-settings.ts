@@ -24,6 +24,7 @@ export const tabletopSession = defineCommand({
   batchable: true,
   schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
   describe: () => 'Change what players see of the maps',
+  saves: 'session',
   terms({ journal }, { before }) {
     const stored = journal.world?.tabletop
     // Earlier clients know no presentation.

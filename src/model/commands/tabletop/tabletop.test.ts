@@ -461,7 +461,7 @@ describe('the table’s scene', () => {
     const { presentation: _, ...older } = { ...session, presentation }
     expect(show(fighting, { tvEnabled: false }, older).journal.world?.tabletop?.presentation).toEqual(presentation)
     expect(show(fighting, { activeMapId: null }).journal.world?.tabletop?.presentation).toBeNull()
-    expect(() => show(fighting, {}, null)).toThrow('Tabletop session controls changed.')
+    expect(() => show(fighting, { playerBrowsing: true }, null)).toThrow('Tabletop session controls changed.')
   })
 
   test.each<[Partial<TabletopSession>, string]>([

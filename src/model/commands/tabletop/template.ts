@@ -24,6 +24,7 @@ export const mapTemplate = defineCommand({
   }),
   describe: () => 'Change an area on a map',
   terms: 'This area template changed. Refresh before saving.',
+  saves: 'template',
   run(context, { mapId, templateId, template }) {
     const { actor } = context
     const map = openMap(context, mapId)

@@ -9,6 +9,7 @@ export const downtimeSettings = defineCommand({
   schema: z.strictObject({ before: downtimeSettingsSchema, settings: downtimeSettingsSchema }),
   describe: () => 'Change the hours for training',
   terms: 'Downtime settings changed. Reload before saving.',
+  saves: 'settings',
   run(context, { settings }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)

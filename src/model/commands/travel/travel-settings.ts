@@ -9,6 +9,7 @@ export const saveTravelSettings = defineCommand({
   schema: z.object({ before: travelSettingsSchema.nullable(), after: travelSettingsSchema.nullable() }),
   describe: () => 'Change the paces of travel',
   terms: 'Travel settings changed elsewhere. Refresh before saving.',
+  saves: 'after',
   run(context, { after }) {
     context.assertDm()
     const world = draftWorld(context)
