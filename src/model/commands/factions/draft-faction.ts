@@ -17,29 +17,30 @@ export function factionOf({ before, draft }: CommandContext, factionId: string) 
   return stored && faction ? { stored, faction } : undefined
 }
 
-interface SeenFaction {
+export interface SeenFaction {
   factionId: string
   revision: number | null
   seenRecord?: Faction | undefined
 }
 
 /**
- * What a faction is and has on offer is changed on what somebody saw of it. A device that made several changes without a
- * connection counts its own revisions, so these alone don't tell.
+ * A faction is changed on what somebody saw of it: `part` is what the change decides on. A device that made several changes
+ * without a connection counts its own revisions, so these alone don't tell.
  */
-export const factionAsSeen = {
-  shown({ journal: { factions = [] } }: CampaignTable, { factionId, revision }: SeenFaction) {
+export const decidedOn = <Command extends SeenFaction>(part: (faction: Faction, command: Command) => unknown) => ({
+  shown({ journal: { factions = [] } }: CampaignTable, { factionId, revision }: Command) {
     const faction = findById(factions, factionId)
     return faction?.revision === revision ? faction : undefined
   },
-  terms({ journal: { factions = [] } }: CampaignTable, { factionId, revision, seenRecord: seen }: SeenFaction): Terms {
-    const faction = findById(factions, factionId)
-    return { [changedElsewhere]: seen ? [faction && written(faction), written(seen)] : [faction?.revision, revision] }
+  terms({ journal: { factions = [] } }: CampaignTable, command: Command): Terms {
+    const [faction, seen] = [findById(factions, command.factionId), command.seenRecord]
+    return {
+      [changedElsewhere]: seen
+        ? [faction && part(faction, command), part(seen, command)]
+        : [faction?.revision, command.revision],
+    }
   },
-}
-
-/** A faction without what comes of playing. */
-const written = ({ revision: _, standing: _standing, favorRequests: _requests, ...faction }: Faction) => faction
+})
 
 export function expectFaction(context: CommandContext, factionId: string) {
   return factionOf(context, factionId) ?? refuse('This faction no longer exists. Refresh.')

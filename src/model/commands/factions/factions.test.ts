@@ -94,6 +94,18 @@ describe('a faction', () => {
     expect(edited).toMatchObject({ name: 'The League', revision: 1, standing: { ana: [100, 2] }, favorMarket: [house] })
   })
 
+  test('keeps what each device of the DM changed of it, and is refused only what both did', () => {
+    const seen = { revision: 0, seenRecord: guild(known()) }
+    const offer = (id: string, cost = 1) => {
+      return { kind: 'favor-entry', ...seen, entryId: id, entry: { ...house, id, cost } } as const
+    }
+    const shown = { kind: 'faction-visibility', ...seen, hidden: true } as const
+    const changes = [offer('horse'), offer('boat'), { ...save(0, { name: 'The League' }), ...seen }, shown]
+    const after = changes.reduce((table, change) => send(table, change), known())
+    expect(guild(after)).toMatchObject({ name: 'The League', hidden: true, favorMarket: [{}, {}, {}], revision: 4 })
+    expect(() => send(after, offer('boat', 9))).toThrow('This faction changed on another device.')
+  })
+
   test.each([
     ['from an older screen', save(3), 'This faction changed on another device.'],
     ['that exists already', save(null), 'This faction already exists.'],

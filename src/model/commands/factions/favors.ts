@@ -17,7 +17,7 @@ import { factionStanding } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
-import { factionOf, factionAsSeen, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
+import { decidedOn, factionOf, playerCharacter, type SeenFaction, setStanding, tellOfFaction } from './draft-faction.ts'
 
 const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
 const notOnOffer = "This favor isn't on offer any more. Refresh; nothing was spent."
@@ -39,7 +39,9 @@ export const favorEntry = defineCommand({
   }),
   describe: ({ entry, factionId: key }) =>
     `${entry ? `Save favor market entry: ${entry.name}` : 'Remove favor market entry'} · faction ${key}`,
-  ...factionAsSeen,
+  ...decidedOn(({ favorMarket = [] }, { entryId }: SeenFaction & { entryId: string }) =>
+    findById(favorMarket, entryId),
+  ),
   run(context, { factionId: key, entryId, entry }) {
     const { faction, stored } = openFaction(context, key)
     must(context.actor.role === 'dm', 'Only the DM can change the favor market.')

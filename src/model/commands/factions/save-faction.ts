@@ -8,7 +8,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
-import { changedElsewhere, expectFaction, factionAsSeen, factionOf } from './draft-faction.ts'
+import { changedElsewhere, decidedOn, expectFaction, factionOf } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
 const mostBytes = 400_000
@@ -36,7 +36,8 @@ export const factionSave = defineCommand({
   kind: 'faction-save',
   schema: z.strictObject({ factionId, revision: revision.nullable(), seenRecord, faction: factionInput }),
   describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
-  ...factionAsSeen,
+  // Its standings, its favors and who knows of it stay as they are.
+  ...decidedOn((faction) => factionInput.strip().parse(faction)),
   run(context, { factionId: id, revision: seen, faction: input }) {
     assertMayChange(context)
     checkFactionInput(context.before, input)
@@ -74,7 +75,7 @@ export const factionVisibility = defineCommand({
   kind: 'faction-visibility',
   schema: z.strictObject({ factionId, revision, seenRecord, hidden: z.boolean() }),
   describe: ({ hidden, factionId: id }) => `${hidden ? 'Hide' : 'Reveal'} faction · ${id}`,
-  ...factionAsSeen,
+  ...decidedOn(({ hidden = false }) => hidden),
   run(context, { factionId: id, hidden }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
@@ -88,7 +89,7 @@ export const factionDelete = defineCommand({
   kind: 'faction-delete',
   schema: z.strictObject({ factionId, revision, seenRecord, deleted: z.boolean() }),
   describe: ({ deleted, factionId: id }) => `${deleted ? 'Delete' : 'Restore'} faction · ${id}`,
-  ...factionAsSeen,
+  ...decidedOn(({ deleted = false }) => deleted),
   run(context, { factionId: id, deleted }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)

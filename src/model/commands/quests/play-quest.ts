@@ -91,9 +91,9 @@ export const questObjective = defineCommand({
     message,
   }),
   describe: describeQuestChange,
-  ...decidedOn(({ objectives }, { objectiveId }: SeenQuest & { objectiveId: string }) => {
-    const { state, hidden } = findById(objectives, objectiveId) ?? {}
-    return [state, hidden ?? false]
+  ...decidedOn(({ objectives }, { objectiveId, action }: SeenQuest & { objectiveId: string; action: string }) => {
+    const { state, hidden = false } = findById(objectives, objectiveId) ?? {}
+    return action === 'reveal' || action === 'hide' ? hidden : state
   }),
   run(context, { objectiveId, action, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
