@@ -234,6 +234,20 @@ test.each(cases.filter(({ name }) => /remove|withdraw|saveRealm/.test(name)))(
   },
 )
 
+test('a shop is priced anew though a price was set by hand meanwhile, and something taken out of it', () => {
+  const [rich, anew] = [shop({ wealth: 'rich' }), 700]
+  const { stock, shops } = fromDevices(
+    stockEdits.editStockLine('ale', { field: 'copper', shown: stored(table.stock, 'ale').copper, value: anew }) as Edit,
+    stockEdits.removeStockLine('lantern') as Edit,
+    priceEdits.applyShopPrices(rich, []) as Edit,
+  )
+  expect([findById(stock, 'ale')?.copper, findById(stock, 'lantern'), findById(shops, rich.id)?.wealth]).toEqual([
+    anew,
+    undefined,
+    'rich',
+  ])
+})
+
 test('both devices of a DM may change how the world’s prices stand', () => {
   const [war, plague] = [{ war: 2 }, { plague: 2 }].map((fields) => priceEdits.saveRealm({ ...table.realm, ...fields }))
   expect(fromDevices(war as Edit, plague as Edit).realm).toMatchObject({ war: 2, plague: 2 })

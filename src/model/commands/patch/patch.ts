@@ -54,9 +54,11 @@ export const patch = defineCommand({
     const isTold = complete || changes.some((change) => change.store === 'journal')
     const writeEvent: CommandContext['writeEvent'] = isTold ? () => {} : (event) => context.writeEvent(event)
 
+    // By hand, the DM edits one at a time.
+    const edited = changes.filter(({ store, before, after }) => /^(shops|stock)$/.test(store) && before && after)
     const stores = new Map<PatchedList, PatchedStore>()
     const storeOf = (name: PatchedList) => {
-      const store = stores.get(name) ?? new PatchedStore(context.before, name)
+      const store = stores.get(name) ?? new PatchedStore(context.before, name, edited.length > 1)
       stores.set(name, store)
       return store
     }

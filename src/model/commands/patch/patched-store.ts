@@ -1,6 +1,7 @@
 import { isAsSeen } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { isRecord } from '../../base/is-record.ts'
+import { mergeChanges } from '../../base/merge-changes.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { listContains } from '../../base/text.ts'
 import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
@@ -21,8 +22,10 @@ type Entry = TableRecords[PatchedList]
 export class PatchedStore {
   readonly #name: PatchedList
   readonly #records: Map<string, Entry>
+  readonly #isPricedAnew: boolean
 
-  constructor(table: CampaignTable, name: PatchedList) {
+  constructor(table: CampaignTable, name: PatchedList, isPricedAnew = false) {
+    this.#isPricedAnew = isPricedAnew && name === 'stock'
     const lists: FrozenLists = table
     const list: readonly Entry[] = lists[name]
     this.#name = name
@@ -36,7 +39,13 @@ export class PatchedStore {
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
     const { before, after: wanted } = name === 'purses' ? withExperience(change, current as Purse | null) : change
     if (this.has(id, wanted)) return
-    const after = isStillSeen(name, current, { before, after: wanted })
+    const isSeen = isStillSeen(name, current, { before, after: wanted })
+    if (this.#isPricedAnew && !isSeen && isRecord(before) && isRecord(wanted)) {
+      // It only follows how a shop sets its prices: one that was set by hand stays, and what was removed is gone.
+      if (current) this.#records.set(id, mergeChanges<object>(before, wanted, current, (_, now) => now) as Entry)
+      return
+    }
+    const after = isSeen
       ? wanted
       : (withEditedFields(name, current, before, wanted) ?? refuse(conflictText(name, change, current)))
 
