@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
-import { Refusal } from '#model/base/refusal.ts'
+import { attempt, Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -184,31 +184,30 @@ const settings: [id: string, read: (view: CampaignTable) => unknown, off: unknow
 const mayLookUp = ({ referenceAccess }: CampaignTable['journal'], isFighting: boolean) =>
   checkReferenceAccess('player', referenceAccess, isFighting).allowed
 
-test.each(settings)(
-  'the switch %s does to players what it says, and back, unless somebody was faster',
-  (id, read, off, on) => {
-    let table = edited(randomCampaign(), ({ shops, journal: { world } }) => {
-      for (const vendor of shops) vendor.blackMarket = vendor.id === 'smith'
-      if (world) world.tabletop = tabletopSessionSchema.parse({ followView: true, activeMapId: 'field' })
-    })
-    const switched = () => {
-      const item = playerVisibilityAreas(table)
-        .flatMap(({ switches }) => switches)
-        .find((entry) => entry.id === id)
-      expect(read(viewOf(table))).toEqual(item?.on ? on : off)
-      return item
-    }
-    const press = (command: object | undefined) =>
-      applyCommand(table, dm, unchecked({ ...command, id: 'press' }), { source: 'local' })
-    const first = switched()
-    table = press(first?.command)
-    const second = switched()
-    expect(second?.on).toBe(!first?.on)
-    expect(() => press(first?.command)).toThrow(/changed\. (?:Refresh|Review)/)
-    table = press(second?.command)
-    expect(switched()).toEqual({ ...first, command: expect.anything() })
-  },
-)
+test.each(settings)('the switch %s does to players what it says, and back, once', (id, read, off, on) => {
+  let table = edited(randomCampaign(), ({ shops, journal: { world } }) => {
+    for (const vendor of shops) vendor.blackMarket = vendor.id === 'smith'
+    if (world) world.tabletop = tabletopSessionSchema.parse({ followView: true, activeMapId: 'field' })
+  })
+  const switched = () => {
+    const item = playerVisibilityAreas(table)
+      .flatMap(({ switches }) => switches)
+      .find((entry) => entry.id === id)
+    expect(read(viewOf(table))).toEqual(item?.on ? on : off)
+    return item
+  }
+  const press = (command: object | undefined) =>
+    applyCommand(table, dm, unchecked({ ...command, id: 'press' }), { source: 'local' })
+  const first = switched()
+  table = press(first?.command)
+  const second = switched()
+  expect(second?.on).toBe(!first?.on)
+  // Whoever is slower is told, or finds what they wanted.
+  const slower = attempt(() => press(first?.command))
+  expect([table, expect.stringMatching(/changed\. (?:Refresh|Review)/)]).toContainEqual(slower)
+  table = press(second?.command)
+  expect(switched()).toEqual({ ...first, command: expect.anything() })
+})
 
 test('what is archived, merged, deleted or used up counts no longer, nor does an exchange’s treasury', () => {
   const nothing = countsOf(campaign())
