@@ -95,6 +95,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
         <FormEntry label="Max HP">
           <NumberInput
+            isTotal
             min={1}
             max={1_000_000}
             value={maxHp}
@@ -103,7 +104,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           />
         </FormEntry>
         <FormEntry label="AC">
-          <NumberInput max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
+          <NumberInput isTotal max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
         </FormEntry>
         <FormEntry label="Initiative">
           <NumberInput

@@ -223,6 +223,17 @@ test('a pasted kit becomes a line of equipment each', async () => {
   )
 })
 
+test('“+300” over experience points asks whether they are added, and “+3” is a proficiency bonus', async () => {
+  await openSheet('dm', { sheet: { ...hero, xp: 900 } })
+  await press('Edit sheet')
+  await turnTo('Character details')
+  const [bonus, points] = [field('Proficiency bonus'), field('Experience points')]
+  await type('Proficiency bonus', '+3')
+  expect(bonus.validationMessage).toBe('')
+  await type('Experience points', '+300')
+  expect(points.validationMessage).toBe('+300 can mean 300 or 1,200: write which.')
+})
+
 test('a sheet that its player keeps is only read by the DM', async () => {
   await openSheet('dm', { sheetReadOnlyForDm: true })
   expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)

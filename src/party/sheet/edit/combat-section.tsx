@@ -21,7 +21,6 @@ export function CombatSection({ open }: { open: OpenSheet }) {
       <EditGroup title="Health & defense">
         <div className="edit-fields">
           <SheetNumber
-            isTotal
             isVital
             label="Current HP"
             value={sheet.hp}
@@ -37,7 +36,6 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             onChange={(maxHp) => change({ maxHp, hp: full.follow(sheet.hp, sheet.maxHp, maxHp) })}
           />
           <SheetNumber
-            isTotal
             label="Temporary HP"
             value={sheet.tempHp}
             disabled={!isEditable}
@@ -114,7 +112,13 @@ function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealContr
   const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount)
   return (
     <div ref={part} className="edit-harm">
-      <SheetNumber label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />
+      <SheetNumber
+        isTotal={false}
+        label="Damage / healing amount"
+        value={amount}
+        disabled={disabled}
+        onChange={setAmount}
+      />
       <Button variant="secondary" className="tap tap--loss" disabled={disabled} onClick={() => apply(-1)}>
         Apply damage
       </Button>

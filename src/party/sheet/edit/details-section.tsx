@@ -76,6 +76,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
             />
           )}
           <SheetNumber
+            isTotal={false}
             label="Proficiency bonus"
             max={20}
             value={sheet.proficiency}

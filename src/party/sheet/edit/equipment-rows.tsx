@@ -108,7 +108,6 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         onChange={(text) => change({ name: text })}
       />
       <SheetNumber
-        isTotal
         of={name}
         label="quantity"
         max={most}
