@@ -280,6 +280,8 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
           value={code}
           placeholder="Enter your code"
           autoCapitalize="characters"
+          // Phones write Latin letters then, whatever else they write.
+          inputMode="email"
           autoComplete="off"
           spellCheck={false}
           aria-invalid={error !== ''}

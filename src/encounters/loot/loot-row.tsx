@@ -12,6 +12,7 @@ import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.t
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -99,7 +100,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
         />
       </FormEntry>
       <FormEntry label="Value each (gp)" className="award-value">
-        <TextInput autoComplete="off" {...value.field} {...selectOnArrival({})} />
+        <TextInput {...asTyped} {...value.field} {...selectOnArrival({})} />
       </FormEntry>
       <RecipientSelect
         label="Recipient"

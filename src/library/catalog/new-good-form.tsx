@@ -11,6 +11,7 @@ import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -88,7 +89,7 @@ export function NewGoodForm() {
         />
         <TextField
           label="List price"
-          autoComplete="off"
+          {...asTyped}
           placeholder="List price, 2 gp"
           value={price}
           onChange={(price) => edit.change({ price })}

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { typedPrice } from '../editor/typed-stock.ts'
 import { ChooseAll } from './choose-all.tsx'
@@ -64,7 +65,7 @@ const PriceFindRow = memo(function PriceFindRow({ find, place, words, onChange }
       <TextInput
         aria-label={words.price(name, place)}
         aria-invalid={on && typeof typedPrice(priceText) === 'string'}
-        autoComplete="off"
+        {...asTyped}
         className="input--blank price-find-price"
         value={priceText}
         onChange={({ currentTarget }) => onChange(id, { priceText: currentTarget.value })}

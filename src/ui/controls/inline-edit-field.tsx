@@ -1,5 +1,6 @@
 import { useId, useState } from 'react'
 import { ErrorLine } from '../messages/error-line.tsx'
+import { asTyped } from './as-typed.ts'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { TextInput } from './text-input.tsx'
 
@@ -36,12 +37,12 @@ export function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, s
     <>
       <TextInput
         className="input--blank"
+        autoComplete="off"
         // A price or a count is written anew, a name mostly mended.
-        {...(typeof value !== 'string' && selectOnArrival({}))}
+        {...(typeof value !== 'string' && { ...asTyped, ...selectOnArrival({}) })}
         aria-label={ariaLabel}
         aria-invalid={edit?.fault !== undefined}
         aria-describedby={edit?.fault && faultId}
-        autoComplete="off"
         placeholder={placeholder}
         readOnly={isSaving}
         value={edit?.text ?? shown}
