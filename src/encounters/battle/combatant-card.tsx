@@ -85,7 +85,6 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
         <FormEntry label="HP">
           <NumberInput
-            isTotal
             isVital
             max={maxHp}
             aria-invalid={hp > maxHp}
@@ -95,7 +94,6 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
         <FormEntry label="Max HP">
           <NumberInput
-            isTotal
             min={1}
             max={1_000_000}
             value={maxHp}
@@ -104,7 +102,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           />
         </FormEntry>
         <FormEntry label="AC">
-          <NumberInput isTotal max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
+          <NumberInput max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
         </FormEntry>
         <FormEntry label="Initiative">
           <NumberInput
@@ -191,7 +189,7 @@ function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxH
         Damage
       </button>
       <FormEntry label="HP adjustment">
-        <NumberInput min={1} max={1_000_000} value={step} onChange={setStep} />
+        <NumberInput isTotal={false} min={1} max={1_000_000} value={step} onChange={setStep} />
       </FormEntry>
       <button type="button" className="gain" onClick={() => count((now) => hurt(now, -step))}>
         <Plus className="ico" aria-hidden />

@@ -91,7 +91,7 @@ test('what was too much counts as it stands once its limit is raised, and not wh
 test('“+5” is asked about where it could be five more', async () => {
   function Health() {
     const [hp, setHp] = useState(30)
-    return <NumberInput isTotal aria-label="Figure" max={40} value={hp} onChange={setHp} />
+    return <NumberInput aria-label="Figure" max={40} value={hp} onChange={setHp} />
   }
   render(<Health />)
   await userEvent.click(field())

@@ -17,9 +17,9 @@ export function NumberText({ min, max, step, ...rest }: NumberTextProps) {
   return <FigureText {...numberField({ min, max, step })} {...rest} />
 }
 
-/** Reports every number while it is typed. */
-export function NumberInput({ min, max = 9999, step, ...rest }: NumberInputProps) {
-  return <FigureInput {...numberField({ min, max, step })} {...rest} />
+/** Reports every number while it is typed. What can be less than nothing, such as a bonus, is written with its sign. */
+export function NumberInput({ min = 0, max = 9999, step, ...rest }: NumberInputProps) {
+  return <FigureInput isTotal={min >= 0} {...numberField({ min, max, step })} {...rest} />
 }
 
 function numberField(range: NumberRange) {

@@ -26,7 +26,6 @@ interface SheetNumberProps extends FieldProps<number> {
   min?: number
   max?: number
   step?: number | 'any'
-  /** A bonus is written with its sign, and so is no sum to add to. */
   isTotal?: boolean
   isVital?: boolean
   onFocus?: () => void
@@ -35,14 +34,7 @@ interface SheetNumberProps extends FieldProps<number> {
 }
 
 export function SheetNumber({ label, of, bare = false, ...rest }: SheetNumberProps) {
-  const input = (
-    <NumberInput
-      isTotal={(rest.min ?? 0) >= 0}
-      {...rest}
-      {...(bare && { 'aria-label': label })}
-      className="edit-number"
-    />
-  )
+  const input = <NumberInput {...rest} {...(bare && { 'aria-label': label })} className="edit-number" />
   return bare ? input : <FormField label={<FieldLabel of={of} label={label} />}>{input}</FormField>
 }
 
