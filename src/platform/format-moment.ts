@@ -10,5 +10,7 @@ export const formatMoment = (at: number | string) => format(moment, at)
 /** An impossible time of an old file must not take its whole screen down. */
 function format(form: Intl.DateTimeFormat, at: number | string): string {
   const date = new Date(at)
-  return Number.isNaN(date.getTime()) ? String(date) : form.format(date)
+  const text = Number.isNaN(date.getTime()) ? String(date) : form.format(date)
+  // Between English words, the day of a Hebrew or Persian date would stand behind its time.
+  return /[\p{Script=Hebrew}\p{Script=Arabic}]/u.test(text) ? `\u2067${text}\u2069` : text
 }
