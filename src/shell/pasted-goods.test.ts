@@ -107,8 +107,8 @@ test('columns without a field are left out with a word, and forms differ in what
 })
 
 test('a count that is no mere number becomes no other one without a word', () => {
-  const counts = ['0', '12 left', '20 (silvered)', '50 ft', '']
-  const table = ['Item\tQty\tValue', ...counts.map((count, at) => `Thing ${'ABCDE'.charAt(at)}\t${count}\t1`)].join(
+  const counts = ['0', '12 left', '20 (silvered)', '50 ft', '4 vials', '']
+  const table = ['Item\tQty\tValue', ...counts.map((count, at) => `Thing ${'ABCDEF'.charAt(at)}\t${count}\t1`)].join(
     '\n',
   )
   const read = pastedGoods(eventWith(table), { notes: '' })?.map((good) => readPasted(good))
@@ -117,6 +117,7 @@ test('a count that is no mere number becomes no other one without a word', () =>
     [12, '12 left'],
     [20, '20 (silvered)'],
     [1, '50 ft'],
+    [4, '4 vials'],
     [1, ''],
   ])
 })

@@ -1,23 +1,28 @@
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { cutText } from '#model/base/text.ts'
+import { counted } from './line-of-list.ts'
 import type { PastedGoods } from './pasted-goods.ts'
 
 const inPounds = { max: 9999, step: 'any' } as const
 
-/** "20 (silvered)" and "12 left" are so many; "50 ft" is one. */
-const countWithRemark = /^(\d+)\s*(?:\(.*\)|left)$/i
+/** "4 vials", "12 left" and "20 (silvered)" are so many; "50 ft" is one, and so is what has "7 charges". */
+function countIn(quantity: string): string {
+  const [, count] = /^(\d+)\s*\(/.exec(quantity) ?? []
+  return count ?? (/\b(?:dozen|charges?|uses?)\b/i.test(quantity) ? '' : counted(quantity, false).quantity)
+}
 
 /** A pasted thing where all of them are added at once. What more than figures tell of its price and count stays in its notes. */
 export function readPasted({ name, price, quantity, notes = '', weight }: PastedGoods, mostCopper?: number) {
   const { copper } = readMoney(price, 'gp', mostCopper)
-  const [remark, told = quantity] = countWithRemark.exec(quantity) ?? []
+  const told = countIn(quantity) || quantity
   const { number: count } = readNumber(told, { max: 100_000 })
+  const isPlain = count !== undefined && told === quantity
   return {
     name: cutText(name, 120).trim() || 'Treasure',
     quantity: count ?? 1,
     unitCopper: copper ?? 0,
-    notes: [copper === undefined && price, count === undefined ? quantity : remark, notes].filter(Boolean).join('\n'),
+    notes: [copper === undefined && price, !isPlain && quantity, notes].filter(Boolean).join('\n'),
     ...(weight && {
       weight:
         readNumber(
