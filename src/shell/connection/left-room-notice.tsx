@@ -35,7 +35,7 @@ export function LeftRoomNotice() {
       <p>
         {room.closed
           ? `Your room “${name}” was closed from another device. What was done there last may be missing in this device’s copy.`
-          : `This device goes on with a copy of its own: what you change here doesn’t reach your room “${name}”.`}
+          : `This device goes on with a copy of its own: what you change here doesn’t reach your room “${name}”, nor does a backup that you load. To play with this copy, start a new room.`}
       </p>
       <Button variant="secondary" disabled={isOpening} onClick={() => void reportFailure(open)}>
         {isOpening ? 'Opening…' : room.closed ? 'Reopen the room' : 'Open the room'}
