@@ -15,6 +15,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { DmDesk } from './dm-desk.tsx'
@@ -185,6 +186,18 @@ test('a DM whose phone ended the page of another table is led back there, and to
   expect(back.isConnected).toBe(true)
   act(() => setRoomLink({ joined: true, code: 'K7MQ2P', mine: true, live: true, who: '' }))
   expect(back.isConnected).toBe(false)
+
+  // Whoever leads now has played at the last DM's table before.
+  keep('hemi', { character: 'Hemi' })
+  const own = { code: 'W3RRGH', token: 't', seatId: 'dm', purseIds: [], revision: 0, pending: [], batchId: 'b' }
+  const begin = (since: number) => {
+    saveRoomSeat({ ...own, role: 'dm', since })
+    act(() => setRoomLink({ joined: true, code: own.code, mine: since > 1, live: true, who: '' }))
+  }
+  begin(1)
+  expect((await link(/^Go back to the table/)).textContent).toBe('Go back to the table as Kaito')
+  begin(2)
+  expect(screen.queryByRole('link', { name: /^Go back to the table/ })).toBeNull()
 })
 
 test('a blow takes temporary hit points first, and each of several quick ones counts', async () => {

@@ -9,6 +9,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -103,12 +104,13 @@ export function DmDesk({ scope }: { scope: string }) {
 
 /**
  * For a DM who plays at another table, or leads in turns with others: after a phone has ended the page there, the application
- * opens here. Players who share the device with the DM of this room have their seats in it.
+ * opens here. A seat from before this room began is one of the last DM's, and players who share the device sit in this one.
  */
 function WayToTable() {
   useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
   const { code } = useRoomLink()
-  const seats = listLastSeats().filter((seat) => seat.code !== code)
+  const begun = readRoomSeat()?.since ?? 0
+  const seats = listLastSeats().filter((seat) => seat.code !== code && (seat.waiting || seat.at > begun))
   const seat = seats.find(({ waiting }) => waiting) ?? seats[0]
   if (!seat) return null
   const { seatId, character, waiting = [] } = seat

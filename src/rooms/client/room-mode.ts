@@ -98,7 +98,8 @@ function withoutSessions(table: CampaignTable): CampaignTable {
 }
 
 async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Promise<void> {
-  const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending: [], batchId: randomId() } as const
+  const own = { role: 'dm', purseIds: [], since: Date.now() } as const
+  const seat = { ...created, ...own, revision: 0, pending: [], batchId: randomId() }
   saveRoomSeat(seat, id)
   must(id === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
   await takeDraftsAlong(seat.code)

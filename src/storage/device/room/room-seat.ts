@@ -29,6 +29,8 @@ export interface RoomSeat {
   shopIds?: readonly string[]
   /** The account that it belongs to. */
   userId?: string
+  /** When the DM began the room, if that was on this device. */
+  since?: number
   /** The room's revision that the device's copy shows; -1: that copy has to be written anew. */
   revision: number
   /** How the room was played when it last answered. */
