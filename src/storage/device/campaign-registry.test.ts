@@ -14,7 +14,8 @@ async function openWindow(signedIn = 'u1') {
   const active = await import('../state/active-campaign.ts')
   const seat = await import('./seat.ts')
   const room = await import('../state/room-link.ts')
-  return { ...registry, ...active, ...seat, ...room }
+  const guest = await import('../state/guest-session.ts')
+  return { ...registry, ...active, ...seat, ...room, ...guest }
 }
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
@@ -118,6 +119,20 @@ describe('the campaigns of a device', () => {
     expect(campaigns).toMatchObject([{ id: active.id, name: 'New campaign', blank: true }])
     expect(localStorage.getItem(`velto.owner.${active.id}`)).toBe('u1')
     expect(localStorage.getItem('velto.deletion.v1')).toBeNull()
+  })
+
+  test('a player’s window in a room has another campaign to go on with once its own was deleted elsewhere', async () => {
+    const player = await openWindow()
+    player.createCampaign('Frost')
+    const [here, { id }] = [sessionStorage, player.getActiveCampaign()]
+    player.setGuestSession(true)
+    const other = await openWindow()
+    await other.deleteCampaign(id)
+    const left = other.campaignDatabaseName()
+    vi.stubGlobal('sessionStorage', here)
+    player.followActiveCampaign()
+    player.setGuestSession(false)
+    expect(player.campaignDatabaseName()).toBe(left)
   })
 
   test('after a deletion nobody finds another person’s campaign open', async () => {

@@ -82,7 +82,9 @@ export function followActiveCampaign(): void {
   if (!campaigns) return
   const known = getActiveCampaign()
   const found = findIn(campaigns, known)
-  if (!found) active = { ...known, isRemoved: true }
+  // A player's window shows a room instead, and needs one that is there once it leaves it.
+  if (!found && isGuestSession()) openInWindow(findCampaign())
+  else if (!found) active = { ...known, isRemoved: true }
   else if (known.isRemoved || found.id !== known.id || found.name !== known.name) openInWindow(found)
 }
 
