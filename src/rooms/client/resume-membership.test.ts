@@ -1,5 +1,6 @@
 import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -379,6 +380,7 @@ test('the seats of a guest who makes an account are the account’s, and found o
   const hosts = [await openRoom('live'), await openRoom('live'), await openRoom('live')]
   const [, ...own] = hosts.map((host) => state(host).code)
   const guest = await openWindow(server.app)
+  guest.run(({ renameCampaign }) => renameCampaign('main', 'The guest’s own campaign'))
   for (const [index, name] of ['Ben', 'Ana', 'Ana'].entries()) {
     const { code, inviteSession } = state(hosts[index] as TestWindow)
     await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
@@ -392,7 +394,7 @@ test('the seats of a guest who makes an account are the account’s, and found o
   expect(guest.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ player: 'Ben' }])
   const phone = await openWindow(server.app, guest.account)
   const { members } = await phone.run(({ accountRequest }) => accountRequest('library'))
-  expect(members.map(({ code }) => code).toSorted()).toEqual(own.toSorted())
+  expect(members.map(({ name }) => name).toSorted()).toEqual(own.map(sharedCampaignLabel).toSorted())
 })
 
 test('two players of one phone both find their way back, and what one had to send goes out with the other', async () => {
