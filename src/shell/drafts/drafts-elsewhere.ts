@@ -1,5 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
-import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { shownDatabaseName } from '#storage/state/active-campaign.ts'
 
 /*
  * Each draft holds a lock of the browser: other windows find it by its name, and it ends with the page, however that ends.
@@ -17,7 +17,7 @@ export function showDraftElsewhere(subject: string, canWait = false): () => void
   const ended = new Promise<void>((done) => {
     end = done
   })
-  const name = `${ownPrefix}${getActiveCampaign().db}.${subject}${canWait ? waits : ''}`
+  const name = `${ownPrefix}${shownDatabaseName()}.${subject}${canWait ? waits : ''}`
   globalThis.navigator?.locks?.request(name, { mode: 'shared' }, () => ended).catch(() => {})
   return end
 }
