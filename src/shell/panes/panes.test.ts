@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { noteGuest } from '#storage/device/whose.ts'
+import { setGuestSession } from '#storage/state/guest-session.ts'
 import { beginPreview, stopPlayerPreview } from '#storage/state/preview.ts'
 import { keepBesideParam, withoutBeside } from './beside-param.ts'
 import { normalizeBesideHref } from './pane-paths.ts'
@@ -54,14 +55,18 @@ test('the view splits with the latest screen that isn’t there already', () => 
   expect(pickBesideDefault({ ...layout, beside: '/market' }, '/maps', false)).toBe('/party?section=funds')
 })
 
-test('whoever uses the device next finds it as wide, and none of the screens that somebody looked at', () => {
+test('whoever uses the device next finds it as wide, and none of the screens that somebody looked at in another campaign', () => {
   for (const area of ['localStorage', 'sessionStorage']) vi.stubGlobal(area, new MemoryStorage())
   noteGuest('ROOM/Ana')
   const layout = { ...rememberBeside(readSplitLayout(), '/library?q=poison'), ratio: 0.4 }
   saveSplitLayout(layout)
+  const blank = { ...defaultLayout, open: true, ratio: 0.4 }
   noteGuest('ROOM/Ben')
-  expect(readSplitLayout()).toEqual({ ...defaultLayout, open: true, ratio: 0.4, by: 'ROOM/Ben' })
+  expect(readSplitLayout()).toEqual({ ...blank, by: 'ROOM/Ben velto' })
   noteGuest('ROOM/Ana')
+  setGuestSession(true)
+  expect(readSplitLayout()).toEqual({ ...blank, by: expect.stringMatching(/^ROOM\/Ana (?!velto)/) })
+  setGuestSession(false)
   expect(readSplitLayout()).toEqual(layout)
 })
 

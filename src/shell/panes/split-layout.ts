@@ -1,6 +1,9 @@
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { windowUser } from '#storage/device/whose.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing, isPreviewRoute } from '#storage/state/preview.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { homePath, readAppUrl } from '../links/app-paths.ts'
 import { normalizeBesideHref, paneKey } from './pane-paths.ts'
 
@@ -13,13 +16,16 @@ export interface SplitLayout {
   ratio: number
   /** The latest screens first, each once. */
   recent: readonly string[]
-  /** Who looked at them, and perhaps for something: the next one on the device begins without. */
+  /** Who looked at them, and where: whoever is next on the device begins without, and no other campaign has what they show. */
   by: string
 }
 
 export const defaultLayout: SplitLayout = { open: false, beside: '', ratio: 0.5, recent: [], by: '' }
 
 const key = anybodysKey('coinreckon.split-view.v1')
+
+export const layoutOwner = () => [windowUser(), isGuestSession() ? roomLink().code : getActiveCampaign().db].join(' ')
+
 const mostRecent = 6
 
 function isPath(value: unknown): value is string {
@@ -28,7 +34,7 @@ function isPath(value: unknown): value is string {
 
 /** Whatever of a kept layout can't be read has its default. */
 export function readSplitLayout(): SplitLayout {
-  const user = windowUser()
+  const user = layoutOwner()
   const kept = (parseValue(readValue(key)) ?? {}) as Partial<Record<keyof SplitLayout, unknown>>
   const { open, ratio, by = user } = kept
   const { beside, recent } = by === user ? kept : {}

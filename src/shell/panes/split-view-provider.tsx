@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useEffect, useEffectEvent, useState, useSy
 import { createPortal, flushSync } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
-import { subscribeVerifiedAccount, windowUser } from '#storage/device/whose.ts'
+import { subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
 import { navigateTo } from '../links/navigate-to.ts'
 import { withoutBeside, writeBeside } from './beside-param.ts'
@@ -11,6 +11,7 @@ import { createPaneHost } from './pane-host.ts'
 import { normalizeBesideHref } from './pane-paths.ts'
 import { type PaneSide, PaneSideContext } from './pane-side.ts'
 import {
+  layoutOwner,
   pickBesideDefault,
   readSplitLayout,
   rememberBeside,
@@ -135,7 +136,7 @@ const goToPane = (side: PaneSide) => document.querySelector<HTMLElement>(`[data-
 
 function useSplitLayout() {
   const [layout, setLayout] = useState(readSplitLayout)
-  const user = useSyncExternalStore(subscribeVerifiedAccount, windowUser)
+  const user = useSyncExternalStore(subscribeVerifiedAccount, layoutOwner)
   if (layout.by !== user) setLayout(readSplitLayout)
   const changeLayout = useCallback((change: (layout: SplitLayout) => SplitLayout) => {
     setLayout((now) => {
