@@ -69,7 +69,7 @@ export function LedgerCoverageNote({ since = 0, ledger }: LedgerCoverageNoteProp
   const earliest = ledger.reduce((first, { at }) => Math.min(first, at), Infinity)
   if (!more || earliest <= since) return null
   return (
-    <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2 pt-3">
+    <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2 py-3">
       {ledger.length > 0 && (
         <p role="status" className="small hint">
           Totals cover entries since {formatMoment(earliest)}. Earlier entries {since > 0 && 'of this session '}are kept
