@@ -2,14 +2,17 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -174,4 +177,30 @@ test('the end of an evening decides who leaves the party', async () => {
   const { world } = await journal()
   // There is no such place any more, which ends what was approved.
   expect(world?.zoneRequests?.map(({ status }) => status)).toEqual(['cancelled', 'rejected', 'open'])
+})
+
+test('with the evening, a fight whose loot is given leaves its map: it would hold the tokens there', async () => {
+  const fight = (encounterId: string) => {
+    const seen = {
+      encounterRevision: 0,
+      mode: 'theatre',
+      phase: 'active',
+      scaleConfirmed: false,
+      showPlayers: false,
+    } as const
+    const back = { returnMapId: 'field', returnCamera: { x: 0.5, y: 0.5, zoom: 1 } }
+    return {
+      ...emptyWorld(),
+      maps: [mapRecord('field')],
+      combat: { id: 'fight', encounterId, mapId: 'field', ...seen, ...back },
+    }
+  }
+  await open({ sessions: [{ id: 'first', name: 'Session 1', startedAt: 1, startLedgerIds: [] }] })
+  const id = await createEncounter('device', { ...newEncounter(), name: 'Ambush' })
+  await encounterRequest('encounters/conclude', { id, revision: 0 })
+  await encounterRequest('encounters/award', { id, revision: 1 })
+  await changeCampaign((table) => ({ ...table, journal: { ...table.journal, world: fight(id) } }))
+  await act(showNewest)
+  await press('End recorded session')
+  await waitFor(async () => expect(readWorld((await journal()).world).combat).toBeUndefined())
 })

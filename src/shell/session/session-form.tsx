@@ -1,6 +1,7 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { daysSinceLastEvening } from '#model/rules/finance/passed-days.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bringsSeason } from '#model/rules/trade/season/season-due.ts'
@@ -11,6 +12,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -39,6 +41,13 @@ interface SessionFormProps {
 export function SessionForm(props: SessionFormProps) {
   const table = useLedgerValue((whole) => whole)
   return table && <Form table={table} {...props} />
+}
+
+/** On the map of a fight, tokens stay: one whose loot is given would hold them the next evening, too. */
+async function leaveLastFight(): Promise<void> {
+  const begun = captureSeatContext()
+  const { makeRoom } = await import('#ledger/encounters/make-room.ts')
+  await makeRoom(begun)
 }
 
 /** As long as a double press may take. */
@@ -79,6 +88,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const finish = (outcome: CommandOutcome, text: string) => {
     recordedAt.current = performance.now()
     tellOutcome(outcome, text)
+    if (readWorld(journal.world).combat) void leaveLastFight().catch(() => undefined)
   }
   const begin = (prepare?: () => Promise<unknown>) =>
     run(
