@@ -80,7 +80,7 @@ describe('market events', () => {
     await press('Edit: Fair')
     const edit = await screen.findByRole('form', { name: 'Edit Fair' })
     await type(edit, 'Name', 'Great fair')
-    const changed = marketEvent({ permille: 2000 })
+    const changed = marketEvent({ name: 'Small fair' })
     await changeCampaign((table) => ({ ...table, journal: { ...table.journal, marketEvents: [changed] } }))
     await press('Save event')
     await screen.findByText('This market event changed. Refresh before editing it.')

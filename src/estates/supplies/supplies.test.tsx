@@ -88,7 +88,7 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
       ...table.journal,
       propertyOperations: {
         ...readPropertyOperations(table.journal.propertyOperations),
-        suppliers: [{ ...supplier, deliveryDays: 9 }],
+        suppliers: [{ ...supplier, deliveryCopper: 9 }],
       },
     },
   }))

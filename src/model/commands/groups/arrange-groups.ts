@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
-import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
@@ -20,7 +20,6 @@ import {
   checkGroupableCharacter,
   isAboard,
   groupsChanged,
-  memberTerms,
 } from './group-checks.ts'
 
 /** What a group is called, and whether the others know where it is. */
@@ -75,7 +74,12 @@ export const partyGroupAssign = defineCommand({
   batchable: true,
   schema: z.strictObject({ before: z.string().max(500_000), purseId: id, groupId: id }),
   describe: () => 'Move a character to another group',
-  terms: (table, { before, purseId }) => memberTerms(table, before, [purseId]),
+  // Others may be put elsewhere at the same moment.
+  terms(table, { before, purseId }) {
+    const seen = readSeen(before, 'members', z.array(z.tuple([id, id])))
+    const { inParty, groupId } = storedPlacement(table, purseId) ?? {}
+    return { [groupsChanged]: [inParty ? groupId : undefined, seen?.find(([member]) => member === purseId)?.[1]] }
+  },
   run(context, { purseId, groupId }) {
     const { before } = context
     assertMayArrange(context)

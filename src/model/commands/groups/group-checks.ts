@@ -7,9 +7,9 @@ import { id } from '../../records/fields.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { groupMembers, groupShipId } from '../../rules/party/group-members.ts'
+import { groupMembers, groupShipId, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
 import type { CommandContext } from '../command-context.ts'
 import { readSeen, type Terms } from '../terms.ts'
@@ -20,19 +20,15 @@ export function assertMayArrange({ actor }: CommandContext): void {
 
 export const groupsChanged = "The party's groups changed. Refresh before saving; your draft is retained."
 
-/**
- * Whoever goes to another group is taken from the one where the DM saw them, in the layout that `before` tells. All groups
- * may have moved on since, and others may be put elsewhere at the same moment.
- */
-export function memberTerms(table: CampaignTable, before: string, purseIds: readonly string[]): Terms {
-  const seen = readSeen(before, 'members', z.array(z.tuple([id, id])))
-  const groupNow = (purseId: string) => {
-    const { inParty, groupId } = storedPlacement(table, purseId) ?? {}
-    return (inParty && groupId) || ''
-  }
-  const groupSeen = (purseId: string) => seen?.find(([member]) => member === purseId)?.[1] ?? ''
-  return { [groupsChanged]: [purseIds.map(groupNow), seen && purseIds.map(groupSeen)] }
-}
+/** The DM arranges the groups as that screen showed them, wherever they went meanwhile. */
+export const layoutTerms = (table: CampaignTable, { before }: { before: string }): Terms => ({
+  [groupsChanged]: [whoGoesWhere(partyLayoutFingerprint(table)), whoGoesWhere(before)],
+})
+
+const whoGoesWhere = (layout: string) => [
+  readSeen(layout, 'groups', z.array(z.object({ id, status: z.string() }))),
+  readSeen(layout, 'members', z.array(z.tuple([id, id]))),
+]
 
 export function assertNoPendingDowntime(table: CampaignTable): void {
   must(!hasPendingDowntime(table), 'Approve or cancel pending downtime before splitting, moving or merging groups.')

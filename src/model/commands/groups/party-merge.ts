@@ -6,7 +6,6 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { groupMembers } from '../../rules/party/group-members.ts'
 import { waitsOnTheRoad } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { locationsOverlap } from '../../rules/party/reach.ts'
@@ -19,8 +18,8 @@ import {
   assertMayArrange,
   assertNoPendingDowntime,
   isAboard,
-  memberTerms,
   placeText,
+  layoutTerms,
 } from './group-checks.ts'
 import { joinGroups } from './join-groups.ts'
 import { setGroupLocation } from './set-group-location.ts'
@@ -34,12 +33,7 @@ export const partyMerge = defineCommand({
     intoLocationId: id.nullable(),
   }),
   describe: () => 'Merge groups of the party',
-  terms: (table, { before, groupIds }) =>
-    memberTerms(
-      table,
-      before,
-      groupIds.flatMap((groupId) => groupMembers(table, groupId).map(({ id: purseId }) => purseId)),
-    ),
+  terms: layoutTerms,
   run(context, { groupIds, intoLocationId }) {
     const { before } = context
     assertMayArrange(context)

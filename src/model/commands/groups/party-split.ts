@@ -25,8 +25,8 @@ import {
   assertNobodyLeaves,
   assertNoPendingDowntime,
   checkGroupableCharacter,
-  memberTerms,
   placeText,
+  layoutTerms,
 } from './group-checks.ts'
 import { makeRoomForGroups } from './make-room.ts'
 
@@ -55,12 +55,7 @@ export const partySplit = defineCommand({
     main: mainGroupSchema.optional(),
   }),
   describe: () => 'Split the party',
-  terms: (table, { before, groups }) =>
-    memberTerms(
-      table,
-      before,
-      groups.flatMap(({ memberIds }) => memberIds),
-    ),
+  terms: layoutTerms,
   run(context, { groups, main }) {
     const { before, draft, now } = context
     assertMayArrange(context)
