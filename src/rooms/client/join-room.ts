@@ -34,7 +34,7 @@ import { stopRoomPolling } from './poll-loop.ts'
 import { createRecoveryCopy } from './recoveries.ts'
 import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
 import { emptyRoomTable } from './return-to-local.ts'
-import { submitWithRetry } from './submit.ts'
+import { sendLeftMessages, submitWithRetry } from './submit.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {
@@ -132,6 +132,7 @@ function newSeat({ code, token, seatId, purseIds, userId }: Credential): RoomSea
 async function prepareToLeave(codeInput: string): Promise<void> {
   actAlone()
   must(!hasPendingCommands(), unsent)
+  await sendLeftMessages()
   if (isGuestSession()) return
   await backUpCampaign(`Before joining room ${codeInput.trim().toUpperCase()}`, async () => {
     if (readRoomSeat()) await ensureFullHistory('you did not join and nothing was changed')
@@ -166,6 +167,7 @@ export async function goBackAsDm(): Promise<void> {
     actAlone()
     must(!hasPendingCommands(), unsent)
     must(isGuestSession() && verifiedAccountId() !== null, 'Sign in to the account that owns this campaign.')
+    await sendLeftMessages()
     forgetRoomSeat()
     stopRoomPolling()
   })

@@ -397,6 +397,34 @@ test('the seats of a guest who makes an account are the account’s, and found o
   expect(members.map(({ name }) => name).toSorted()).toEqual(own.map(sharedCampaignLabel).toSorted())
 })
 
+test('what somebody wrote without a connection is sent before they go over to another table', async () => {
+  const [first, second] = [await openRoom('live'), await openRoom('live')]
+  const player = await openWindow(server.app)
+  const goTo = (host: TestWindow) => {
+    const { code, inviteSession } = state(host)
+    return player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  }
+  await goTo(first)
+  const { code, seatId } = state(player)
+  const command = {
+    id: 'late',
+    kind: 'message',
+    from: 'player',
+    to: 'party',
+    purseId: 'ana',
+    text: 'I am late',
+  } as const
+  player.run(({ saveOutbox }) =>
+    saveOutbox({ accountId: '', code, seatId, sessionId: '' }, [
+      { command, thread: 'party', at: 1, status: 'waiting' },
+    ]),
+  )
+  await goTo(second)
+  await first.run(({ pollRoom }) => pollRoom())
+  const { notes } = await first.run(({ readCampaign }) => readCampaign())
+  expect(notes.map(({ text }) => text)).toEqual(['I am late'])
+})
+
 test('two players of one phone both find their way back, and what one had to send goes out with the other', async () => {
   const host = await openRoom('live')
   const { code, inviteSession } = state(host)

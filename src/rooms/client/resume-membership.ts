@@ -30,6 +30,7 @@ import { libraryCampaignName } from '../campaign-names.ts'
 import { opening } from '../resume-member.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
+import { sendLeftMessages } from './submit.ts'
 import { type RoomAnswer, readRoomResponse } from './validate-answer.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
@@ -46,6 +47,7 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
   must(userId === verifiedAccountId(), 'Sign in to the account that owns this saved campaign.')
   const current = readRoomSeat()
   assertMayLeave(current, { code, token, seatId })
+  await sendLeftMessages()
   // Whoever stopped loading this campaign wants it now.
   continueLargeLoad()
   const room = await sectionedRoomRead({ code, token })

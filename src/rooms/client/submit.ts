@@ -1,9 +1,9 @@
 import { randomId } from '#contract/cryptography.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
-import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { agesOf } from '#storage/device/room/done-at.ts'
-import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
+import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
+import { dropFromOutboxes, waitingMessages } from '../chat/chat-outbox.ts'
 import { applyChange } from './apply-answer.ts'
 import { sectionedBatchSubmit } from './ask-room.ts'
 import { noteArrival } from './poll-loop.ts'
@@ -70,11 +70,30 @@ export async function submitAlone(batchId: string, commands: readonly Command[])
 export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): Promise<void> {
   return withRoomWriteLock(async () => {
     const seat = expectRoomSeat()
-    must(seat.code === code && seat.seatId === seatId, 'This message belongs to another room. It was not sent.')
+    // No refusal: it waits until its writer is back.
+    if (seat.code !== code || seat.seatId !== seatId) throw new Error('This message belongs to another room.')
     const { token } = seat
     const batch = { code, token, batchId: command.id, commands: [command] }
     await applyChange(await submitWithRetry(batch))
   })
+}
+
+/**
+ * What somebody wrote without a connection goes out before this window leaves the room: it would wait until its writer is
+ * back. Callers hold the write lock.
+ */
+export async function sendLeftMessages(): Promise<void> {
+  const seat = readRoomSeat()
+  if (!seat) return
+  const { code, token } = seat
+  for (const { command } of waitingMessages(seat)) {
+    const isSent = await submitWithRetry({ code, token, batchId: command.id, commands: [command] }).then(
+      () => true,
+      () => false,
+    )
+    if (!isSent) return
+    dropFromOutboxes((id) => id === command.id)
+  }
 }
 
 /** A batch id stands for what was sent under it: whenever that changes, it must be another one. */
