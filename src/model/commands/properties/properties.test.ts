@@ -31,7 +31,7 @@ describe('an offer on the market', () => {
   })
 
   test.each([
-    [edit(null, farm), 'This listing changed elsewhere.'],
+    [edit(null, { ...farm, name: 'Barn' }), 'This listing changed elsewhere.'],
     [edit(farm, { ...farm, id: 'barn' }), 'Listing identity and kind cannot change.'],
     [edit(farm, { ...farm, kind: 'item' as const }), 'Listing identity and kind cannot change.'],
   ])('stays as it is (%#)', (command, sentence) => {
