@@ -104,7 +104,8 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
       <p className="small hint">
         Submit a saved account sheet for your assigned campaign character. Your DM reviews it before it changes the
         campaign. Existing campaign money and items are preserved. The rest of that character’s sheet here, notes
-        included, gives way to the saved one.
+        included, gives way to the saved one. A character waits for one DM at a time: a request at another table is
+        withdrawn.
       </p>
       <ErrorLine>{fault || error || unread}</ErrorLine>
       <p role="status">{isSubmitted && 'Import submitted for DM review.'}</p>
