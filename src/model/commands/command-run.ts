@@ -16,6 +16,8 @@ export interface CommandRun {
   readonly arrivedAt: number
   /** The campaign as it was before this command. */
   readonly before: CampaignTable
+  /** How many events it has written about whom: `writeEvent` numbers them. */
+  readonly written: Map<string, number>
 }
 
 /** What follows from a command, told by the campaign before and after it. Gives back the very table when nothing does. */

@@ -4,9 +4,6 @@ import type { TableDraft } from '../records/campaign-table.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { CommandRun } from './command-run.ts'
 
-/** How many events a command wrote about whom. Were all counted in one, ids would tell players how many are hidden. */
-const written = new WeakMap<CommandRun, Map<string, number>>()
-
 /**
  * Adds an entry to the campaign's history; its id tells the command and its place among what that wrote. Of what the DM does,
  * players read what is about one of their characters or is said to be `forParty`.
@@ -16,12 +13,12 @@ export function writeEvent(
   run: CommandRun,
   event: Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>,
 ): void {
-  const { command, now, actor } = run
+  const { command, now, actor, written } = run
   const { dmOnly, purseId } = event
+  // Were all counted in one, ids would tell players how many are hidden.
   const about = dmOnly ? 'dm-' : purseId ? `${purseId}-` : ''
-  const counts = written.get(run) ?? new Map<string, number>()
-  const place = counts.get(about) ?? 0
-  written.set(run, counts.set(about, place + 1))
+  const place = written.get(about) ?? 0
+  written.set(about, place + 1)
   draft.journal.events.push({
     id: derivedId(command.id, `-event-${about}${place}`),
     at: now,

@@ -61,6 +61,7 @@ export function runCommand(
     options,
     ...timesOf(before, definition, options),
     before,
+    written: new Map(),
   }
 
   const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command, before)) : before

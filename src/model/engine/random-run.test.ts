@@ -9,6 +9,7 @@ import type { ApplyOptions } from '../commands/apply-options.ts'
 import { isForAnyTurn } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { allDistinct } from '../records/fields.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
 import type { Holding } from '../records/items/holding.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
@@ -296,6 +297,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       // Of each kind some.
       ...((round + Math.floor(round / makers.length)) % 4 === 0 && { doneAt: Date.now() - daysAway }),
     })
+    expect(allDistinct(after.journal.events.map((event) => event.id))).toBe(true)
     const lines = newLines(table, after)
     expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
     if (!table.holdings.some(isKnownRelic)) {

@@ -29,7 +29,7 @@ export function applyEdit<Result>(
   now = Date.now(),
 ): Edited<Result> {
   const before = inIdOrder(table)
-  const run = { command: { id, kind: 'edit' }, actor, options: {}, now, arrivedAt: now, before }
+  const run = { command: { id, kind: 'edit' }, actor, options: {}, now, arrivedAt: now, before, written: new Map() }
   const draft = createDraft(before) as TableDraft
   const result = edit(new CommandContext(run, draft))
   let edited = finishDraft(draft) as CampaignTable

@@ -34,6 +34,7 @@ function approve(current: CampaignTable, id: string, fields: Partial<TrainingReq
     now: 5,
     arrivedAt: 5,
     before: current,
+    written: new Map(),
   }
   const session = { id, minutes: 240, trainingHoursPerDay: 8, feeCopper: 500, ...fields } as TrainingRequest
   chargeLessonSession(new CommandContext(run, draft), 'o', session)

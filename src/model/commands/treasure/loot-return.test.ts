@@ -4,6 +4,7 @@ import type { Coins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { allDistinct } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { LootClaims } from '../../records/treasure/loot-claims.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
@@ -106,6 +107,7 @@ describe('what a character returns', () => {
       '2 items are back in the treasure pool from Ana. Mark Need, Greed or Pass on Party → Pool.',
     ])
     expect(after.ledger.flatMap(({ loot }) => loot?.unitCopper ?? [])).toEqual([50, 0])
+    expect(allDistinct(after.journal.events.map(({ id }) => id))).toBe(true)
   })
 
   test.each<[string, Left]>([

@@ -72,7 +72,11 @@ export function isOtherSide(row: ActivityRow, above: ActivityRow | undefined): b
 }
 
 /**
- * Ids of lines and events may be the same, and a split may have the id of either. Of the tens of thousands of lines each
- * is looked up by its key whenever one is added: no text is put together for them.
+ * Ids of lines and events may be the same, and a split may have the id of either. Older campaigns have events that share
+ * one: a list with two rows of one key shows the first again with each change. Of the tens of thousands of lines each is
+ * looked up by its key whenever one is added: no text is put together for them.
  */
-export const activityKey = ({ kind, id }: ActivityRow) => (kind === 'transaction' ? id : `${kind} ${id}`)
+export function activityKey(row: ActivityRow): string {
+  if (row.kind === 'transaction') return row.id
+  return `${row.kind} ${row.id}${'title' in row ? '' : ` ${row.summary}`}`
+}
