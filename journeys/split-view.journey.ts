@@ -34,7 +34,7 @@ test('two screens stand beside each other, and no draft is lost between them', a
   // A printer gets the screen in use, whole.
   await page.emulateMedia({ media: 'print' })
   expect([await left.isVisible(), await right.isVisible()]).toEqual([false, true])
-  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(wide.height)
+  await expect.poll(() => page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(wide.height)
   await page.emulateMedia({ media: null })
 
   // What is bought on one side arrives on the other.
