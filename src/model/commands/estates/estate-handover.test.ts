@@ -50,6 +50,7 @@ const letter: EstateLetter = {
   status: 'in-transit',
   receipt: '',
 }
+const words = { kind: 'message', text: 'Ben must never hear of the gold under the floor.' } as const
 const request: StorageWithdrawal = {
   id: 'w',
   propertyId: 'mill',
@@ -85,7 +86,7 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
       holding({ id: 'rope' }),
     ],
     operations: {
-      letters: [letter, { ...letter, id: 'read', status: 'delivered' }],
+      letters: [{ ...letter, order: words }, { ...letter, id: 'read', status: 'delivered' }],
       withdrawals: [request],
       standingOrders: [order],
     },
@@ -109,6 +110,7 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
   expect(journal.events).toContainEqual(
     expect.objectContaining({ id: 'h-handover', purseId: 'ben', summary: expect.stringContaining('Old mill to Ben') }),
   )
+  expect(JSON.stringify(playerView(after, player('ben')))).not.toContain(words.text)
   const toldTo = (purseId: string) => toldAnswers(playerView(after, player(purseId)), [purseId])
   const told = { text: 'Old mill now belongs to Ben: A debt of honour', lines: ['Goods there: 1 × Rope'] }
   const owes = 'Greta: Manager: −1 sp every 7 days'
@@ -127,7 +129,6 @@ test.each([
   ],
   ['has the DM hand it over', handover, ['cleo']],
 ] as const)('who %s reads nothing more at a mill, nor does the new owner read their letters', (_, command, guests) => {
-  const words = { kind: 'message', text: 'Ben must never hear of the gold under the floor.' } as const
   const table = staffedMill({
     purses: ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id })),
     site: { access: 'selected', accessPurseIds: ['ana', 'cleo'] },

@@ -13,6 +13,8 @@ import { ownPurses, seat } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { openLand, openProperties } from './open-properties.ts'
 
+const sealed = { kind: 'message', text: 'Only the sender knows what it says.' } as const
+
 /** What goes on at the properties that are open to the viewer. Who else is let in there, and what for, is the DM's. */
 const ownOperations = viewPart(
   (viewing) => [
@@ -25,11 +27,12 @@ const ownOperations = viewPart(
   ],
   (stored, open, land, shopIds, actor, own) => {
     const all = readPropertyOperations(stored)
-    // What a former owner wrote to the manager stays theirs, unless it waits for the new one to look at it.
-    const isForReader = (letter: EstateLetter) =>
-      own.has(letter.senderId) ||
-      isOpenRecord('letters', letter) ||
-      findById(land, letter.propertyId)?.purseId === letter.ownerId
+    // What was written under a former owner stays theirs. The new one sees that a letter still waits, not what it tells.
+    const forReader = (letter: EstateLetter): EstateLetter | [] => {
+      if (own.has(letter.senderId) || findById(land, letter.propertyId)?.purseId === letter.ownerId) return letter
+      if (!isOpenRecord('letters', letter)) return []
+      return letter.order.kind === 'message' ? { ...letter, order: sealed } : letter
+    }
     const atOpen = <T extends { propertyId: string }>(records: readonly T[]) =>
       records.filter((record) => open.has(record.propertyId))
     return {
@@ -41,7 +44,7 @@ const ownOperations = viewPart(
       jobs: atOpen(all.jobs),
       staff: atOpen(all.staff),
       rentals: atOpen(all.rentals),
-      letters: atOpen(all.letters).filter(isForReader),
+      letters: atOpen(all.letters).flatMap(forReader),
       shipments: atOpen(all.shipments),
       standingOrders: atOpen(all.standingOrders),
       suppliers: atOpen(all.suppliers),
