@@ -14,7 +14,7 @@ const kept = 20
 /** What goes on for a while, such as a pack that the DM fills, is told in one. */
 const aWhile = 600_000
 
-type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'money' | 'goods' | 'offer'>
+type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'npcId' | 'money' | 'goods' | 'offer'>
 
 /**
  * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse

@@ -86,7 +86,10 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
       holding({ id: 'rope' }),
     ],
     operations: {
-      letters: [{ ...letter, order: words }, { ...letter, id: 'read', status: 'delivered' }],
+      letters: [
+        { ...letter, order: words },
+        { ...letter, id: 'read', status: 'delivered' },
+      ],
       withdrawals: [request],
       standingOrders: [order],
     },

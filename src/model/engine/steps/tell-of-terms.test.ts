@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { campaign, dm, holding, player, stockLine } from '../../testing/campaign.ts'
-import { estate, inMill } from '../../testing/estate.ts'
+import { barnJob, estate, inMill } from '../../testing/estate.ts'
+import { coast } from '../../testing/sea-chart.ts'
 import { gullOf, harbour } from '../../testing/ship.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
@@ -115,4 +116,27 @@ test('whoever keeps goods behind a door that closes to them hears what is there,
   expect(toldOf(table, shut, 'ana')).toEqual(['Old mill is closed to you now', still])
   const open = { kind: 'estate-site', before: site, site: { ...site, access: 'selected', accessPurseIds: ['ana'] } }
   expect(toldOf(table, open, 'ana')).toEqual([])
+})
+
+test('whoever works behind such a door, or is aboard, hears who can bring them out', () => {
+  const jobs = [barnJob({ status: 'active', assignments: [{ purseId: 'ana', share: 100 }] })]
+  const to = { kind: 'estate-handover', toId: 'ben', reason: 'Lost at dice' }
+  expect(toldOf(estate({ operations: { jobs } }), { ...to, propertyId: 'mill' }, 'ana')).toContain(
+    'Ana still works there: A barn. The DM can end it.',
+  )
+  expect(toldOf(coast(), { ...to, propertyId: 'gull' }, 'ana')).toContain(
+    'Ana is still aboard. The DM can bring them ashore.',
+  )
+})
+
+test('players hear whom they speak for by now, and for whom no longer', () => {
+  const [mira] = ship.journal.world?.npcs ?? []
+  const lend = (before: object | undefined, purseId: string | null) =>
+    ({ kind: 'npc-save', before, npc: { ...before, controllerPurseId: purseId } }) as const
+  const lent = applyCommand(ship, dm, unchecked({ id: 'lend', ...lend(mira, 'ana') }))
+  const about = 'The DM changed who speaks for Mira'
+  const again = lend(lent.journal.world?.npcs[0], 'ben')
+  expect(toldOf(ship, lend(mira, 'ana'), 'ana')).toEqual([about, 'You do from now on'])
+  expect(toldOf(lent, again, 'ben')).toEqual([about, 'You do from now on'])
+  expect(toldOf(lent, again, 'ana')).toContain('You no longer do')
 })

@@ -12,17 +12,20 @@ import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { News } from '../../records/journal/news.ts'
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
+import { isNpcVisible } from '../../rules/npcs/npc-presence.ts'
 import { hiddenShopRedaction } from '../../view/history/hidden-shops.ts'
 import { vocabulary } from '../vocabulary.ts'
 
 const dayOf = ({ journal }: CampaignTable) => journal.finance?.day ?? 0
 
 /** What somebody is told, by the purse that it concerns. */
-type Told = readonly [purseId: string, text: string, line: string, propertyId?: string]
+type Told = readonly [purseId: string, text: string, line: string, about?: Pick<News, 'propertyId' | 'npcId'>]
 
 /**
  * Whoever pays or gets something regularly, or keeps goods at a property, hears when the DM changes that, by whatever
@@ -32,13 +35,18 @@ export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTabl
   const { before, actor, command } = run
   // What was changed by hand elsewhere was told there.
   if (actor.role !== 'dm' || command.kind === 'patch' || dayOf(after) !== dayOf(before)) return after
-  const told = [...changedTerms(before, after), ...closedDoors(before, after), ...doneForThem(after, run)]
+  const told = [
+    ...changedTerms(before, after),
+    ...closedDoors(before, after),
+    ...lentPeople(before, after),
+    ...doneForThem(after, run),
+  ]
   const ships = changedShips(before, after)
   if (told.length === 0 && ships.length === 0) return after
   const draft = createDraft(after) as TableDraft
   const context = new CommandContext({ ...run, before: after }, draft)
-  for (const [purseId, text, line, propertyId] of told)
-    writeNews(context, purseId, { text, lines: [line], ...(propertyId ? { propertyId } : { money: true }) })
+  for (const [purseId, text, line, about] of told)
+    writeNews(context, purseId, { text, lines: [line], ...(about ?? { money: true }) })
   for (const { ship, lines } of ships)
     writePropertyNews(
       context,
@@ -151,7 +159,19 @@ function changedShips(before: CampaignTable, after: CampaignTable): { ship: Hold
   })
 }
 
-/** Only the DM can get goods out of a property for somebody whom it doesn't let in any more. */
+/** Players hear whom of the world's people they speak for by now, and for whom no longer. */
+function lentPeople(before: CampaignTable, after: CampaignTable): Told[] {
+  return changesOf(before.journal.world?.npcs, after.journal.world?.npcs).flatMap(([stored, npc]) => {
+    const { id: npcId, name, controllerPurseId: to } = npc
+    const from = stored?.controllerPurseId ?? null
+    if (from === to || !isNpcVisible(npc, after)) return []
+    const tell = (purseId: string | null, line: string): Told[] =>
+      purseId === null ? [] : [[purseId, `The DM changed who speaks for ${name}`, line, { npcId }]]
+    return [...tell(from, 'You no longer do'), ...tell(to, 'You do from now on')]
+  })
+}
+
+/** Whom a property doesn't let in any more can't get their goods out, leave work or go ashore there: only the DM can. */
 function closedDoors(before: CampaignTable, after: CampaignTable): Told[] {
   const [was, now] = [before, after].map(({ journal }) => readPropertyOperations(journal.propertyOperations))
   if (!was || !now) return []
@@ -160,15 +180,29 @@ function closedDoors(before: CampaignTable, after: CampaignTable): Told[] {
     ...listChange(before.holdings, after.holdings).added.flatMap(({ id, kind }) => (kind === 'property' ? id : [])),
   ])
   if (changed.size === 0) return []
-  return after.holdings.flatMap(({ custody, purseId, quantity, ...lot }): Told[] => {
-    if (!custody || !changed.has(custody.propertyId)) return []
-    const { propertyId } = custody
+  const tell = (propertyId: string, purseId: string, line: string): Told[] => {
     const seat = { role: 'player', purseIds: [purseId] } as const
     const isShut =
-      canAccessPropertyStorage(before, was, propertyId, seat) && !canAccessPropertyStorage(after, now, propertyId, seat)
-    if (!isShut) return []
+      changed.has(propertyId) &&
+      canAccessPropertyStorage(before, was, propertyId, seat) &&
+      !canAccessPropertyStorage(after, now, propertyId, seat)
     const place = findById(after.holdings, propertyId)?.name ?? 'A property'
-    const line = `Still yours there: ${piecesText(quantity, toldName(lot))}. The DM can get it out.`
-    return [[purseId, `${place} is closed to you now`, line, propertyId]]
-  })
+    return isShut ? [[purseId, `${place} is closed to you now`, line, { propertyId }]] : []
+  }
+  return [
+    ...after.holdings.flatMap(({ custody, purseId, quantity, ...lot }) => {
+      if (!custody) return []
+      const goods = piecesText(quantity, toldName(lot))
+      return tell(custody.propertyId, purseId, `Still yours there: ${goods}. The DM can get it out.`)
+    }),
+    ...now.jobs.flatMap(({ propertyId, name, status, assignments }) => {
+      const workers = isOpenRecord('jobs', { status }) ? assignments : []
+      return workers.flatMap(({ purseId }) =>
+        tell(propertyId, purseId, `${nameIn(after, purseId)} still works there: ${name}. The DM can end it.`),
+      )
+    }),
+    ...readFleet(after.journal.fleet).aboard.flatMap(({ propertyId, purseId }) =>
+      tell(propertyId, purseId, `${nameIn(after, purseId)} is still aboard. The DM can bring them ashore.`),
+    ),
+  ]
 }

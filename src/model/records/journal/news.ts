@@ -22,6 +22,8 @@ export const newsSchema = z.object({
   goods: told(z.literal(true).optional()),
   /** The faction that thinks otherwise of somebody now. */
   factionId: told(id.optional()),
+  /** Of the world's people, whom it is about. */
+  npcId: told(id.optional()),
   /** It is about an offer to trade. What is about none of these is about the treasure pool. */
   offer: told(z.literal(true).optional()),
   text: z.string().min(1).max(1500),

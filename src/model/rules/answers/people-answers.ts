@@ -9,7 +9,7 @@ import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
 const tradingHref = '/features/trading'
-const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
+export const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
 
 function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
   const { npcs = [], partyCharacters = [] } = journal.world ?? {}

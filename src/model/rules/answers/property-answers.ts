@@ -5,6 +5,7 @@ import type { News } from '../../records/journal/news.ts'
 import { heldUp } from '../review/held-up.ts'
 import type { UnaskedKind } from '../review/review-request.ts'
 import { decisionText, type Teller } from './answer.ts'
+import { talkHref } from './people-answers.ts'
 
 /** A property or a ship has several masters: each of them is told, whoever asked. */
 const place = ({ holdings }: CampaignTable, propertyId: string) => ({
@@ -25,7 +26,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         ((other.lines?.length ?? 0) > lines.length || otherIndex < index),
     )
   return own.map((news, index) => {
-    const { id, purseId, propertyId, shopId, factionId, money, goods, offer, text, lines } = news
+    const { id, purseId, propertyId, shopId, factionId, npcId, money, goods, offer, text, lines } = news
     return {
       id,
       status: 'told',
@@ -39,6 +40,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         (money && '/features/finances') ||
         (goods && '/party?section=funds') ||
         (offer && '/features/trading') ||
+        (npcId !== undefined && talkHref(npcId)) ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
         '/party?section=pool',
     }
