@@ -67,6 +67,7 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
           />
           <LongTextField
             label="Description & notes"
+            hint="Whoever may use the property reads them, and so does its next owner."
             maxLength={4000}
             value={draft.notes}
             onChange={(notes) => change({ notes })}
