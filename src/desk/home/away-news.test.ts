@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, faction, holding, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, dm, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
@@ -55,23 +56,26 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
 
 test('an evening that begins or ends is news, and so is what one of the player’s characters learned or rested', () => {
   const session = { id: 'one', name: 'The toll road', startedAt: 1 }
-  const award = (id: string, purseId: string) => {
-    return { id, at: 1, kind: 'management' as const, summary: `XP for ${purseId}`, earnedBy: [purseId] }
-  }
-  const before = campaign({ journal: { sessions: [session] } })
-  const events = [award('first', 'cleo'), award('second', 'ana')]
+  const purses = [purse(), purse({ id: 'cleo', name: 'Cleo' })]
   const time = { sessionId: 'one', fromDay: 1, fromMinute: 0, allowDowntime: false, note: '', at: 1 }
   const timeHistory = [
     { ...time, id: 'night', hours: 8, rest: 'long' as const, purseIds: ['ana'] },
     { ...time, id: 'watch', hours: 1, rest: 'none' as const, purseIds: [] },
   ]
   const world = { ...readWorld(undefined), timeHistory }
-  const after = campaign({ journal: { sessions: [{ ...session, endedAt: 2 }], events, world } })
+  const before = campaign({ purses, journal: { sessions: [session], world: readWorld(undefined) } })
+  // The DM awards it as everybody packs up.
+  const award = { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, reason: 'The troll' } as const
+  const awarded = ['cleo', 'ana'].reduce(
+    (now, id) => applyCommand(now, dm, { ...award, id, purseIds: [id] }),
+    campaign({ purses, journal: { sessions: [session], world } }),
+  )
+  const after = applyCommand(awarded, dm, { id: 'end', kind: 'session', name: session.name, end: true })
   expect(texts(before, buildAwayMark(campaign({}), mine))).toEqual(['“The toll road” has begun'])
   expect(texts(after, buildAwayMark(before, mine))).toEqual([
     '“The toll road” has ended',
-    'XP for ana',
     'A long rest: 8 hours passed',
+    'Ana got 50 XP: The troll',
   ])
   expect(texts(after, buildAwayMark(after, mine))).toEqual([])
 })

@@ -36,18 +36,7 @@ interface AwayItem {
 }
 
 const firstKinds = ['payment', 'loan', 'journey']
-const newsKinds = [
-  ...answerKinds,
-  'days',
-  'scene',
-  'session',
-  'experience',
-  'rest',
-  'handout',
-  'page',
-  'faction',
-  'property',
-]
+const newsKinds = [...answerKinds, 'days', 'scene', 'session', 'rest', 'handout', 'page', 'faction', 'property']
 
 /** Of those who spend a fund, one bought its house: the others read of it at Home. */
 function homeNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {

@@ -61,12 +61,6 @@ function sessionNews({ journal }: CampaignTable): PlayerNews[] {
   ]
 }
 
-function experienceNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
-  return journal.events
-    .filter(({ earnedBy }) => earnedBy?.some((id) => mine.includes(id)))
-    .map(({ id, summary }) => ({ kind: 'experience', id, status: 'earned', text: summary, href: '/party' }))
-}
-
 /** Hours that did something for a character. */
 function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
   return (journal.world?.timeHistory ?? [])
@@ -153,7 +147,6 @@ export function playerNews(table: CampaignTable, mine: readonly string[], buyers
   return [
     ...sceneNews(table),
     ...sessionNews(table),
-    ...experienceNews(table, mine),
     ...restNews(table, mine),
     ...handoutNews(table),
     ...journalNews(table, mine),

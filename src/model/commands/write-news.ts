@@ -14,16 +14,16 @@ const kept = 20
 /** What goes on for a while, such as a pack that the DM fills, is told in one. */
 const aWhile = 600_000
 
-type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'npcId' | 'money' | 'goods' | 'offer'>
+type Text = Omit<News, 'id' | 'at' | 'purseId'>
 
 /**
  * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
- * reads it, and nobody else. Whoever a command tells several things reads them in one.
+ * reads it, and nobody else. Whoever a command tells several things reads them in one, to which `besides` is what this adds.
  */
 export function writeNews(
   { before, draft, run, now }: CommandContext,
   purseId: string,
-  { text, lines = [], ...about }: Text,
+  { text, lines = [], besides, ...about }: Text & { besides?: string },
 ): void {
   const purse = findById(before.purses, purseId)
   if (!purse || isNpcCharacter(before, purse)) return
@@ -31,7 +31,8 @@ export function writeNews(
   const { news } = draft.journal
   const id = derivedId(run.command.id, `-news-${purseId}`)
   const known = findById(news, id)
-  const all = [...new Set([...(known?.lines ?? []), ...lines.map((line) => cutText(line, 500))])].slice(0, 50)
+  const more = known && besides ? [besides] : lines
+  const all = [...new Set([...(known?.lines ?? []), ...more.map((line) => cutText(line, 500))])].slice(0, 50)
   if (known) {
     if (all.length > 0) known.lines = all
     return

@@ -48,9 +48,10 @@ test('coins, items, pool and experience arrive together, once', () => {
     ['r-item-0', 'ana', 1],
     ['r-pool-0', 'fund', 20],
   ])
-  expect(after.journal.news?.map(({ text }) => text)).toEqual([
-    'Ana got 1 gp, 7 sp, 8 cp, an Old bone: The toll bridge',
-    'Ben got 1 gp, 7 sp, 8 cp: The toll bridge',
+  expect(after.journal.news?.map(({ text, lines = [] }) => [text, ...lines])).toEqual([
+    ['Ana got 1 gp, 7 sp, 8 cp, an Old bone: The toll bridge', '333 XP'],
+    ['Ben got 1 gp, 7 sp, 8 cp: The toll bridge', '333 XP'],
+    ['Cleo got 333 XP: The toll bridge'],
   ])
   expect(after.purses.map((owner) => characterXp(after, owner))).toEqual([333, 333, 333, 0])
   expect(first.award).toMatchObject({ receiptId: 'r', poolFundId: 'fund', xp: { total: 999, remainder: 1 } })

@@ -12,6 +12,7 @@ import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOwners } from '../write-news.ts'
 
 export const character = defineCommand({
   kind: 'character',
@@ -62,9 +63,10 @@ export const character = defineCommand({
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     const [stored, purse] = [findById(context.before.purses, purseId), context.find('purses', purseId)]
     const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)
-    if (earned)
+    if (earned) {
       context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })
-    else context.writeEvent({ summary: `Character sheet updated: ${purse?.name}`, purseId })
+      tellOwners(context, purseId, `${purse?.name} ${earned}`, { experience: true })
+    } else context.writeEvent({ summary: `Character sheet updated: ${purse?.name}`, purseId })
   },
 })
 

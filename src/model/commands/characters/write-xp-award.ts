@@ -1,3 +1,5 @@
+import { formatCount } from '../../base/money/money-text.ts'
+import { countOf } from '../../base/text.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
@@ -5,6 +7,7 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { type XpAwardPlan, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
 import type { CommandContext } from '../command-context.ts'
+import { writeNews } from '../write-news.ts'
 
 /** Writes what was earned into the sheets, and one line for everybody to read. */
 export function writeXpAward(
@@ -20,6 +23,12 @@ export function writeXpAward(
     const earned = plan.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
     purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
     purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+  }
+  // The evening often ends with it, and its history with the evening.
+  for (const { purseId, name, gain } of plan.shares) {
+    const what = plan.unit === 'xp' ? `${formatCount(gain)} XP` : countOf(gain, 'milestone')
+    const text = `${name} got ${what}${reason ? `: ${reason}` : ''}`
+    if (gain > 0) writeNews(context, purseId, { text, besides: what, experience: true })
   }
   context.writeEvent({
     ...event,

@@ -4,8 +4,8 @@ import { told } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /**
- * What others did to a purse's coins, goods, property or renown, where nothing else that lasts tells its players: the history
- * forgets when a session ends, and what somebody gave away isn't theirs to look at.
+ * What others did to a purse's coins, goods, property, renown or experience, where nothing else that lasts tells its
+ * players: the history forgets when a session ends, and what somebody gave away isn't theirs to look at.
  */
 export const newsSchema = z.object({
   id,
@@ -20,6 +20,8 @@ export const newsSchema = z.object({
   money: z.literal(true).optional(),
   /** It is about goods that came or went. */
   goods: told(z.literal(true).optional()),
+  /** It is about what a character learned. */
+  experience: told(z.literal(true).optional()),
   /** The faction that thinks otherwise of somebody now. */
   factionId: told(id.optional()),
   /** Of the world's people, whom it is about. */

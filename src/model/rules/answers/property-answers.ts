@@ -26,7 +26,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         ((other.lines?.length ?? 0) > lines.length || otherIndex < index),
     )
   return own.map((news, index) => {
-    const { id, purseId, propertyId, shopId, factionId, npcId, money, goods, offer, text, lines } = news
+    const { id, purseId, propertyId, shopId, factionId, npcId, money, goods, experience, offer, text, lines } = news
     return {
       id,
       status: 'told',
@@ -39,6 +39,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         (shopId !== undefined && orderHref(table, shopId)) ||
         (money && '/features/finances') ||
         (goods && '/party?section=funds') ||
+        (experience && '/characters') ||
         (offer && '/features/trading') ||
         (npcId !== undefined && talkHref(npcId)) ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
