@@ -118,6 +118,7 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
   const told = { text: 'Old mill now belongs to Ben: A debt of honour', lines: ['Goods there: 1 × Rope'] }
   const owes = 'Greta: Manager: −1 sp every 7 days'
   expect(toldTo('ben')).toContainEqual(expect.objectContaining({ ...told, lines: [...told.lines, owes] }))
+  expect(JSON.stringify(toldTo('ben'))).not.toContain('came to nothing')
   expect(toldTo('ana')).toMatchObject([
     { ...told, lines: [...told.lines, 'Your withdrawal ended: 1 × Rope', expect.stringContaining('Your letter')] },
   ])

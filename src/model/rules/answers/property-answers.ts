@@ -115,9 +115,9 @@ export const withdrawalAnswers: Teller = ({ table }) =>
 export const heldUpAnswers =
   (kind: UnaskedKind): Teller =>
   ({ table }) =>
-    heldUp(table, kind).map(({ id, propertyId, told: text, turn }) => {
+    heldUp(table, kind).flatMap(({ id, propertyId, told: text, turn }) => {
       const { href } = place(table, propertyId)
-      return { id: `${id}:${turn}`, status: 'held-up', text, href, stays: true }
+      return text ? { id: `${id}:${turn}`, status: 'held-up', text, href, stays: true } : []
     })
 
 export const boardingAnswers: Teller = ({ table, isOwn }) =>

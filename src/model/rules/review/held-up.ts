@@ -25,7 +25,7 @@ interface HeldUp {
   what: string
   /** What the DM reads there once it goes on. */
   about: string
-  /** What its masters read, with that name in it. */
+  /** What its masters read, with that name in it. Empty: it is the DM's alone. */
   told: string
   /** Another one each time that it happens anew. */
   turn: number | string
@@ -69,12 +69,16 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
     ),
   /** An order that a manager couldn't carry out; it isn't tried again. */
   letter: (table) =>
-    heldUpIn(table.journal.propertyOperations?.letters).map(({ id, propertyId, managerId, receipt }) => ({
+    heldUpIn(table.journal.propertyOperations?.letters).map(({ id, propertyId, ownerId, managerId, receipt }) => ({
       id,
       propertyId,
       what: `Letter to ${managerName(table, managerId)} came to nothing`,
       about: `Letter to ${managerName(table, managerId)}`,
-      told: `A letter to ${nameOf(table, propertyId)} came to nothing: ${withRemedy(receipt)}`,
+      // Whoever got the property since can't call back what was written before, and the sender was told.
+      told:
+        findById(table.holdings, propertyId)?.purseId === ownerId
+          ? `A letter to ${nameOf(table, propertyId)} came to nothing: ${withRemedy(receipt)}`
+          : '',
       turn: '',
     })),
   'held-work': (table) =>
