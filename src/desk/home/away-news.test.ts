@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { returnId, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, dm, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
@@ -117,6 +117,8 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   const mark = buildAwayMark(called('first'), mine)
   expect(texts(called('first'), mark)).toEqual([])
   expect(texts(called('second'), mark)).toEqual(['The DM calls everybody to a map: Den'])
+  // A fight that ends calls nobody, and it often ends with the evening.
+  expect(texts(called(returnId('third')), mark)).toEqual([])
 })
 
 test('what others give the players to read, and a faction that they come to know, is told once', () => {

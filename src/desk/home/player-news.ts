@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { isReturn } from '#model/records/world/tabletop-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
@@ -42,7 +43,7 @@ export function isToldAfter(known: string, status: string): boolean {
 function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   const { tabletop, maps = [] } = journal.world ?? {}
   const map = findById(maps, tabletop?.activeMapId ?? '')
-  if (!map || !tabletop?.activationId) return []
+  if (!map || !tabletop?.activationId || isReturn(tabletop.activationId)) return []
   const text = `The DM calls everybody to a map: ${map.name}`
   return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
 }

@@ -1,4 +1,6 @@
+import { randomId } from '#contract/cryptography.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
+import { returnId } from '#model/records/world/tabletop-session.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
@@ -15,7 +17,8 @@ export async function turnTo(
 ): Promise<boolean> {
   const { tabletop = null } = await storedWorld()
   assertSeatContext(begun)
-  const { status } = await runCommand({ kind: 'map-combat-transition', before, binding, beforeSession: tabletop })
+  const id = binding ? randomId() : returnId(randomId())
+  const { status } = await runCommand({ id, kind: 'map-combat-transition', before, binding, beforeSession: tabletop })
   return status === 'committed'
 }
 

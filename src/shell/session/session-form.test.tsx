@@ -11,6 +11,7 @@ import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
+import { isReturn, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -192,6 +193,11 @@ test('with the evening, a fight whose loot is given leaves its map: it would hol
     return {
       ...emptyWorld(),
       maps: [mapRecord('field')],
+      tabletop: {
+        ...tabletopSessionOf({}),
+        activeMapId: 'field',
+        presentation: { id: 'fight', mapId: 'field', mode: 'theatre' as const },
+      },
       combat: { id: 'fight', encounterId, mapId: 'field', ...seen, ...back },
     }
   }
@@ -203,4 +209,6 @@ test('with the evening, a fight whose loot is given leaves its map: it would hol
   await act(showNewest)
   await press('End recorded session')
   await waitFor(async () => expect(readWorld((await journal()).world).combat).toBeUndefined())
+  // Nor does it call the players, who are packing up.
+  expect(isReturn(readWorld((await journal()).world).tabletop?.activationId ?? '')).toBe(true)
 })

@@ -33,6 +33,13 @@ export const tabletopSessionSchema = z.strictObject({
 
 export type TabletopSession = z.infer<typeof tabletopSessionSchema>
 
+const back = '-back'
+
+/** The id of a command that ends a fight on its map. It becomes the `activationId`, though the DM calls nobody. */
+export const returnId = (id: string) => `${id}${back}`
+
+export const isReturn = (activationId: string) => activationId.endsWith(back)
+
 const noSession: TabletopSession = deepFreeze(tabletopSessionSchema.parse({}))
 
 /** What the table looks at, of a world that may never have been played on maps. */
