@@ -154,6 +154,19 @@ describe('what two people press for in the same second', () => {
     }
   })
 
+  test('a player gives the same once more to somebody who turned out to be another', () => {
+    const ana = player('ana')
+    const give = (before: CampaignTable, id: string) => {
+      const gift = { id, kind: 'give', fromId: 'ana', toId: 'ben', copper: 5, holdingId: null, quantity: 0 } as const
+      const view = playerView(before, ana, { directory: true })
+      const seenAlike = commandDefinition(gift)?.alike?.(view, unchecked(gift))?.id ?? null
+      return applyCommand(before, ana, unchecked({ ...gift, seenAlike }))
+    }
+    const once = give(campaign({ purses: [purse(), purse({ id: 'ben', name: 'Hooded stranger' })] }), 'one')
+    const known = { ...once, purses: once.purses.map((one) => (one.id === 'ben' ? { ...one, name: 'Ben' } : one)) }
+    expect(money(give(known, 'other'), 'ben')).toBe(money(once, 'ben') + 5)
+  })
+
   test('two who take the same from the party’s fund both have theirs', () => {
     const shared = campaign({
       purses: [purse({ kind: 'party' }), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })],

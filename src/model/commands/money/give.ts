@@ -36,7 +36,7 @@ export const give = defineCommand({
     const { id: commandId, fromId, toId, copper: amount, holdingId } = gift
     const [what, name] = [givenText(table, gift), findById(purses, toId)?.name]
     const isTold = (text = '') => [`gave ${name} ${what}`, `${name} took ${what}`].some((part) => text.includes(part))
-    // What others receive, players only read in the giver's line.
+    // What others receive, players only read in the giver's line: where that tells of it, nothing else counts.
     const isCoinsFor = (sentId: string) =>
       holdingId === null && findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
     return latestOf(
@@ -45,7 +45,7 @@ export const give = defineCommand({
         line.purseId === fromId &&
         line.copper === (-amount || 0) &&
         line.id !== commandId &&
-        (isTold(line.gift) || isCoinsFor(line.id)),
+        (line.gift ? isTold(line.gift) : isCoinsFor(line.id)),
     )
   },
   takes: ({ holdingId, quantity }) => (holdingId === null ? [] : [{ holdingId, quantity }]),
