@@ -16,3 +16,4 @@ addEventListener('message', ({ data: { name, given } }: MessageEvent<CopyQuestio
     (error: unknown) => tell({ fault: failureText(error, '') }),
   )
 })
+postMessage('ready')

@@ -18,6 +18,7 @@ addEventListener('message', ({ data }: MessageEvent<ArchiveMessage>) => {
   question = partCollector()
   void answer(asked)
 })
+postMessage('ready')
 
 async function answer(asked: ArchiveQuestion): Promise<void> {
   try {

@@ -1,5 +1,6 @@
 import { refuse } from '#model/base/refusal.ts'
 import { loadEngineFiles } from '#platform/reading/load-engine-files.ts'
+import { startWorker } from '#platform/start-worker.ts'
 import { assertTruePixels } from '#platform/true-pixels.ts'
 import type { WebpTask } from './webp-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
@@ -33,8 +34,9 @@ function writeWebp(canvas: HTMLCanvasElement, quality: number): Promise<Blob | n
     clearTimeout(rest)
     try {
       if (!writer) await loadEngineFiles([writerUrl], 'Preparing a map')
+      const worker = (writer ??= await startWorker(writerUrl).catch(() => undefined))
+      if (!worker) return null
       const picture = await createImageBitmap(canvas)
-      const worker = (writer ??= new Worker(writerUrl, { type: 'module' }))
       const file = await new Promise<ArrayBuffer | null>((done) => {
         worker.onmessage = ({ data }: MessageEvent<ArrayBuffer | null>) => done(data)
         worker.onerror = () => done(null)

@@ -12,6 +12,7 @@ addEventListener('message', ({ data }: MessageEvent<WebpTask>) => {
     () => postMessage(null),
   )
 })
+postMessage('ready')
 
 async function write({ picture, quality }: WebpTask): Promise<ArrayBuffer> {
   const { width, height } = picture

@@ -4,6 +4,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import type { VisionSource } from '#model/rules/maps/sight.ts'
 import { loadEngineFiles } from '#platform/reading/load-engine-files.ts'
+import { startWorker } from '#platform/start-worker.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { mapPreview } from '../media/map-preview.ts'
 import type { SightAnswer, SightTask } from './sight-worker.ts'
@@ -50,6 +51,8 @@ export function renderPlayerView(
   })
 }
 
+const cantDraw = 'This device cannot render player visibility.'
+
 let last: Promise<unknown> = Promise.resolve()
 
 /** One picture after the other: each takes a good part of a device's memory. */
@@ -77,7 +80,7 @@ async function ask({ name, read }: MapPicture, task: Omit<SightTask, 'picture' |
       worker.onerror = () => done({ fault: '' })
       worker.postMessage({ ...task, picture: name, file } satisfies SightTask)
     })
-    if ('fault' in answer) refuse(answer.fault || 'This device cannot render player visibility.')
+    if ('fault' in answer) refuse(answer.fault || cantDraw)
     painter.picture = name
     rest = setTimeout(dismissPainter, restMs)
     return answer
@@ -89,7 +92,7 @@ async function ask({ name, read }: MapPicture, task: Omit<SightTask, 'picture' |
 
 async function hirePainter() {
   await loadEngineFiles([workerUrl], 'Drawing what players see', 'try again')
-  return { worker: new Worker(workerUrl, { type: 'module' }), picture: '' }
+  return { worker: await startWorker(workerUrl).catch(() => refuse(cantDraw)), picture: '' }
 }
 
 function dismissPainter(): void {

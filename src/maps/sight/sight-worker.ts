@@ -51,6 +51,7 @@ addEventListener('message', ({ data }: MessageEvent<SightTask>) => {
     (error: unknown) => postMessage({ fault: failureText(error, '') }),
   )
 })
+postMessage('ready')
 
 async function draw(task: SightTask) {
   const { pixels: whole, size } = await openPicture(task)

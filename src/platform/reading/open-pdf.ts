@@ -8,6 +8,7 @@ import scanUrl from 'pdfjs-dist/wasm/jbig2.wasm?url'
 import photoUrl from 'pdfjs-dist/wasm/openjpeg.wasm?url'
 import { breathe } from '#contract/breathe.ts'
 import { must, Refusal, refuse } from '#model/base/refusal.ts'
+import { startWorker } from '../start-worker.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 
 /** Decoders for pictures in documents, by the names that the engine asks for. Fonts it takes from the device. */
@@ -35,9 +36,13 @@ async function ensurePdfWorker(): Promise<typeof PdfEngine> {
 
 /** Opens a document for as long as `read` works with it. */
 export async function withPdf<Result>(file: Blob, read: (document: PDFDocumentProxy) => Promise<Result>) {
-  const { getDocument, VerbosityLevel } = await ensurePdfWorker()
+  const { getDocument, PDFWorker, VerbosityLevel } = await ensurePdfWorker()
+  const data = new Uint8Array(await file.arrayBuffer())
+  // Without one, the engine reads in the page itself.
+  const port = await startWorker(workerUrl).catch(() => undefined)
   const loading = getDocument({
-    data: new Uint8Array(await file.arrayBuffer()),
+    ...(port && { worker: PDFWorker.create({ port }) }),
+    data,
     verbosity: VerbosityLevel.ERRORS,
     BinaryDataFactory: DecoderFiles,
     useWorkerFetch: false,
@@ -46,6 +51,7 @@ export async function withPdf<Result>(file: Blob, read: (document: PDFDocumentPr
     return await read(await loading.promise.catch(refuseDocument))
   } finally {
     await loading.destroy()
+    port?.terminate()
   }
 }
 
