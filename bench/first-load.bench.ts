@@ -36,6 +36,7 @@ async function arrive() {
         const start = performance.now()
         document.querySelector<HTMLElement>('.velto-dawn')?.click()
         while (!document.querySelector('[aria-label="Waiting for you"] a')) await new Promise(requestAnimationFrame)
+        performance.mark('shown')
         return performance.now() - start
       }),
     )
@@ -57,7 +58,13 @@ const entry = await middleTime(3, async () => {
 
 const { page, loaded, settled, bytes, enter, leave } = await arrive()
 await enter()
-const campaignBytes = loaded.scripts
+// What is fetched ahead once it shows is none of it, however quickly that begins.
+const campaignBytes = await page.evaluate(() => {
+  const shownAt = performance.getEntriesByName('shown')[0]?.startTime ?? 0
+  const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+  const scripts = files.filter(({ name, startTime }) => name.endsWith('.js') && startTime < shownAt)
+  return scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)
+})
 await settled()
 const screens: { path: string; bytes: number }[] = []
 const paths = Object.keys(pages).filter((path) => !isPublicPage(path) && path !== '/')

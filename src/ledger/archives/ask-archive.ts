@@ -1,5 +1,4 @@
 import { breathe } from '#contract/breathe.ts'
-import { startWorker } from '#platform/start-worker.ts'
 import { readText } from '#storage/db/report-snapshots.ts'
 import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -86,7 +85,8 @@ async function withOwnText(question: ArchiveQuestion): Promise<ArchiveQuestion> 
 
 /** Undefined where there is no worker to answer. */
 async function answerBeside(question: ArchiveQuestion): Promise<{ answer: unknown } | undefined> {
-  const worker = (reader ??= await startWorker(workerUrl).catch(() => undefined))
+  const starting = async () => (await import('#platform/start-worker.ts')).startWorker(workerUrl)
+  const worker = (reader ??= await starting().catch(() => undefined))
   if (!worker) return undefined
   const parts = partCollector()
   const answered = new Promise<{ answer: unknown } | undefined>((done, fail) => {
