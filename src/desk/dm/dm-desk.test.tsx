@@ -15,7 +15,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
-import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { DmDesk } from './dm-desk.tsx'
@@ -189,6 +189,7 @@ test('a DM whose phone ended the page of another table is led back there, and to
 
   // Whoever leads now has played at the last DM's table before.
   keep('hemi', { character: 'Hemi' })
+  onTestFinished(forgetRoomSeat)
   const own = { code: 'W3RRGH', token: 't', seatId: 'dm', purseIds: [], revision: 0, pending: [], batchId: 'b' }
   const begin = (since: number) => {
     saveRoomSeat({ ...own, role: 'dm', since })

@@ -146,6 +146,9 @@ export class RequestWatch {
     for (const row of queue.filter(({ key }) => !known.has(key))) {
       if (!isUnasked(row.kind) || row.kind === 'setup') continue
       const ownerId = findById(after.holdings, row.propertyId ?? '')?.purseId ?? ''
+      // Whoever got the property since hears nothing of what its former owner wrote.
+      const letter = findById(after.journal.propertyOperations?.letters ?? [], row.id)
+      if (letter && letter.ownerId !== ownerId) continue
       for (const actor of this.#players.filter(({ purseIds }) => purseIds.includes(ownerId)))
         expect(
           toldAnswers(playerView(after, actor), actor.purseIds).map((answer) => answer.kind),
