@@ -85,6 +85,7 @@ async function withOwnText(question: ArchiveQuestion): Promise<ArchiveQuestion> 
 
 /** Undefined where there is no worker to answer. */
 async function answerBeside(question: ArchiveQuestion): Promise<{ answer: unknown } | undefined> {
+  // The first campaign screen has no room for what only ended sessions need.
   const starting = async () => (await import('#platform/start-worker.ts')).startWorker(workerUrl)
   const worker = (reader ??= await starting().catch(() => undefined))
   if (!worker) return undefined
