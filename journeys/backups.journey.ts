@@ -31,7 +31,8 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   ])
   expect(download.suggestedFilename()).toMatch(/^coinreckon-before-the-dragon-.*\.json$/)
   const file = await text(await download.createReadStream())
-  expect(file).not.toContain('Hemi')
+  // With its quotation mark: what is locked is random letters, and four of them sometimes make a name.
+  expect(file).not.toContain('"Hemi')
 
   const other = await travel('/settings', { asDm: true })
   const there = other.page
