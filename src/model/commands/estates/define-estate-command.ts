@@ -14,7 +14,7 @@ import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { TakenLot } from '../../rules/items/like-lots.ts'
-import { type CommandTraits, defineCommand } from '../define-command.ts'
+import { type CommandTraits, defineCommand, type Done } from '../define-command.ts'
 import type { TermsOf } from '../terms.ts'
 
 /** A command at work on properties. */
@@ -38,6 +38,10 @@ interface EstateCommand<
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
   takes?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, table: CampaignTable) => readonly TakenLot[]
+  alike?: (
+    table: CampaignTable,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
+  ) => Done | undefined
   terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: EstateCommandWork,

@@ -200,6 +200,13 @@ describe('a delivery', () => {
     before: null,
   })
 
+  test('counts once where two devices ordered it, and twice for whoever saw the first', () => {
+    const pressed = (id: string, seenAlike: string | null) => ({ ...order, id, quantity: 1, seenAlike })
+    const once = done(supplied, dm, pressed('d', null))
+    expect(tryAt(once, dm, pressed('e', null))).toMatch('Somebody else has just done the same.')
+    expect(operationsOf(done(once, dm, pressed('e', 'd')))?.shipments).toHaveLength(2)
+  })
+
   test('is paid once, comes out of the stock and is on its way', () => {
     const after = applyCommand(supplied, dm, order)
     expect([money(after, 'ana'), after.shops[0]?.merchantPurse, after.stock[0]?.quantity]).toEqual([855, 195, 2])

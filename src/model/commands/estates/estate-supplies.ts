@@ -6,11 +6,12 @@ import { propertySupplierSchema } from '../../records/estates/estate-post.ts'
 import { copper, id, key, quantity } from '../../records/fields.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
-import { type DeliveryOrder, purchaseDelivery } from '../../rules/estates/purchase-delivery.ts'
+import { deliveryText, type DeliveryOrder, purchaseDelivery } from '../../rules/estates/purchase-delivery.ts'
 import { quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { negotiatorFor } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { assertPriceShown } from '../money/shop-trade.ts'
+import { latestOf } from '../terms.ts'
 import {
   assertMayRule,
   assertOwnAccount,
@@ -66,6 +67,12 @@ export const estateDelivery = defineEstateCommand({
   }),
   propertyOf: ({ propertyId }) => propertyId,
   describe: () => 'Order supplies for a property',
+  alike({ ledger, stock, holdings }, { id: commandId, propertyId, purseId, stockId, quantity: units }) {
+    const line = findById(stock, stockId)
+    const property = findById(holdings, propertyId)
+    const text = line && property && deliveryText(units, line, property)
+    return latestOf(ledger, (paid) => paid.id !== commandId && paid.purseId === purseId && paid.summary === text)
+  },
   run(work, { id: commandId, kind: _, ...order }) {
     const { context } = work
     const property = usableProperty(work, order.propertyId)

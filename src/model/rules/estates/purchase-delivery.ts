@@ -84,7 +84,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   assertServed(work, property, shop)
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 
-  const summary = `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
+  const summary = deliveryText(quantity, line, property)
   const booked = payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
   creditMerchantPurse(shop, cost)
   if (line.quantity !== null) line.quantity -= quantity
@@ -120,6 +120,10 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   if (booked && receipt) booked.trade = { receiptId: receipt.id, leg: 'owner' }
   return cost
 }
+
+/** How the ledger tells of a delivery. */
+export const deliveryText = (quantity: number, line: { name: string }, property: { name: string }): string =>
+  `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
 
 function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrder, property: Holding): Supply {
   const site = operations.sites.find((candidate) => candidate.propertyId === property.id)
