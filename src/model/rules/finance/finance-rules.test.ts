@@ -41,6 +41,13 @@ describe('a loan over some days', () => {
     ['bears interest on interest', 0, 60, { rateBps: 1000, compound: true }, [2, 210, 0, 0, 0, 1210]],
     ['or on what was lent alone', 0, 60, { rateBps: 1000 }, [2, 200, 0, 0, 0, 1200]],
     ['leaves due what the purse lacks', 250, 60, { rateBps: 1000, payment: 300 }, [2, 185, 600, 250, 350, 935]],
+    [
+      'ends no days by growing beyond all numbers',
+      5000,
+      365,
+      { periodDays: 1, rateBps: 1000, compound: true, payment: 10 },
+      [365, 1e12, 3650, 3650, 0, 1e12 - 10],
+    ],
     ['ends where nothing is owed', 5000, 3650, { periodDays: 1, payment: 400 }, [3650, 0, 1000, 1000, 0, 0]],
   ])('%s', (_, copper, days, fields, [periods, interest, due, paid, unpaid, balance]) => {
     const { lines, balances } = after(copper, days, { loans: [debt({ lenderId: 'Ben', ...fields })] })

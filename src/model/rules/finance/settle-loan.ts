@@ -20,10 +20,11 @@ export function passLoanDay(loan: FinanceLoan, line: DowntimeQuoteLine, balances
   if (!endsPeriod(loan)) return
   line.periods += 1
   if (loan.principal + loan.interest > 0) {
-    line.interest += accrueInterest(loan)
+    // What is paid back of the largest debt grows anew: over a year, more than can be counted.
+    line.interest = Math.min(maxCopper, line.interest + accrueInterest(loan))
     const instalment = Math.min(loan.payment, checkFinanceAmount(loan.principal + loan.interest) - loan.due)
     loan.due += instalment
-    line.due += instalment
+    line.due = Math.min(maxCopper, line.due + instalment)
   }
   payInstalments(loan, line, balances)
 }
