@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { atSea } from '#model/testing/ship-at-sea.ts'
 import { project, workingMill } from '#model/testing/working-mill.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -74,6 +75,11 @@ test('characters work at properties meanwhile if the DM lets them', async () => 
   await approve()
   await screen.findByText('Recorded.')
   expect((await readCampaign()).journal.propertyOperations?.jobs).toMatchObject([{ progress: 25 }])
+})
+
+test('a ship at sea stays where it is, and says so', async () => {
+  await open(0, { table: atSea(), address: '/?hours=24' })
+  expect(preview()).toContain('Voyages, journeys and ordered work wait for downtime days.')
 })
 
 test('hours that can’t pass say why', async () => {

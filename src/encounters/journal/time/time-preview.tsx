@@ -7,11 +7,15 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
 import { settledLines } from '#model/rules/finance/pending-downtime.ts'
 import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 interface TimePreviewProps {
@@ -32,9 +36,23 @@ export function TimePreview({ table, quote, children }: TimePreviewProps) {
       {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Span time={quote} />}
       <div className="session-time-settled">
         {typeof quote !== 'string' && <Settlement table={table} time={quote} />}
+        {waitsForDays(table) && (
+          <p className="small hint py-2">Voyages, journeys and ordered work wait for downtime days.</p>
+        )}
         <div className="session-time-foot">{children}</div>
       </div>
     </section>
+  )
+}
+
+/** Whether something is under way that no hours of an evening move on. */
+function waitsForDays(table: CampaignTable): boolean {
+  const { fleet, blacksmith, services } = table.journal
+  const orders = [...readBlacksmith(blacksmith).orders, ...readServices(services).orders]
+  return (
+    readFleet(fleet).voyages.some(({ status }) => status === 'active' || status === 'blocked') ||
+    journeysOf(table).some(({ status }) => status === 'active') ||
+    orders.some(({ status, terms }) => status === 'active' && terms.workDays > 0)
   )
 }
 
