@@ -78,7 +78,8 @@ const draftOf = ({ name, days, quote }: DowntimeReceipt): DaysDraft => ({
 function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   const { error, notice, send, hush } = form
   const hasSeasons = hasTradeSeasons(table)
-  const [last, setLast] = useState<DaysDraft>({ name: 'Between sessions', days: '7' })
+  const { enabled: isReminded = true, days: usualDays = 0 } = table.journal.downtimePrompt ?? {}
+  const [last, setLast] = useState<DaysDraft>({ name: 'Between sessions', days: `${usualDays || 7}` })
   const stored = pending ? draftOf(pending) : last
   // The season that came with the last days doesn't come again with the next ones.
   if (stored.name !== last.name || stored.days !== last.days) setLast({ name: stored.name, days: stored.days })
@@ -97,7 +98,6 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   }
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
-  const { enabled: isReminded = true } = table.journal.downtimePrompt ?? {}
   return (
     <form
       className="days-form"
