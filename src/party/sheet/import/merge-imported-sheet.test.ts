@@ -79,6 +79,15 @@ test('new things join what is carried, and locked fields stay', () => {
   expect(merge(read, ['equipment', 'hp', 'maxHp', 'notes'])).toEqual({})
 })
 
+test('a file tells the experience of whoever has none here', () => {
+  const merged = (xp: number | undefined, mayChange: boolean) =>
+    mergeImportedSheet({ ...sheet, ...(xp !== undefined && { xp }) }, { ...sheet, xp: 23_450 }, [], () => mayChange)
+  expect(merged(undefined, true)).toEqual({ xp: 23_450 })
+  expect(merged(0, true)).toEqual({ xp: 23_450 })
+  expect(merged(300, true)).toEqual({})
+  expect(merged(undefined, false)).toEqual({})
+})
+
 test('the application’s own export replaces all that may change but what is carried', () => {
   const own = { ...sheet, name: 'Cleo', notes: '', level: 9 }
   expect(mergeImportedSheet(sheet, own, undefined, (field) => field !== 'level')).toEqual({ name: 'Cleo', notes: '' })

@@ -25,8 +25,10 @@ export function mergeImportedSheet(
   const take = <F extends SheetField>(field: F) => {
     merged[field] = imported[field]
   }
+  // Experience is counted here once a character has any; until then, the file knows it.
+  const isSupplied = (field: SheetField) => !supplied || (field === 'xp' ? !sheet.xp : supplied.includes(field))
   const taken = (Object.keys(imported) as SheetField[]).filter(
-    (field) => field !== 'version' && mayChange(field) && (!supplied || supplied.includes(field)),
+    (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
   taken.forEach(take)
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))

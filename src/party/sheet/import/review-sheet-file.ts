@@ -59,7 +59,6 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   const isXpUnclear = xp === null && experience !== ''
   return {
     sheet: parseOrRefuse(characterSheetSchema, sheet),
-    // Whoever has a character already has its experience from here.
     supplied: legacySheetFields(reading),
     unclear: [
       ...unclearSheetTexts(reading),
