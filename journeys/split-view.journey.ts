@@ -31,9 +31,11 @@ test('two screens stand beside each other, and no draft is lost between them', a
   await left.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   await openShop(right)
 
-  // A printer gets the screen in use, whole.
+  // A printer gets the screen in use, whole, though its paper would be too narrow for two.
   await page.emulateMedia({ media: 'print' })
+  await page.setViewportSize({ width: 794, height: 1123 })
   expect([await left.isVisible(), await right.isVisible()]).toEqual([false, true])
+  await page.setViewportSize(wide)
   await expect.poll(() => page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(wide.height)
   await page.emulateMedia({ media: null })
 

@@ -3,6 +3,17 @@ import { useCallback, useSyncExternalStore } from 'react'
 /** Widths are asked for in `rem`, as in style sheets, since people choose how large their text is. */
 type MediaQuery = '(prefers-reduced-motion: reduce)' | `(width ${'<' | '<=' | '>' | '>='} ${number}rem)`
 
+const answers = new Map<MediaQuery, boolean>()
+
+/** Chrome answers for the paper while it prints: a screen stays as its window shows it, and so does what is open there. */
+function answer(query: MediaQuery): boolean {
+  const known = answers.get(query)
+  if (known !== undefined && window.matchMedia('print').matches) return known
+  const { matches } = window.matchMedia(query)
+  answers.set(query, matches)
+  return matches
+}
+
 /** Whether a media query holds, followed as the window changes. */
 export function useMediaQuery(query: MediaQuery): boolean {
   const subscribe = useCallback(
@@ -13,5 +24,5 @@ export function useMediaQuery(query: MediaQuery): boolean {
     },
     [query],
   )
-  return useSyncExternalStore(subscribe, () => window.matchMedia(query).matches)
+  return useSyncExternalStore(subscribe, () => answer(query))
 }
