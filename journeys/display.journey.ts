@@ -99,7 +99,13 @@ test('the table’s own screen shows what players may see, for as long as the DM
     ['Conceal all', false],
     ['Reveal all', true],
   ] as const) {
+    if (isOpen) {
+      // The way back would show everything, too.
+      await page.keyboard.press('Control+z')
+      await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+    }
     await page.getByRole('button', { name: action }).click()
+    if (isOpen) await page.getByRole('button', { name: 'Show the whole map' }).click()
     await expect.poll(isSeen).toBe(isOpen)
     expect(await tv.getByText('Guard').count()).toBe(Number(isOpen))
   }

@@ -285,7 +285,7 @@ function movePartyTo(scene: ActionScene): ActionEntry {
     icon: Footprints,
     label: 'Move party to',
     short: 'Move party ▸',
-    ...(!hasWays && { disabled: true, hint: 'no other maps' }),
+    ...(!hasWays && { disabled: true, hint: maps.length > 1 ? 'no connected maps' : 'no other maps' }),
     submenu: hasWays
       ? [
           { label: `Submaps of ${map.name}`, entries: submaps.map(way) },

@@ -7,6 +7,12 @@ const ana = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column:
 const grid = { columns: 9, rows: 9 }
 const yard = mapRecord('yard', { grid, tokens: [ana] })
 const hall = mapRecord('hall', { name: 'Hall', grid })
+const bo = { ...ana, id: 'b', label: 'Bo', entityId: 'bo', column: 7 }
+const fog = {
+  enabled: true,
+  shapes: [{ id: 's', kind: 'rectangle', reveal: true, a: { x: 0.45, y: 0.45 }, b: { x: 0.55, y: 0.55 } }],
+}
+const crypt = mapRecord('crypt', { name: 'Crypt', grid, tabletop: { fog } })
 const cellar = mapRecord('cellar', { name: 'Cellar', grid, tabletop: { fog: { enabled: true } } })
 
 test.each<[string, (actions: TokenActions) => unknown]>([
@@ -15,6 +21,11 @@ test.each<[string, (actions: TokenActions) => unknown]>([
   [
     '1 token sent to Cellar; the fog there hides them from players',
     (actions) => actions.send(yard.tokens ?? [], cellar),
+  ],
+  [
+    '2 tokens sent to Crypt; the fog there hides 1 of them from players',
+    (actions) =>
+      actions.send([...(yard.tokens ?? []), ...(mapRecord('gate', { grid, tokens: [bo] }).tokens ?? [])], crypt),
   ],
 ])('the DM hears who loses sight of themselves: %s', async (text, run) => {
   const tools = {

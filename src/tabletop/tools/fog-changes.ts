@@ -12,14 +12,17 @@ import { noDraft } from './pointed-tools.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { roundStrokePoint } from './thin-stroke.ts'
 
-/** Asks the DM before players suddenly see all of a map that hid something from them. */
-export async function mayShowPlayers({ name, visible, tabletop }: MapRecord, next: TabletopSettings): Promise<boolean> {
-  const isShown =
-    visible && needsProtectedPlayerView(mapTabletopSettings({ tabletop })) && !needsProtectedPlayerView(next)
-  if (!isShown) return true
+/** Whether players suddenly see all of a map that hid something from them. */
+function opensMap({ visible, tabletop }: MapRecord, next: TabletopSettings): boolean {
+  return visible && needsProtectedPlayerView(mapTabletopSettings({ tabletop })) && !needsProtectedPlayerView(next)
+}
+
+/** Asks the DM before players see everything. */
+export async function mayShowPlayers(map: MapRecord, next: TabletopSettings): Promise<boolean> {
+  if (!opensMap(map, next)) return true
   return askConfirm({
     title: 'Show players the whole map?',
-    body: `With neither fog nor automatic vision, players see all of ${name} at once.`,
+    body: `With neither fog nor automatic vision, players see all of ${map.name} at once.`,
     confirmLabel: 'Show the whole map',
   })
 }
@@ -39,6 +42,14 @@ export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange,
     }),
     onRefused,
   })
+}
+
+/** Changes the whole fog, or goes a step back or forth: one step too many may show players everything. */
+export function changeWholeFog(desk: ToolDesk, wanted: FogChange): void {
+  const next = changeFog(desk.scene, wanted)
+  // Steps that follow each other fast wait for nothing.
+  if (!opensMap(desk.map, next)) sendFog(desk, wanted)
+  else void mayShowPlayers(desk.map, next).then((may) => may && sendFog(desk, wanted))
 }
 
 /** Paints one area; a long stroke has several shapes. False when the map has no room for it. */

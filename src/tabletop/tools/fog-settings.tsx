@@ -13,7 +13,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { mayShowPlayers, paintPolygon, sendFog } from './fog-changes.ts'
+import { changeWholeFog, paintPolygon, sendFog } from './fog-changes.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 
@@ -82,7 +82,11 @@ function FogSteps({ desk, isNamed = false }: { desk: ToolDesk; isNamed?: boolean
   const { isLocked, scene } = desk
   return steps.map(({ action, label, keys, icon: Icon }) => {
     const isPossible = !isLocked && (action === 'undo' ? scene.fogUndo : scene.fogRedo).length > 0
-    const press = { disabled: !isPossible, title: `${label} · ${keys}`, onClick: () => void sendFog(desk, { action }) }
+    const press = {
+      disabled: !isPossible,
+      title: `${label} · ${keys}`,
+      onClick: () => changeWholeFog(desk, { action }),
+    }
     return isNamed ? (
       <Button key={action} variant="secondary" {...press}>
         {label}
@@ -97,13 +101,9 @@ function FogSteps({ desk, isNamed = false }: { desk: ToolDesk; isNamed?: boolean
 
 /** What changes the whole map's fog. */
 export function FogActions({ desk, hasSteps = false }: { desk: ToolDesk; hasSteps?: boolean }) {
-  const { isLocked, scene, map } = desk
-  const disable = async () => {
-    const change: FogChange = { action: 'disable' }
-    if (await mayShowPlayers(map, changeFog(scene, change))) sendFog(desk, change)
-  }
+  const { isLocked, scene } = desk
   const action = (label: string, wanted: FogChange['action']) => (
-    <Button variant="secondary" disabled={isLocked} onClick={() => sendFog(desk, { action: wanted })}>
+    <Button variant="secondary" disabled={isLocked} onClick={() => changeWholeFog(desk, { action: wanted })}>
       {label}
     </Button>
   )
@@ -113,13 +113,7 @@ export function FogActions({ desk, hasSteps = false }: { desk: ToolDesk; hasStep
         {hasSteps && <FogSteps desk={desk} isNamed />}
         {action('Reveal all', 'reveal-all')}
         {action('Conceal all', 'conceal-all')}
-        {scene.fog.enabled ? (
-          <Button variant="secondary" disabled={isLocked} onClick={() => void disable()}>
-            Disable manual fog
-          </Button>
-        ) : (
-          action('Enable manual fog', 'enable')
-        )}
+        {scene.fog.enabled ? action('Disable manual fog', 'disable') : action('Enable manual fog', 'enable')}
       </div>
       <FogStorage scene={scene} />
       <Consolidation desk={desk} />

@@ -121,10 +121,14 @@ export function placeGroup(desk: ToolDesk): void {
 /** Whoever arrives under fog is out of sight for their own player, too. */
 export function fogOver(target: MapRecord, placements: readonly TokenPlacement[]): string {
   const { fog } = mapTabletopSettings(target)
-  const isCovered = placements.some(({ grid, place }) =>
-    place.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(grid, token), fog)),
+  const isSeen = placements.flatMap(({ grid, place }) =>
+    place
+      .filter(({ token }) => token.visibility === 'party')
+      .map(({ token }) => isFogRevealed(tokenImagePoint(grid, token), fog)),
   )
-  return isCovered ? '; the fog there hides them from players' : ''
+  const covered = isSeen.filter((each) => !each).length
+  if (covered === 0) return ''
+  return `; the fog there hides ${covered < isSeen.length ? `${covered} of them` : 'them'} from players`
 }
 
 interface PlaceStep {

@@ -16,7 +16,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { mayPlaceAreas } from './area-tool.tsx'
 import type { BrushStroke } from './brush-stroke.ts'
-import { revealAround, sendFog } from './fog-changes.ts'
+import { changeWholeFog, revealAround } from './fog-changes.ts'
 import { addLightAt } from './light-tool.tsx'
 import { type BegunPress, mapPress } from './map-press.ts'
 import { measuredText } from './measure-tool.tsx'
@@ -191,7 +191,9 @@ export function useToolbox(input: ToolboxInput): Toolbox {
       stroke,
       step(action) {
         const isPossible = (action === 'undo' ? scene.fogUndo : scene.fogRedo).length > 0 && !isLocked
-        return isDm && toolId.startsWith('fog-') && (!isPossible || sendFog(desk, { action }))
+        const isMeant = isDm && toolId.startsWith('fog-')
+        if (isMeant && isPossible) changeWholeFog(desk, { action })
+        return isMeant
       },
     },
 
