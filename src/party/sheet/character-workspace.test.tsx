@@ -155,6 +155,34 @@ test('where somebody has no seat, the account’s character who plays comes befo
   await screen.findByText('Friday · LEVEL 1 · 2014')
 })
 
+test('whoever plays here and looked at another character of their account comes back to their own', async () => {
+  keepVerifiedAccount('kim')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const mira = {
+    id: 'mira',
+    body: { ...blankCharacterSheet(), name: 'Ben' },
+    revision: 1,
+    campaign_code: '',
+    purse_id: '',
+  }
+  vi.stubGlobal('fetch', async (url: string) =>
+    Response.json(
+      url.endsWith('/sheets')
+        ? { userId: 'kim', campaigns: [], characters: [mira] }
+        : { ...mira, editable: true, assignmentError: '' },
+    ),
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await visit('/characters')
+  await screen.findByRole('option', { name: 'Ben · my account' })
+  await choose('Ben · my account')
+  await screen.findByText('my account · LEVEL 1 · 2014')
+  leave()
+  await visit('/characters')
+  await screen.findByRole('option', { name: 'Ben · my account' })
+  expect(screen.getByLabelText<HTMLSelectElement>('Choose character').value).toBe('party:ana')
+})
+
 test('the account’s character that the address names takes its place once the account is known', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ error: 'Not now.' }, { status: 503 }))
   onTestFinished(() => void vi.unstubAllGlobals())

@@ -30,6 +30,7 @@ import { PrintedSheet } from './printed-sheet.tsx'
 import { SheetHead, type SheetMode } from './sheet-head.tsx'
 import { RollingContext } from './sheet-roll.tsx'
 import { SheetTools } from './sheet-tools.tsx'
+import { withoutCampaign } from './use-sheet-library.ts'
 import './sheet.css'
 
 interface SheetViewProps {
@@ -296,6 +297,7 @@ function ProfileAssignment({ profileId, ...rest }: ProfileAssignmentProps) {
 
 function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
   const { detail, open, fault, reload } = useAccountSheet(id)
+  const isSeated = useSeat().purseIds.length > 0
   if (!detail || !open)
     return (
       <div className="content">
@@ -324,7 +326,7 @@ function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
       <SheetView
         {...rest}
         open={open}
-        elsewhere={playedIn?.name}
+        elsewhere={playedIn?.name ?? (isSeated ? withoutCampaign : undefined)}
         alert={assignmentError && `${assignmentError} Unassign the character to continue standalone play.`}
         alertAction={<UnassignButton detail={detail} device={device} />}
         assignment={

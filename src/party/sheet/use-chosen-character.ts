@@ -9,8 +9,8 @@ import { verifiedAccountId } from '#storage/device/whose.ts'
 import { type CharacterChoice, type SheetLibrary, withoutCampaign } from './use-sheet-library.ts'
 
 /**
- * The sheet that is open, by its id: the address names it; else it is the last one that this window had open in the same
- * campaign and seat, the player's own, or the first. Whatever others do to the characters, it stays open until somebody
+ * The sheet that is open, by its id: the address names it; else it is the last one of the campaign that this window had open
+ * in the same seat, the player's own, or the first. Whatever others do to the characters, it stays open until somebody
  * chooses another one.
  */
 export function useChosenCharacter({ characters: all, isLoading, hasAccount, error }: SheetLibrary) {
@@ -41,7 +41,9 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount, err
   // Whoever opens another window or device looks for the character they play, not for one that was only made last.
   const playing = characters.find(({ place }) => place !== withoutCampaign)
   const first = isUnseated ? undefined : (own ?? playing ?? characters[0])
-  const wished = known(asked) ?? known(readValue(key, 'sessionStorage'))
+  const last = known(readValue(key, 'sessionStorage'))
+  // Whoever plays here and had another character of their account open means their own by "your sheet".
+  const wished = known(asked) ?? (own && last && !isPartySheet(last) ? undefined : last)
   // Without a connection, it takes a while until the account is known, and with it whom the address means.
   const isOpen = open !== undefined && !(shown?.isStandIn && wished)
   const chosen = isOpen ? (known(open.id) ?? open.id) : (wished ?? first?.id)
