@@ -48,6 +48,7 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
           ['Proficiency', signedNumber(sheet.proficiency)],
           ['Hit dice', sheet.hitDice],
           ['Passive Perception', 10 + skillBonus('Perception')],
+          ['Experience', sheet.xp ?? ''],
           ['Conditions', sheet.conditions],
         ]}
       />

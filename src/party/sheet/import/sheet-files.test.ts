@@ -99,7 +99,7 @@ test('what a form says beyond what a sheet has stays in its notes, and what isn�
 test('a sheet that was printed here is read back, with the page’s margins around it', () => {
   const page = [
     ['12/28/26, 9:24 AM', 'Ana Flint', 'Level 5 · Wood elf · Rogue · Sailor', 'STR 8-1', 'DEX 18+4', 'CON14 +2'],
-    ['HP 21 / 33 +4 temp', 'AC 16', 'Speed 35 ft.', 'Initiative +5', 'Proficiency +3'],
+    ['HP 21 / 33 +4 temp', 'AC 16', 'Speed 35 ft.', 'Initiative +5', 'Proficiency +3', 'Experience 6500'],
     ['Saving throws', 'STR', '-1', 'DEX ●', '+7', 'Skills', 'Stealth ●●', '+10', 'Hit dice 5d8', 'INT 15+2'],
     [
       'Attacks',
@@ -113,7 +113,11 @@ test('a sheet that was printed here is read back, with the page’s margins arou
     ['\f', 'http://localhost/characters', 'Character · Coinreckoner', 'Cunning Action', 'Notes', 'Owes the harbour.'],
   ]
   const reading = sheetFromOwnPrint(page.flat().join('\n'))
-  expect(reading).toMatchObject({ coins: { gp: 1145, sp: 20 }, features: 'Sneak Attack\nCunning Action' })
+  expect(reading).toMatchObject({
+    coins: { gp: 1145, sp: 20 },
+    experience: '6500',
+    features: 'Sneak Attack\nCunning Action',
+  })
   expect(sheetFromLegacy(reading, reading?.name)).toMatchObject({
     name: 'Ana Flint',
     species: 'Wood elf',
@@ -597,6 +601,7 @@ describe('a page that was typed', () => {
     [['Ana Flint', 'Half-elf ranger 4'], 'Ana Flint', 'Half-elf', 4],
     [['Ana Flint \u2013 Level 4 Ranger (Hunter)'], 'Ana Flint', '', 4],
     [['Ana, human fighter 3 / rogue 2'], 'Ana', 'human', 5],
+    [['Ana Flint', 'Paladin 5 / Sorcerer 2 (Devotion, Draconic)'], 'Ana Flint', '', 7],
     [['Ana Flint', 'Human monk, 4th level'], 'Ana Flint', 'Human', 4],
     [['Ana Flint', 'Lvl 4 monk | Criminal'], 'Ana Flint', '', 4],
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
@@ -607,7 +612,7 @@ describe('a page that was typed', () => {
       page(...[...lines, 'STR 8 DEX 16 CON 12'].map((line) => [[56, line] as [number, string]])),
     )
     expect(reading?.name).toBe(name)
-    expect(reading?.classLevel).not.toContain('Criminal')
+    expect(reading?.classLevel).not.toMatch(/Criminal|\([^)]*$/)
     expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
   })
 

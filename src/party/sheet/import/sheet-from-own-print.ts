@@ -18,7 +18,7 @@ const headings = [
 ] as const
 
 /** What stands above them; on a narrow page, some of it comes later in the text. */
-const fact = /^(?:HP|AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception|Conditions) \S/
+const fact = /^(?:HP|AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception|Conditions) \S|^Experience \d/
 
 /** What browsers print around a page: its title, address and number, and the time. */
 const margin = / · Coinreckoner$|^https?:\/\/|^\d+\/\d+$|^\d+\/\d+\/\d+, /
@@ -34,7 +34,7 @@ function asPrinted(text: string): string {
     .replaceAll(' - ', ' · ')
     .replaceAll(/\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
     .replaceAll(/^(?:HP|Hit ?dice) .*/gm, (row) =>
-      row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit ?dice|Passive Perception) )/g, '\n'),
+      row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit ?dice|Passive Perception|Experience) )/g, '\n'),
     )
 }
 
@@ -76,6 +76,7 @@ function sheetFromPrint(text: string): SheetReading | undefined {
     ['Proficiency', find('Proficiency ([+-]\\d+)')],
     ['Hit dice', find('Hit ?dice (.+)')],
     ['Passive Perception', find('Passive Perception (\\d+)')],
+    ['Experience', find('Experience (\\d+)')],
     ['Conditions', find('Conditions (.+)')],
     ['Attacks', textOf('Attacks').replaceAll(' to hit', '')],
     ['Spells', textOf('Spells').replace(/^(.*?) · (Cantrip|Level \d)\b.*$/gm, '$2: $1')],
