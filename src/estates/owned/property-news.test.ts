@@ -34,7 +34,7 @@ test.each([
     '1 work, 1 delivery blocked',
     estate({ operations: { jobs: [barnJob({ status: 'blocked' })], shipments: [coming, stuck] } }),
   ],
-  ['upkeep owed 4 sp, 5 cp', estate({ operations: { shipments: [stuck] }, journal: { finance } })],
+  ['owes 4 sp, 5 cp', estate({ operations: { shipments: [stuck] }, journal: { finance } })],
 ])('of a mill the register tells first what needs somebody: %s', (text, table) => {
   const [mill] = table.holdings
   expect(mill && propertyNews(table, mill, dm).text).toBe(text)

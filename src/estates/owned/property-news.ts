@@ -37,7 +37,7 @@ export function propertyNews(
 
   const rules = parseFinance(journal.finance).rules.filter(({ holdingId }) => holdingId === holding.id)
   const owed = rules.reduce((sum, { arrears }) => sum + arrears, vessel?.arrearsCopper ?? 0)
-  if (owed > 0) return { place, text: `upkeep owed ${formatCopper(owed)}`, tone: 'loss' }
+  if (owed > 0) return { place, text: `owes ${formatCopper(owed)}`, tone: 'loss' }
 
   const { jobs, letters, shipments, rentals, sites } = readPropertyOperations(journal.propertyOperations)
   const voyage = fleet.voyages.find((one) => isHere(one) && isOpenVoyage(one))
