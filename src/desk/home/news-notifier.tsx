@@ -19,6 +19,15 @@ const isToldByMap = ({ kind, status }: PlayerNews) =>
 /** More messages don't show beside each other, and Home lists all of it. */
 const mostApart = 3
 
+const roomForLines = 140
+
+/** What a message has room for: of news, the latest, since it joins at the end what was told minutes ago. */
+function linesInSight({ kind, lines = [] }: PlayerNews): string {
+  const from =
+    kind === 'news' ? lines.findIndex((_, index) => lines.slice(index).join(' · ').length <= roomForLines) : 0
+  return cutText(lines.slice(from).join(' · '), roomForLines)
+}
+
 /** Tells a player on whatever screen what the DM answered, that days passed, and of new treasure. Home has a list of it. */
 export function NewsNotifier() {
   const { purseIds } = useSeat()
@@ -68,7 +77,7 @@ export function NewsNotifier() {
       (entry) => !(entry.npcId && isTalkingWith(entry.npcId)) && !(isOnMap && isToldByMap(entry)),
     )
     if (fresh.length > mostApart) {
-      const description = cutText(fresh.map(({ text }) => text).join(' · '), 140)
+      const description = cutText(fresh.map(({ text }) => text).join(' · '), roomForLines)
       toast(countOf(fresh.length, 'thing was decided', 'things were decided'), {
         description,
         duration: 20_000,
@@ -82,7 +91,7 @@ export function NewsNotifier() {
       const isThere = !isOnMap && here.startsWith(entry.href)
       toast(entry.text, {
         id: keyOf(entry),
-        ...(entry.lines && { description: cutText(entry.lines.join(' · '), 140) }),
+        ...(entry.lines && { description: linesInSight(entry) }),
         // Whether the party let somebody go is there to be read.
         ...(!isThere && { duration: entry.kind === 'zone' ? Infinity : 20_000, action: view(entry.href) }),
       })

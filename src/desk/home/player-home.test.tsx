@@ -113,6 +113,15 @@ test('on other screens a decision is told once, though its record was out of sig
   expect(await follow(asked('approved', ['a', 'b', 'c', 'd', 'e']))).toBe(1)
 })
 
+test('what joins earlier news is read in the message, however much was told before', async () => {
+  const { tell } = await listen()
+  const lines = ['Ale', 'Bread', 'Candles', 'Firewood', 'Lamp oil'].map((name) => `${name}: −9 sp every 2 in-game days`)
+  const news = { id: 'n', at: 1, purseId: 'ana', text: 'The DM changed what Ana regularly pays or gets', lines }
+  await tell(campaign({ journal: { news: [news] } }))
+  expect(toast.getToasts()).toMatchObject([{ description: lines.slice(2).join(' · ') }])
+  toast.dismiss()
+})
+
 test('treasure is told as it comes into the pool, in one message, for as long as any of it lies there', async () => {
   const { tell } = await listen()
   const lying = (ids: string[], at: number) =>
