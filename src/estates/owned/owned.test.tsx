@@ -82,6 +82,8 @@ test('whoever may only use the store of the party’s house changes nothing abou
     ['ben'],
   )
   expect(house.queryByLabelText('Property name')).toBeNull()
+  await userEvent.click(house.getByRole('tab', { name: /^Revenue/ }))
+  house.getByText('The DM knows what it brings in and costs.')
   await userEvent.click(house.getByRole('tab', { name: /^Deed/ }))
   expect(house.queryByRole('form', { name: /^Property particulars/ })).toBeNull()
 })

@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
@@ -17,6 +17,8 @@ interface OwnerPlanSummaryProps {
 
 /** What players may expect of their property. */
 export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }: OwnerPlanSummaryProps) {
+  // No player's copy has the schedules of others.
+  const isTold = useSeat().purseIds.includes(holding.purseId)
   const own = rules.filter((rule) => rule.holdingId === holding.id && rule.purseId === holding.purseId)
   return (
     <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
@@ -26,7 +28,11 @@ export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }:
         (isRented ? (
           <p>What its tenant pays stands under “Rent & operating finances”.</p>
         ) : (
-          <p>No current-owner financial plan is recorded for this property.</p>
+          <p>
+            {isTold
+              ? 'No current-owner financial plan is recorded for this property.'
+              : 'The DM knows what it brings in and costs.'}
+          </p>
         ))}
       <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
     </section>

@@ -87,7 +87,8 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
       <div className="owned-plan">
         <PlanLines rules={rules} day={finance.day} addressOf={(id) => `/features/financial#${scheduleAnchorId(id)}`} />
         <p>
-          Reviewed tenancy and staff schedules are managed in this property's operating sections.{' '}
+          Reviewed tenancy and staff schedules are managed in this property's operating sections. Whatever else it earns
+          or costs is a schedule of its own: press “Add a schedule” in Financial Settings.{' '}
           <AppLink href="/features/financial" className="link">
             View all financial schedules
           </AppLink>
@@ -130,6 +131,7 @@ function OwnerPlan({ holding, finance }: PlanProps) {
 /** What a property is, whose it is and who may use it. */
 function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
   const { id, deed, quantity, purseId } = holding
+  const isOwn = useSeat().purseIds.includes(purseId)
   const shown = useLedgerValue(({ journal }) => {
     const state = readPropertyOperations(journal.propertyOperations)
     const isHere = ({ propertyId }: { propertyId: string }) => propertyId === id
@@ -157,12 +159,16 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
             <DeedThumbnail deed={deed} quantity={quantity} size={72} />
             <p className="small">
               Deed held by {deed.ownerName}.
-              <AppLink href="/party?section=funds&action=give" className="link">
-                Transfer to another character
-              </AppLink>
-              <AppLink href="/market" className="link">
-                Sell through an eligible shop
-              </AppLink>
+              {(isDm || isOwn) && (
+                <>
+                  <AppLink href="/party?section=funds&action=give" className="link">
+                    Transfer to another character
+                  </AppLink>
+                  <AppLink href="/market" className="link">
+                    Sell through an eligible shop
+                  </AppLink>
+                </>
+              )}
             </p>
           </div>
         )}
