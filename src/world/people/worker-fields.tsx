@@ -46,7 +46,10 @@ interface WorkerOptions {
 export function useWorker({ shop, table, trade, chosenId, choose }: WorkerOptions) {
   const { npcs } = readWorld(table.journal.world)
   const [newId, setNewId] = useState(randomId)
-  const [newName, setNewName] = useState(() => (npcs.some(({ name }) => name === shop.keeper) ? '' : shop.keeper))
+  // A player's character who keeps a shop isn't brought in a second time either.
+  const [newName, setNewName] = useState(() =>
+    [...npcs, ...table.purses].some(({ name }) => name === shop.keeper) ? '' : shop.keeper,
+  )
   const [switchesOn, setSwitchesOn] = useState(true)
   const npc = findById(npcs, chosenId)
   const isOff = npc !== undefined && !trade.isOn(npc)

@@ -104,15 +104,16 @@ function assertNotTravelling({ journal }: CampaignTable, purseId: string): void 
       !voyages.some(
         (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
       ),
-    'Resolve this character’s ship placement and voyages before removing its account.',
+    'Resolve this character’s ship placement and voyages before removing its account. They stand in Property Management.',
   )
   const { characterPositions, npcs } = readWorld(journal.world)
   must(
     !characterPositions.some((position) => position.purseId === purseId && position.downtime),
     'Cancel this character’s downtime before removing the account.',
   )
-  must(
-    !npcs.some((npc) => npc.controllerPurseId === purseId),
-    'Unassign this character as an NPC controller before removing its account.',
-  )
+  const lent = npcs.find((npc) => npc.controllerPurseId === purseId)
+  if (lent)
+    refuse(
+      `Unassign this character as an NPC controller before removing its account. “${lent.name}” stands in People & NPCs.`,
+    )
 }
