@@ -7,6 +7,7 @@ import { copyName } from '#ledger/duplicates.ts'
 import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
@@ -141,6 +142,8 @@ function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) 
     const question = {
       title: 'Remove this shop?',
       named: { shop: 1 },
+      // A player's own shop has its takings there.
+      also: shop.merchantPurse ? [`${formatCopper(shop.merchantPurse)} in its purse`] : [],
       body: 'Purchases already in the ledger stay.',
       alwaysAsks: true,
     }
