@@ -149,7 +149,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
         <FoldSection look="line" title="Services" hint={offered > 0 ? `${offered} offered` : 'None'}>
           <CheckboxRow
             label="Offers blacksmith services"
-            hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop."
+            hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop. It has to be of the type Smith."
             checked={draft.blacksmithServices ?? false}
             onChange={(blacksmithServices) => change({ blacksmithServices })}
           />
