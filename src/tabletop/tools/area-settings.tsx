@@ -1,10 +1,9 @@
 import type { AreaTemplate } from '#model/records/world/tabletop-settings.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { areaChange } from './area-tool.tsx'
-import { SceneList } from './scene-list.tsx'
+import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
 import { type ToolChoices, useChoices } from './tool-choices.ts'
 
@@ -48,7 +47,7 @@ export function AreaSettings({ desk }: { desk: ToolDesk }) {
 }
 
 export function AreaList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
-  const { scene, seat, change, isLocked, pointed } = desk
+  const { scene, seat, pointed } = desk
   const isOwn = ({ controllerPurseId = '' }: AreaTemplate) =>
     seat.role === 'dm' || seat.purseIds.includes(controllerPurseId)
   return (
@@ -59,9 +58,12 @@ export function AreaList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
             {area.label || area.kind} · {(area.distanceFeet * scene.unitsPerFoot).toFixed(1)} {scene.unitLabel}
           </span>
           {isOwn(area) && (
-            <Button variant="remove" disabled={isLocked} onClick={() => change(areaChange(area.id, area, null))}>
-              Remove area
-            </Button>
+            <RemoveButton
+              desk={desk}
+              what="Area"
+              away={areaChange(area.id, area, null)}
+              back={areaChange(area.id, null, area)}
+            />
           )}
         </>
       )}

@@ -2,8 +2,8 @@ import type { MapLight } from '#model/records/world/tabletop-settings.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { settingsChange } from './scene-changes.ts'
-import { SceneList } from './scene-list.tsx'
+import { settingsChange, withItem } from './scene-changes.ts'
+import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 
@@ -36,30 +36,35 @@ export function LightSettings({ desk }: { desk: ToolDesk }) {
 }
 
 export function LightList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
-  const { scene, change, isLocked, pointed } = desk
-  const set = (lights: (lights: readonly MapLight[]) => MapLight[]) =>
-    change(settingsChange((settings) => ({ ...settings, lights: lights(settings.lights) })))
+  const { scene, isLocked, pointed } = desk
+  const change = (next: (lights: readonly MapLight[]) => MapLight[]) =>
+    settingsChange((settings) => ({ ...settings, lights: next(settings.lights) }))
   return (
     <SceneList title="Lights" items={scene.lights} pointed={pointed} isOpen={isOpen}>
-      {({ id, radiusFeet, visible }) => (
+      {(light) => (
         <>
           <span>
-            {(radiusFeet * scene.unitsPerFoot).toFixed(1)} {scene.unitLabel}
+            {(light.radiusFeet * scene.unitsPerFoot).toFixed(1)} {scene.unitLabel}
           </span>
           <Button
             variant="secondary"
             disabled={isLocked}
-            onClick={() => set((all) => all.map((each) => (each.id === id ? { ...each, visible: !visible } : each)))}
+            onClick={() =>
+              desk.change(
+                change((all) =>
+                  all.map((each) => (each.id === light.id ? { ...each, visible: !light.visible } : each)),
+                ),
+              )
+            }
           >
-            {visible ? 'Extinguish' : 'Light'}
+            {light.visible ? 'Extinguish' : 'Light'}
           </Button>
-          <Button
-            variant="remove"
-            disabled={isLocked}
-            onClick={() => set((all) => all.filter((each) => each.id !== id))}
-          >
-            Remove light
-          </Button>
+          <RemoveButton
+            desk={desk}
+            what="Light"
+            away={change((all) => all.filter(({ id }) => id !== light.id))}
+            back={change((all) => withItem(all, light))}
+          />
         </>
       )}
     </SceneList>

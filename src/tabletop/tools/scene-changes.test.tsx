@@ -4,6 +4,8 @@ import type { FogShape } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { byId } from '#model/base/text.ts'
+import { toast } from '#platform/toasts.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -60,6 +62,18 @@ test('the newest wall is on top of its list, and a tap on another one leads to i
   await drag(undefined, [{ x: (a.x + c.x) / 2, y: (a.y + c.y) / 2 }])
   expect(rows().map((row) => row.dataset['pointed'])).toEqual([undefined, 'true'])
   expect(shown).toHaveLength(1)
+})
+
+test('what was removed from a list comes back as it was', async () => {
+  const { tools, settings, view } = await openTools({ map: { tabletop: { walls: [wall, { id: 'other', a, b: c }] } } })
+  const { walls } = await settings()
+  act(() => void tools().activateTool('wall'))
+  await view.findByText('Walls & doors (2)')
+  act(() => view.getAllByRole('button', { name: 'Remove segment' })[1]?.click())
+  expect(await settings()).toMatchObject({ walls: [{ id: 'other' }] })
+  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
+  act(() => action.onClick())
+  expect((await settings()).walls.toSorted(byId)).toEqual(walls.toSorted(byId))
 })
 
 test('a polygon is done when the DM says so, and by keyboard too', async () => {

@@ -1,6 +1,10 @@
 import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react'
 import type { Store } from '#platform/store.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import type { SceneChange } from './scene-changes.ts'
+import type { ToolDesk } from './scene-tool.ts'
 
 interface SceneListProps<Item> {
   title: string
@@ -49,5 +53,24 @@ function SceneRow({ id, pointed, children }: { id: string; pointed: Store<string
     >
       {children}
     </li>
+  )
+}
+
+interface RemoveButtonProps {
+  desk: ToolDesk
+  what: 'Segment' | 'Light' | 'Area'
+  away: SceneChange
+  back: SceneChange
+}
+
+/** The rows look alike and move up under the finger: what goes can come back. */
+export function RemoveButton({ desk, what, away, back }: RemoveButtonProps) {
+  const remove = () => {
+    if (desk.change(away)) toastWithActions(`${what} removed`, { undo: () => void desk.change(back) })
+  }
+  return (
+    <Button variant="remove" disabled={desk.isLocked} onClick={remove}>
+      Remove {what.toLowerCase()}
+    </Button>
   )
 }

@@ -1,9 +1,10 @@
+import type { MapWall } from '#model/records/world/tabletop-settings.ts'
 import { withoutWall } from '#model/rules/maps/drawn-wall.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { settingsChange } from './scene-changes.ts'
-import { SceneList } from './scene-list.tsx'
+import { settingsChange, withItem } from './scene-changes.ts'
+import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 import { isDoor, toggleWall } from './wall-tool.tsx'
@@ -35,11 +36,11 @@ export function WallSettings({ desk }: { desk: ToolDesk }) {
 
 /** While they are drawn, the newest comes first; while everybody plays, doors do. */
 export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
-  const { scene, change, isLocked, pointed } = desk
+  const { scene, isLocked, pointed } = desk
   const newest = scene.walls.toReversed()
   const walls = isOpen ? newest : newest.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
-  const remove = (id: string) =>
-    change(settingsChange((settings) => ({ ...settings, walls: withoutWall(settings.walls, id) })))
+  const change = (next: (walls: readonly MapWall[]) => MapWall[]) =>
+    settingsChange((settings) => ({ ...settings, walls: next(settings.walls) }))
   return (
     <SceneList title="Walls & doors" items={walls} pointed={pointed} isOpen={isOpen}>
       {(wall) => (
@@ -50,9 +51,12 @@ export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
           <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
             {wall.open ? 'Close' : 'Open'}
           </Button>
-          <Button variant="remove" disabled={isLocked} onClick={() => remove(wall.id)}>
-            Remove segment
-          </Button>
+          <RemoveButton
+            desk={desk}
+            what="Segment"
+            away={change((all) => withoutWall(all, wall.id))}
+            back={change((all) => withItem(all, wall))}
+          />
         </>
       )}
     </SceneList>
