@@ -32,9 +32,9 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
   const messages = <FormMessages error={form.error} notice={form.notice} />
   /** Somebody else was faster: another offer may have come since. */
   const missed = form.error && findById(table.journal.world?.trades ?? [], decidedId ?? '')
-  const isNext = ({ awaitingId }: BarterTrade) =>
+  const isNext = (offer: BarterTrade) =>
     // The DM may answer for everybody, but is only waited for where no player does.
-    actsInBarter(table, seat, awaitingId) && (seat.role !== 'dm' || asksDmInBarter(table, awaitingId))
+    actsInBarter(table, seat, offer.awaitingId) && (seat.role !== 'dm' || asksDmInBarter(table, offer))
   const card = (offer: BarterTrade) => (
     <PendingOffer
       key={offer.id}

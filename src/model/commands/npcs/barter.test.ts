@@ -418,7 +418,7 @@ describe('two players trade', () => {
     ],
   }
   const side = (purseId: string, copper = 0, ...items: ReturnType<typeof lot>[]) => ({ purseId, copper, items })
-  const offered = applyCommand(table, ana, {
+  const offer = {
     id: 't1',
     kind: 'trade-offer',
     tradeId: 'trade',
@@ -427,7 +427,8 @@ describe('two players trade', () => {
     left: side('ana', 500),
     right: side('ben'),
     note: 'Something useful?',
-  })
+  } satisfies CommandInput
+  const offered = applyCommand(table, ana, offer)
   const counter = (fields: object = {}) =>
     ({
       id: 't2',
@@ -466,6 +467,11 @@ describe('two players trade', () => {
     expect(() => applyCommand(after, ben, decision({ id: 't4', actorId: 'ben', decision: 'cancelled' }))).toThrow(
       'already decided.',
     )
+  })
+
+  test('the DM is asked for somebody whose player isn’t there', () => {
+    const asked = (...playerSeats: Actor[]) => buildReviewQueue(applyCommand(table, ana, offer, { playerSeats })).length
+    expect([asked(ana, ben), asked(ana)]).toEqual([0, 1])
   })
 
   test('each sees what the other’s goods are, not what a device makes of them', () => {

@@ -9,6 +9,7 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { npcOf } from '../../rules/npcs/barter/barter-table.ts'
 import { asLaidOut, coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -76,12 +77,14 @@ export const tradeOffer = defineCommand({
       [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
       'Offer at least one item, property or some coins.',
     )
+    const awaitingId = actorId === left.purseId ? right.purseId : left.purseId
     const trade: BarterTrade = {
       id: tradeId,
       revision: earlier ? earlier.revision + 1 : 0,
       left: asLaidOut(before, left),
       right: asLaidOut(before, right),
-      awaitingId: actorId === left.purseId ? right.purseId : left.purseId,
+      awaitingId,
+      ...(isUnplayed(context, awaitingId) && { asksDm: true }),
       status: 'pending',
       note,
       at: now,
@@ -93,6 +96,14 @@ export const tradeOffer = defineCommand({
     trades.push(trade)
   },
 })
+
+/** Whether a player's offer waits for somebody whose player isn't at the table. */
+function isUnplayed({ before, actor, options: { playerSeats } }: CommandContext, purseId: string): boolean {
+  const npc = npcOf(before, purseId)
+  const playedId = npc ? npc.controllerPurseId : purseId
+  if (actor.role === 'dm' || !playerSeats || playedId === null) return false
+  return !playerSeats.some(({ purseIds }) => purseIds.includes(playedId))
+}
 
 interface PlayersOffer {
   actorId: string

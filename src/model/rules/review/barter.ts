@@ -32,7 +32,7 @@ export const tradeReview = recordRule({
   type: 'barter',
   records: ({ journal }) => journal.world?.trades,
   waits: ['pending'],
-  asksDm: ({ awaitingId }, table) => asksDmInBarter(table, awaitingId),
+  asksDm: (trade, table) => asksDmInBarter(table, trade),
   // Still pending: it was answered with another offer.
   ended: { pending: 'resolved', declined: 'denied' },
   words: ({ left, right, awaitingId, at }, table) => {

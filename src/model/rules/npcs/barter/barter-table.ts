@@ -26,13 +26,14 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
 }
 
 /**
- * Whether an offer to a purse waits for the DM: no player has to answer for the party's fund, for a character that the DM
- * runs by now, nor for most of the world.
+ * Whether an offer waits for the DM: no player has to answer for the party's fund, for a character that the DM runs by now
+ * or whose player isn't there, nor for most of the world.
  */
-export function asksDmInBarter({ journal, purses }: CampaignTable, purseId: string): boolean {
-  const npc = findById(journal.world?.npcs ?? [], purseId)
+export function asksDmInBarter({ journal, purses }: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean {
+  if (asksDm) return true
+  const npc = findById(journal.world?.npcs ?? [], awaitingId)
   if (npc) return npc.controllerPurseId === null
-  const purse = findById(purses, purseId)
+  const purse = findById(purses, awaitingId)
   return purse?.kind === 'party' || purse?.control === 'npc'
 }
 
