@@ -11,14 +11,13 @@ interface Attempt {
 const fallback = 'The treasure pool could not be saved.'
 /** Some refusals say it themselves. */
 const refused = (reason: string) => (reason.includes('Nothing moved.') ? reason : `Nothing moved. ${reason}`)
+const unmarked = (reason: string) =>
+  `Claim not saved. ${reason}${reason.endsWith('Nothing changed.') ? '' : ' Nothing changed.'}`
 
 /** What is done with the treasure pool. Each gives null, or says what went wrong, for the form to show in its place. */
 export const treasureActions = {
   lootClaim: (claim: Fields<'loot-claim'>, { commandId }: Attempt) =>
-    commandFault(
-      { kind: 'loot-claim', id: commandId, ...claim },
-      { fallback, refused: (reason) => `Claim not saved. ${reason} Nothing changed.` },
-    ),
+    commandFault({ kind: 'loot-claim', id: commandId, ...claim }, { fallback, refused: unmarked }),
 
   lootPoolSet: (holdingId: string, pooled: boolean, { commandId }: Attempt) => {
     const text = pooled ? 'Put in the treasure pool.' : 'Taken out of the treasure pool. It stays in the party fund.'

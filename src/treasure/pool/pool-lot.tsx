@@ -16,6 +16,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { Worth } from '#ui/money/worth.tsx'
 import { stayInList } from '#ui/stay-in-list.ts'
 import { ClaimControls } from './claim-controls.tsx'
@@ -41,7 +42,7 @@ export function PoolLot(props: PoolLotProps) {
   const fund = purseNameOr(table, lot.purseId)
   const claims = lotClaims(table, id)
   const isOpen = !isDm && chosen !== undefined && !claims.some(({ purseId }) => purseId === chosen.id)
-  const [fault, setFault] = useState('')
+  const [fault, setFault] = useFault()
   const [isUnfolded, setUnfolded] = useState(false)
   const place = useRef<HTMLElement>(null)
   const unfold = () => {

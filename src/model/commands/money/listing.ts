@@ -48,7 +48,10 @@ export const buyListing = defineCommand({
     const offer = context.find('listings', listingId)
     const isOffered = listing !== undefined && listing.status !== 'withdrawn'
     assertInReach(context, purseId, before?.kind === 'item' ? 'This item' : 'This property', (groups) => {
-      return isOffered && atGroupLocation(listing, context.before, groups)
+      const isHere = isOffered && atGroupLocation(listing, context.before, groups)
+      // A player's copy loses what is sold out: whoever saw it here isn't at the wrong place.
+      must(isHere || !before || !atGroupLocation(before, context.before, groups), 'This is no longer for sale.')
+      return isHere
     })
     if (!listing || !offer) refuse('Listing no longer exists.')
     must(

@@ -328,8 +328,9 @@ describe('the market', () => {
     const sold = ['ana', 'ben'].reduce(buyer, table)
     expect(sold.holdings.map(({ purseId }) => purseId)).toEqual(['ana', 'ben'])
     expect(() => buyer(sold, 'cleo')).toThrow('This is sold out.')
-    const withdrawn = { ...table, listings: [{ ...herbs, status: 'withdrawn' as const }] }
-    expect(() => buyer(withdrawn, 'cleo')).toThrow('This item is not available')
+    // A player's copy lacks what is sold out.
+    for (const listings of [[{ ...herbs, status: 'withdrawn' as const }], []])
+      expect(() => buyer({ ...table, listings }, 'cleo')).toThrow('This is no longer for sale.')
   })
 
   test('what is reserved, or changed meanwhile, isn’t sold', () => {
