@@ -68,6 +68,15 @@ test('loot that gets its cover late, or again after a slip, is told by it from t
     }
 })
 
+test('who was told what their thing is still reads it when somebody else’s of that name gets its cover', () => {
+  const second = { ...wand, id: 'second', purseId: 'ben' }
+  const known = applyCommand({ ...covered, holdings: [...covered.holdings, second] }, dm, identify)
+  const both = applyCommand(known, dm, { ...unidentify, holdingId: 'second', id: 'v' })
+  const text = 'Identified: A stick is Wand of Fear'
+  expect(told(playerView(both, player('ana')))).toContain(text)
+  expect(toldAnswers(playerView(both, player('ana')), ['ana'])).toMatchObject([{ text }])
+})
+
 test.each([
   ['is still unidentified', false],
   ['was sold', true],

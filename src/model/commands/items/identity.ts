@@ -59,17 +59,23 @@ export const itemUnidentify = defineCommand({
  */
 function coverNews(
   { before, draft }: CommandContext,
-  { purseId, name: trueName }: Pick<Holding, 'purseId' | 'name'>,
+  { id, purseId, name: trueName }: Pick<Holding, 'id' | 'purseId' | 'name'>,
   told: string,
 ): void {
-  const isMistaken = (text: string) => text.startsWith('Identified') && text.endsWith(` is ${trueName}`)
-  const event = draft.journal.events[before.journal.events.findLastIndex(({ summary }) => isMistaken(summary))]
+  // Somebody may have another thing of the same name, and know what it is.
+  const isKnown = (holderId?: string) =>
+    before.holdings.some(
+      (lot) => lot.id !== id && lot.purseId === holderId && lot.name === trueName && !lot.unidentified,
+    )
+  const isMistaken = (holderId: string | undefined, text: string) =>
+    text.startsWith('Identified') && text.endsWith(` is ${trueName}`) && !isKnown(holderId)
+  const event =
+    draft.journal.events[before.journal.events.findLastIndex((entry) => isMistaken(entry.purseId, entry.summary))]
   if (event) event.dmOnly = true
   const { news = [] } = draft.journal
-  const mistaken = news.findLastIndex(({ text }) => isMistaken(text))
+  const mistaken = news.findLastIndex((entry) => isMistaken(entry.purseId, entry.text))
   if (mistaken >= 0) news.splice(mistaken, 1)
   for (const entry of news) {
-    // Others may have a thing of the same name.
     if (entry.purseId !== purseId) continue
     entry.text = entry.text.replaceAll(trueName, told)
     if (entry.lines) entry.lines = entry.lines.map((line) => line.replaceAll(trueName, told))
