@@ -164,6 +164,21 @@ describe('a slip', () => {
       'b',
       "Mira has already spent this payment from the shop's purse.",
     ],
+    [
+      'a night at an inn that has no beds any more',
+      {
+        ...applyCommand(campaign({ stock: [stockLine({ quantity: null, service: true })] }), dm, {
+          id: 'b',
+          kind: 'buy',
+          stockId: 'lantern',
+          purseId: 'ana',
+          quantity: 1,
+        }),
+        stock: [],
+      },
+      'b',
+      'The original shop stock is missing or changed.',
+    ],
     ['a correction', applyCommand(bought, dm, voiding(bought, 'b')), 'v-ledger', 'That receipt is already a void.'],
     [
       'a gift',

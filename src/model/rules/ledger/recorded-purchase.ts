@@ -72,7 +72,7 @@ function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<
   const stock = table.stock.find(({ id }) => id === receipt.stockId)
   const { holding: bought } = receipt
   if (!bought) {
-    mustReverse(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
+    mustReverse(!stock || isServiceHolding(stock), 'This purchase is missing its item receipt.')
     return { stock, lots: [] }
   }
   const itself = table.holdings.find(({ id }) => id === bought.id)
