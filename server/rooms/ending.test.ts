@@ -106,6 +106,7 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     await server.call('actOnCloudSeat', { ...dm, action: 'start', seatId: ana.seatId })
     const { revision } = await read(server, dm)
     await expect(server.call('closeCloudRoom', { ...dm, revision: revision - 1 })).rejects.toThrow('The table changed.')
+    const evening = Date.now()
     await server.call('closeCloudRoom', { ...dm, revision })
     expect(await server.call('closeCloudRoom', { ...dm, revision })).toBeNull()
     await expect(read(server, ana)).rejects.toThrow(closedRoom)
@@ -114,6 +115,7 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
 
     const { members, hosting } = (await server.ask('library', { token })).answer
     expect([hosting.hosted, members[0]?.closed, members[0]?.role]).toEqual([0, true, 'dm'])
+    expect(members[0]?.updated_at).toBeGreaterThanOrEqual(evening)
     const reopen = (atRevision = 0) =>
       server.ask('resume', { token, body: { code: dm.code, reopen: true, revision: atRevision } })
     expect((await reopen(revision)).status).toBe(400)
