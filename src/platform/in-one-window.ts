@@ -5,3 +5,10 @@ export async function inOneWindow(name: string, signal: AbortSignal, action: () 
   if (!locks) return action()
   await locks.request(name, { signal }, action)
 }
+
+/** Whether some window does just now what has a name that begins so, as far as browsers tell. */
+export async function isDoneInSomeWindow(name: string): Promise<boolean> {
+  const locks = globalThis.navigator.locks as LockManager | undefined
+  const { held = [] } = (await locks?.query()) ?? {}
+  return held.some((lock) => lock.name?.startsWith(name))
+}

@@ -1,6 +1,8 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
+import { inOneWindow } from '#platform/in-one-window.ts'
+import { playlistTask, sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { sceneForPath } from '#shell/ambience/scenes.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { localAudio, useLocalAudio } from './local-audio.ts'
@@ -35,15 +37,33 @@ function followPage(): () => void {
     if (kind === 'playing') playlistPlayer.pause()
   })
   // Of the DM's windows, the one is heard in which they last pressed Play.
+  let playing: AbortController | undefined
   const leavePlayer = playlistPlayer.subscribe(() => {
-    if (playlistPlayer.getSnapshot().status === 'playing') broadcastWorkspaceEvent('playing')
+    const { status } = playlistPlayer.getSnapshot()
+    if (status === 'playing') broadcastWorkspaceEvent('playing')
+    if (status === 'playing' || status === 'loading') {
+      playing ??= beginPlaying()
+    } else {
+      playing?.abort()
+      playing = undefined
+    }
   })
   // The music's own screen may have read it before anybody listened here.
   void localAudio.refresh()
   return () => {
     listening.abort()
     leaveWindows()
-    leavePlayer()
     localAudio.clearMemory()
+    leavePlayer()
   }
+}
+
+/** Until it is aborted, the scenes are silent in all windows; then this one's is heard again. */
+function beginPlaying(): AbortController {
+  const playing = new AbortController()
+  const { signal } = playing
+  const ended = () => new Promise<void>((done) => signal.addEventListener('abort', () => done()))
+  const listen = () => sceneAudio.refresh()
+  inOneWindow(playlistTask, signal, ended).then(listen, listen)
+  return playing
 }

@@ -20,6 +20,8 @@ const heard = () => Object.fromEntries(Array.from(playing, ({ buffer, gain }) =>
 const loaded: string[] = []
 let arrive: (() => void)[] = []
 let hidden = false
+let isOutplayed = false
+let takeovers = 0
 
 /** As much of the device's output as the scenes use. */
 function fakeContext() {
@@ -52,6 +54,8 @@ const audio = () =>
   createSceneAudio({
     open,
     visible: () => !hidden,
+    isOutplayed: async () => isOutplayed,
+    takeOver: () => void (takeovers += 1),
     load(file) {
       const name = file.replace(/.*\/|(-loop)?\.mp3/g, '')
       loaded.push(name)
@@ -78,7 +82,8 @@ beforeEach(() => {
   playing.clear()
   loaded.length = 0
   arrive = []
-  hidden = false
+  hidden = isOutplayed = false
+  takeovers = 0
   open.mockClear()
 })
 
@@ -142,4 +147,24 @@ test("the scene's music gives way to the DM's own", async () => {
   scene.setLocalPlayback(false)
   await settle()
   expect(heard()).toEqual({ town: 0.2, crickets: 0.1 })
+})
+
+test('of several windows, the one in use is heard, and none while the DM’s playlist plays in another', async () => {
+  const scene = audio()
+  scene.configure({ ...on, ambienceEnabled: false })
+  await scene.unlock()
+  await settle()
+  expect([heard(), takeovers]).toEqual([{ town: 0.2 }, 1])
+  scene.giveWay()
+  scene.refresh()
+  await settle()
+  expect(heard()).toEqual({})
+  isOutplayed = true
+  await scene.unlock()
+  await settle()
+  expect([heard(), takeovers]).toEqual([{}, 1])
+  isOutplayed = false
+  await scene.unlock()
+  await settle()
+  expect([heard(), takeovers]).toEqual([{ town: 0.2 }, 2])
 })

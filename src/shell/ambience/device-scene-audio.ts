@@ -1,4 +1,9 @@
+import { isDoneInSomeWindow } from '#platform/in-one-window.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { createSceneAudio } from './scene-audio.ts'
+
+/** What the window does in which the DM's own playlist plays. */
+export const playlistTask = 'coinreckon.playlist'
 
 /** What this page lets sound under its screens. */
 export const sceneAudio = createSceneAudio({
@@ -9,4 +14,6 @@ export const sceneAudio = createSceneAudio({
     return response.arrayBuffer()
   },
   visible: () => typeof document !== 'undefined' && !document.hidden,
+  isOutplayed: () => isDoneInSomeWindow(playlistTask).catch(() => false),
+  takeOver: () => broadcastWorkspaceEvent('scene'),
 })

@@ -2,6 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { soundWakers } from '#platform/sound.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { sceneAudio } from './device-scene-audio.ts'
 import { sceneForPath } from './scenes.ts'
 
@@ -26,8 +27,13 @@ function followPage(): () => void {
   for (const waker of soundWakers) window.addEventListener(waker, unlock, { signal })
   document.addEventListener('visibilitychange', sceneAudio.refresh, { signal })
   window.addEventListener('pagehide', sceneAudio.dispose, { signal })
+  // Two windows on two screens would play over each other.
+  const leaveWindows = subscribeWorkspaceEvents(({ kind }) => {
+    if (kind === 'playing' || kind === 'scene') sceneAudio.giveWay()
+  })
   return () => {
     listening.abort()
+    leaveWindows()
     sceneAudio.dispose()
   }
 }

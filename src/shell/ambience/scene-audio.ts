@@ -14,6 +14,10 @@ interface SceneAudioEnvironment {
   open: () => AudioContext | undefined
   load: (file: string) => Promise<ArrayBuffer>
   visible: () => boolean
+  /** Whether the DM's own playlist plays in another window. */
+  isOutplayed: () => Promise<boolean>
+  /** Tells the other windows that this one is heard from now on. */
+  takeOver: () => void
 }
 
 interface SceneAudio {
@@ -25,6 +29,8 @@ interface SceneAudio {
    * though nothing wants to play yet.
    */
   unlock: (forced?: boolean) => Promise<boolean>
+  /** Another window is heard: this one is silent until somebody uses it again. */
+  giveWay: () => void
   /** Starts what should play, and stops everything while the page is hidden. */
   refresh: () => void
   dispose: () => void
@@ -48,7 +54,7 @@ const silent = (): Layer => ({ file: undefined, volume: 0, version: 0, loading: 
 const audible = (volume: number) => (Number.isFinite(volume) ? clamp(volume, 0, 1) : 0)
 
 /** Plays the music and the ambience of a scene, each as an endless loop. What fails is silent. */
-export function createSceneAudio({ open, load, visible }: SceneAudioEnvironment): SceneAudio {
+export function createSceneAudio({ open, load, visible, isOutplayed, takeOver }: SceneAudioEnvironment): SceneAudio {
   const music = silent()
   const ambience = silent()
   const layers = [music, ambience]
@@ -108,7 +114,11 @@ export function createSceneAudio({ open, load, visible }: SceneAudioEnvironment)
     layer.loading = true
     try {
       const sound = await decode(file, output)
-      if (mine === layer.version && mayPlay()) layer.playing = play(sound, output, layer.volume)
+      const isLeftToOthers = !local.on && (await isOutplayed())
+      if (mine === layer.version && mayPlay() && !isLeftToOthers) {
+        layer.playing = play(sound, output, layer.volume)
+        takeOver()
+      }
     } catch {
       // The next refresh tries again.
     }
@@ -152,6 +162,10 @@ export function createSceneAudio({ open, load, visible }: SceneAudioEnvironment)
       if (options) configure(options)
     },
     unlock,
+    giveWay() {
+      unlocked = false
+      layers.forEach(stop)
+    },
     refresh,
     dispose() {
       unlocked = false

@@ -3,11 +3,12 @@ import { getActiveCampaignId } from '../state/active-campaign.ts'
 
 /**
  * What one window tells the others: the campaign's records changed, or the saved entries of its books, or the device's music,
- * or who is signed in, or what somebody is still writing; or that music plays there from now on.
+ * or who is signed in, or what somebody is still writing; or that the DM's playlist or the scene's music plays there from
+ * now on.
  */
 interface WorkspaceEvent {
   campaignId: string
-  kind: 'data' | 'favorites' | 'drafts' | 'music' | 'playing' | 'account'
+  kind: 'data' | 'favorites' | 'drafts' | 'music' | 'playing' | 'scene' | 'account'
 }
 
 const { subscribe, notify } = createListeners<[event: WorkspaceEvent]>()
@@ -34,6 +35,7 @@ function isForThisWindow(data: unknown): data is WorkspaceEvent {
     kind === 'account' ||
     kind === 'music' ||
     kind === 'playing' ||
+    kind === 'scene' ||
     ((kind === 'data' || kind === 'favorites' || kind === 'drafts') && campaignId === getActiveCampaignId())
   )
 }

@@ -1,4 +1,5 @@
 import { type PlayerDisplayFrame, playerDisplayFrameSchema } from '#model/records/world/player-display.ts'
+import { isDoneInSomeWindow } from '#platform/in-one-window.ts'
 import type { RollEvent } from '#platform/roll-bus.ts'
 
 /*
@@ -15,11 +16,7 @@ const channelNames = 'coinreckon.player-display.'
 export const playerDisplayChannelName = (sessionId: string) => `${channelNames}${sessionId}`
 
 /** Whether a window of this browser drives displays, as far as browsers tell: each holds the lock of its own. */
-export async function areDisplaysDriven(): Promise<boolean> {
-  const locks = globalThis.navigator.locks as LockManager | undefined
-  const { held = [] } = (await locks?.query()) ?? {}
-  return held.some(({ name }) => name?.startsWith(channelNames))
-}
+export const areDisplaysDriven = () => isDoneInSomeWindow(channelNames)
 
 export const isPlayerDisplaySessionId = (text: string) => /^[0-9a-f-]{36}$/.test(text)
 
