@@ -208,7 +208,7 @@ function RecordFold({ label, records }: { label: string; records: readonly unkno
       {isOpen && records.length === 0 && <p>No records.</p>}
       {isOpen && (
         <LongList items={rows} keyOf={({ place }) => place} rowHeight={300} label={label}>
-          {({ record }) => <pre className="small overflow-x-auto py-2">{recordText(record)}</pre>}
+          {({ record }) => <pre className="small py-2 wrap-anywhere whitespace-pre-wrap">{recordText(record)}</pre>}
         </LongList>
       )}
     </Disclosure>
