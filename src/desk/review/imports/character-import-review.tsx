@@ -77,6 +77,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
   const current = typeof target === 'object' ? target : undefined
   const name = current?.body.name ?? 'a campaign character'
   const fold = useRef<HTMLDetailsElement>(null)
+  const [isOpen, setOpen] = useState(false)
   const [refusal, setRefusal] = useState<string>()
   const answer = async (decision: 'approved' | 'denied') => {
     // A key reaches the buttons of a closed fold, too: nobody decides what they haven't seen.
@@ -90,6 +91,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
   return (
     <Disclosure
       ref={fold}
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
       summary={`Import ${body.name} into ${name} · awaiting approval`}
       bodyClassName="import-request"
     >
@@ -125,7 +127,8 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
       </Disclosure>
       <div className="actions">
         <Button
-          disabled={isBusy || !current || isOutdated}
+          // In a closed fold, its key still has to show why it can't be approved.
+          disabled={isBusy || (isOpen && (!current || isOutdated))}
           data-review-approve={isNext || undefined}
           onClick={() => void answer('approved')}
         >

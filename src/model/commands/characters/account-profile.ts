@@ -2,7 +2,8 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { id } from '../../records/fields.ts'
-import { sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { isBlankSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { withEarned } from '../../rules/characters/experience.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -22,7 +23,8 @@ export function putProfile(context: CommandContext, { purseId, profileId, sheet 
   purse.name = name
   if (portrait) purse.portrait = portrait
   else delete purse.portrait
-  purse.sheet = sheetWithoutPossessions(sheet)
+  const { sheet: now } = purse
+  purse.sheet = sheetWithoutPossessions(now && isBlankSheet(now) ? withEarned(sheet, now) : sheet)
   purse.profileId = profileId
   purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
   context.writeEvent({

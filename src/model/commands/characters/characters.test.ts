@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { emptyCoins } from '../../base/money/coins.ts'
-import { applyCommand } from '../../engine/apply-command.ts'
+import { applyCommand, runCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
@@ -13,6 +13,7 @@ import { characterSheetView } from '../../rules/characters/character-sheet-view.
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import { profileImport } from './account-profile.ts'
 import { character } from './character.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -484,6 +485,19 @@ test('experience that the DM puts right is told like the award of it', () => {
   const summary = 'Experience changed: Ana has 0 XP, until now 900'
   expect(last(corrected)).toMatchObject({ summary, earnedBy: ['ana'] })
   expect(last(save(corrected, dm, () => ({ hp: 3 }), 'd'))?.earnedBy).toBeUndefined()
+})
+
+test.each([
+  ['what was earned before it was here', {}, {}, { xp: 450, milestoneLevel: 6 }],
+  ['also on top of its own', {}, { xp: 6500, milestoneLevel: 4 }, { xp: 6950, milestoneLevel: 6 }],
+  ['but nothing that somebody else earned', { classes: 'Monk 2' }, { xp: 6500 }, { xp: 6500 }],
+])('an account’s character brings its sheet, with %s', (_, seat, own, expected) => {
+  const held = { ...blankCharacterSheet(), xp: 450, milestoneLevel: 2, ...seat }
+  const sheet = { ...blankCharacterSheet(), name: 'Mira', classes: 'Bard 5', level: 5, ...own }
+  const command = { id: 'c', kind: 'profile-import', purseId: 'ana', profileId: 'mira', sheet }
+  const table = runCommand(campaign({ purses: [ana({ sheet: held })] }), dm, profileImport, command)
+  const { xp, milestoneLevel } = viewOf(table)
+  expect({ xp, milestoneLevel }).toEqual(expected)
 })
 
 test('the DM leaves a sheet alone that belongs to a player’s profile', () => {

@@ -33,6 +33,18 @@ export function readyLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): num
   return earned > level ? Math.min(highestLevel, earned) : null
 }
 
+/** Whoever plays before their sheet is here earns something meanwhile: it comes on top of what the sheet brings. */
+export function withEarned<Sheet extends Progress>(sheet: Sheet, earned: Progress): Sheet {
+  const next = { ...sheet }
+  if (earned.xp !== undefined && earned.xp !== sheet.xp)
+    next.xp = Math.min(maxLegacyExperience, (sheet.xp ?? 0) + earned.xp)
+  if (earned.milestoneLevel !== undefined && earned.milestoneLevel !== sheet.milestoneLevel) {
+    const gained = Math.max(0, earned.milestoneLevel - earned.level)
+    next.milestoneLevel = Math.min(highestLevel, Math.max(sheet.level, sheet.milestoneLevel ?? 0) + gained)
+  }
+  return next
+}
+
 /** "2,700 XP · level 5 at 6,500". */
 export function xpProgressText({ level, xp, milestoneLevel }: Progress): string {
   const next = nextLevelXp(level)

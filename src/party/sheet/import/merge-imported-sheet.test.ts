@@ -81,11 +81,14 @@ test('new things join what is carried, and locked fields stay', () => {
 
 test('a file tells the experience of whoever has none here', () => {
   const merged = (xp: number | undefined, mayChange: boolean) =>
-    mergeImportedSheet({ ...sheet, ...(xp !== undefined && { xp }) }, { ...sheet, xp: 23_450 }, [], () => mayChange)
+    mergeImportedSheet({ ...sheet, species: 'Elf', xp }, { ...sheet, xp: 23_450 }, [], () => mayChange)
   expect(merged(undefined, true)).toEqual({ xp: 23_450 })
   expect(merged(0, true)).toEqual({ xp: 23_450 })
   expect(merged(300, true)).toEqual({})
   expect(merged(undefined, false)).toEqual({})
+  // What was awarded before the sheet was here isn't on the file.
+  const awarded = { ...blankCharacterSheet(), xp: 450 }
+  expect(mergeImportedSheet(awarded, { ...sheet, xp: 23_450 }, [], () => true)).toEqual({ xp: 23_900 })
 })
 
 test('the application’s own export replaces all that may change but what is carried', () => {

@@ -7,6 +7,8 @@ import {
   longSheetText,
   type SheetEquipmentLine,
 } from '#model/records/characters/character-sheet.ts'
+import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { withEarned } from '#model/rules/characters/experience.ts'
 import { entryWithBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 
 type SheetField = keyof CharacterSheet
@@ -25,12 +27,15 @@ export function mergeImportedSheet(
   const take = <F extends SheetField>(field: F) => {
     merged[field] = imported[field]
   }
-  // Experience is counted here once a character has any; until then, the file knows it.
-  const isSupplied = (field: SheetField) => !supplied || (field === 'xp' ? !sheet.xp : supplied.includes(field))
+  // Experience is counted here once a character is filled in and has any; until then, the file knows it.
+  const isNew = isBlankSheet(sheet)
+  const isSupplied = (field: SheetField) =>
+    !supplied || (field === 'xp' ? isNew || !sheet.xp : supplied.includes(field))
   const taken = (Object.keys(imported) as SheetField[]).filter(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
   taken.forEach(take)
+  if (isNew && taken.includes('xp')) merged.xp = withEarned(imported, sheet).xp
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
   if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment)
