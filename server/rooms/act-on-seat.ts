@@ -7,6 +7,7 @@ import { attempt, must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { zoneVoterLeft } from '#model/commands/groups/zone-requests.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
+import { withOffersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
@@ -85,7 +86,7 @@ export async function withoutPlayer(
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
-  const table = withTalkOf(room.table, seat)
+  const table = withOffersFor(withTalkOf(room.table, seat), seat.purseId)
   const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, version: seat.version + 1 }), seat)
   return room.live || room.turnSeatId !== seat.id ? left : passTurn(transaction, left)
 }

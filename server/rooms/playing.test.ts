@@ -43,6 +43,18 @@ describe.each(testDatabases)('playing on %s', (database) => {
   const tableOf = async (seat: TestSeat) => (await read(server, seat)).table as CampaignTable
   const anasMoney = async (dm: TestSeat) => money(await tableOf(dm), 'ana')
 
+  test('what waits for a player who leaves, the DM answers', async () => {
+    const { dm, ana } = await sit()
+    const ben = await join(server, dm, 'ben')
+    const [left, right] = ['ana', 'ben'].map((purseId) => ({ purseId, copper: 1, items: [] }))
+    const offer = { kind: 'trade-offer', tradeId: 'deal', revision: null, actorId: 'ana', left, right, note: '' }
+    await send(server, ana, [{ ...offer, id: randomUUID() }])
+    const isAsked = async () => (await tableOf(dm)).journal.world?.trades.find(({ id }) => id === 'deal')?.asksDm
+    expect(await isAsked()).toBeUndefined()
+    await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
+    expect(await isAsked()).toBe(true)
+  })
+
   test('what a device sends again is done once, and an id means one action', async () => {
     const { dm, ana } = await sit()
     const [first, second] = [give(34), give(200)]

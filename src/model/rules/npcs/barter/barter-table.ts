@@ -1,3 +1,4 @@
+import { deepFreeze } from '../../../base/frozen.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { emptyCoins } from '../../../base/money/coins.ts'
 import type { Actor } from '../../../records/actor.ts'
@@ -35,6 +36,17 @@ export function asksDmInBarter({ journal, purses }: CampaignTable, { awaitingId,
   if (npc) return npc.controllerPurseId === null
   const purse = findById(purses, awaitingId)
   return purse?.kind === 'party' || purse?.control === 'npc'
+}
+
+/** The campaign when somebody has left its table: the DM answers what others offered them. */
+export function withOffersFor(table: CampaignTable, purseId: string): CampaignTable {
+  const { journal } = table
+  const { world } = journal
+  const playerOf = ({ awaitingId }: BarterTrade) => npcOf(table, awaitingId)?.controllerPurseId ?? awaitingId
+  const isTheirs = (trade: BarterTrade) => trade.status === 'pending' && playerOf(trade) === purseId
+  if (!world?.trades.some(isTheirs)) return table
+  const trades = world.trades.map((trade) => (isTheirs(trade) ? { ...trade, asksDm: true as const } : trade))
+  return deepFreeze({ ...table, journal: { ...journal, world: { ...world, trades } } })
 }
 
 /** Who can trade with each other here. Other players' characters may be known by name only. */
