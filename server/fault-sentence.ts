@@ -5,7 +5,7 @@ import { SettingFault } from './settings.ts'
 const advice: readonly (readonly [RegExp, string])[] = [
   [
     /^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN).*)$/,
-    'Use the user whom it belongs to, or set DATA_DIR to a folder where this one may write.',
+    'Use the user whom it belongs to, give it to this one with chown -R, or set DATA_DIR to a folder where this one may write.',
   ],
   [
     /^(?:ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|28000|28P01|3D000|57P0\d)$/,
@@ -20,6 +20,10 @@ const advice: readonly (readonly [RegExp, string])[] = [
     'To trust the certificate of your database, add sslrootcert= to DATABASE_URL, with the file of the authority that signed it.',
   ],
   [/^53300$/, 'Let PostgreSQL take more connections, with max_connections.'],
+  [
+    /^SQLITE_(?:BUSY|PROTOCOL|IOERR_(?:LOCK|SHM)).*$/,
+    'End the program that holds it, or, if it is on a network drive, set DATA_DIR to a folder on a disk of this machine.',
+  ],
   [/^(?:ENOSPC|SQLITE_FULL|53100)$/, 'Make room on its disk.'],
   [/^SQLITE_(?:CORRUPT|NOTADB).*$/, 'Restore a backup.'],
 ]

@@ -12,9 +12,14 @@ function readPackages(file) {
   }
 }
 
+/** Whether a package runs on this kind of machine: the whole folder may have been copied from another one. */
+const runsHere = ({ os = [process.platform], cpu = [process.arch] }) =>
+  os.includes(process.platform) && cpu.includes(process.arch)
+
 /** Whether everything that the project's lock file names is there, in its version. */
 function isInstalled() {
   const installed = readPackages('node_modules/.package-lock.json')
+  if (!Object.values(installed).every(runsHere)) return false
   return Object.entries(readPackages('package-lock.json')).every(
     ([path, { version, optional, peer }]) => path === '' || optional || peer || installed[path]?.version === version,
   )

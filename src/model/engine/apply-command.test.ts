@@ -5,6 +5,7 @@ import { attempt } from '../base/refusal.ts'
 import { z } from '../base/schema.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { inTalkOrder } from '../records/notes/chat-note.ts'
 import { npcBarterRulesSchema } from '../records/npcs/npc-barter-rules.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
@@ -247,6 +248,13 @@ describe('what had no connection when it was done', () => {
     const { journal } = applyCommand(table, dm, { id: 'end', kind: 'session', name: 'The cabin', end: true }, late)
     expect([journal.sessions, journal.reports]).toMatchObject([[{ endedAt }], [{ at: endedAt }]])
   })
+})
+
+test('an answer stands below its question, also when the server’s clock was set back in between', () => {
+  const say = (id: string) => ({ id, kind: 'message', to: 'party', purseId: 'ana', text: 'Here' }) as const
+  const asked = applyCommand(campaign(), player('ana'), say('b'), { arrivedAt: 9000 })
+  const answered = applyCommand(asked, player('ana'), say('a'), { arrivedAt: 2000 })
+  expect(inTalkOrder(answered.notes)).toMatchObject([{ id: 'b' }, { id: 'a', at: 9001, writtenAt: 2000 }])
 })
 
 describe('what the DM did on a laptop without a line, and on a phone meanwhile', () => {

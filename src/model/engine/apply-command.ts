@@ -5,6 +5,7 @@ import { findById } from '../base/index-of-id.ts'
 import { isRecord } from '../base/is-record.ts'
 import { mergeUnlessClashing } from '../base/merge-changes.ts'
 import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
+import { remembered } from '../base/remembered.ts'
 import { sameParts } from '../base/same-parts.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
@@ -91,10 +92,12 @@ export function runCommand(
     }
     refuse(fault)
   }
-  if (run.now < run.arrivedAt)
+  // A clock may have been set back since the last one.
+  const at = Math.max(run.arrivedAt, latestNote(gathered.notes) + 1)
+  if (run.now < at)
     // It may have taken others back: new ones stand at the end.
     for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
-      Object.assign(note, { at: run.arrivedAt, writtenAt: run.now })
+      Object.assign(note, { at, writtenAt: run.now })
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)
@@ -104,6 +107,8 @@ export function runCommand(
   assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
   return after
 }
+
+const latestNote = remembered((notes: CampaignTable['notes']) => notes.reduce((last, { at }) => Math.max(last, at), 0))
 
 const mergedRecord = (seen: unknown, sent: unknown, now: unknown) =>
   isRecord(seen) && isRecord(sent) && isRecord(now) ? mergeUnlessClashing(seen, sent, now) : undefined
