@@ -2,6 +2,7 @@ import { use, useRef, useState } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { withEarned } from '#model/rules/characters/experience.ts'
 import { SheetTexts } from '#party/sheet/import/sheet-texts.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -149,7 +150,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
 }
 
 function Comparison({ current: { body: current }, submitted }: { current: SheetDetail; submitted: CharacterSheet }) {
-  const groups = compareImportedSheet(current, submitted)
+  const groups = compareImportedSheet(current, withEarned(submitted, current))
   const hasNewPortrait = current.portrait !== submitted.portrait
   return (
     <section aria-label={`Changes proposed for ${current.name}`} className="import-request">

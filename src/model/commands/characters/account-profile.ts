@@ -2,7 +2,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { id } from '../../records/fields.ts'
-import { isBlankSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { withEarned } from '../../rules/characters/experience.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -23,8 +23,7 @@ export function putProfile(context: CommandContext, { purseId, profileId, sheet 
   purse.name = name
   if (portrait) purse.portrait = portrait
   else delete purse.portrait
-  const { sheet: now } = purse
-  purse.sheet = sheetWithoutPossessions(now && isBlankSheet(now) ? withEarned(sheet, now) : sheet)
+  purse.sheet = sheetWithoutPossessions(withEarned(sheet, purse.sheet))
   purse.profileId = profileId
   purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
   context.writeEvent({

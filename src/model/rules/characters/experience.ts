@@ -5,7 +5,7 @@ import type { CharacterSheet } from '../../records/characters/character-sheet.ts
 import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
-import { importedSheetOf } from './character-sheet-view.ts'
+import { importedSheetOf, isBlankSheet } from './character-sheet-view.ts'
 
 /** The experience with which each level begins, from level 1 on. */
 const xpThresholds = [
@@ -34,7 +34,8 @@ export function readyLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): num
 }
 
 /** Whoever plays before their sheet is here earns something meanwhile: it comes on top of what the sheet brings. */
-export function withEarned<Sheet extends Progress>(sheet: Sheet, earned: Progress): Sheet {
+export function withEarned(sheet: CharacterSheet, earned: CharacterSheet | undefined): CharacterSheet {
+  if (!earned || !isBlankSheet(earned)) return sheet
   const next = { ...sheet }
   if (earned.xp !== undefined && earned.xp !== sheet.xp)
     next.xp = Math.min(maxLegacyExperience, (sheet.xp ?? 0) + earned.xp)

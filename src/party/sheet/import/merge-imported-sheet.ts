@@ -28,14 +28,13 @@ export function mergeImportedSheet(
     merged[field] = imported[field]
   }
   // Experience is counted here once a character is filled in and has any; until then, the file knows it.
-  const isNew = isBlankSheet(sheet)
   const isSupplied = (field: SheetField) =>
-    !supplied || (field === 'xp' ? isNew || !sheet.xp : supplied.includes(field))
+    !supplied || (field === 'xp' ? !sheet.xp || isBlankSheet(sheet) : supplied.includes(field))
   const taken = (Object.keys(imported) as SheetField[]).filter(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
   taken.forEach(take)
-  if (isNew && taken.includes('xp')) merged.xp = withEarned(imported, sheet).xp
+  if (taken.includes('xp')) merged.xp = withEarned(imported, sheet).xp
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
   if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment)
