@@ -87,7 +87,9 @@ export async function withoutPlayer(
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
   const table = withOffersFor(withTalkOf(room.table, seat), seat.purseId)
-  const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, version: seat.version + 1 }), seat)
+  // Who leaves between sessions isn't there for the next one.
+  const since = room.viewOnly ? seat.since : Date.now()
+  const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, since, version: seat.version + 1 }), seat)
   return room.live || room.turnSeatId !== seat.id ? left : passTurn(transaction, left)
 }
 

@@ -1,11 +1,12 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { mostValues, ValueCount } from '../value-count.ts'
-import type { Room } from './room.ts'
+import type { Room, Seat } from './room.ts'
 import { seated } from './seats.ts'
 
 const neverArrived = "This archived session wasn't on the device that put the campaign online."
@@ -93,10 +94,31 @@ export function newArchives(before: CampaignTable, after: CampaignTable): Campai
   return (after.journal.reports ?? []).filter((report) => !known.has(report))
 }
 
-/** What is archived is for those who sit at the table at that moment; whoever joins later must not read it. */
+/** What is archived is for those who were there, also if they left before the end; whoever joins later must not read it. */
 export function archivedFor(room: Room, table: CampaignTable): CampaignTable {
   const added = new Set(newArchives(room.table, table).filter(({ seatIds }) => !seatIds))
   if (added.size === 0) return table
-  const seatIds = seated(room).map(({ id }) => id)
-  return withReports(table, (report) => (added.has(report) ? { ...report, seatIds } : report))
+  const lastEnd = Math.max(0, ...(room.table.journal.reports ?? []).map(({ at }) => at))
+  return withReports(table, (report) => {
+    if (!added.has(report)) return report
+    const begun = findById(table.journal.sessions, report.id)?.startedAt ?? lastEnd
+    const present = [...seated(room), ...room.seats.filter((seat) => seat.since >= begun && hasLeft(room, seat))]
+    return { ...report, seatIds: present.map(({ id }) => id) }
+  })
+}
+
+/** Whether somebody left a character that nobody else has played since: what is private there by now isn't theirs. */
+function hasLeft({ seats }: Room, { id, status, purseId, since }: Seat): boolean {
+  const isGone = status === 'left' || status === 'released'
+  return isGone && !seats.some((other) => other.id !== id && other.purseId === purseId && other.since >= since)
+}
+
+/** What somebody's earlier seats may read of ended sessions, the one that they have now may read, too. */
+export function withReader(table: CampaignTable, seatId: string, earlier: ReadonlySet<string>): CampaignTable {
+  return withReports(table, (report) => {
+    const { seatIds = [], readerIds = [] } = report
+    const readers = [...seatIds, ...readerIds]
+    const isTheirs = !readers.includes(seatId) && readers.some((id) => earlier.has(id))
+    return isTheirs ? { ...report, readerIds: [...readerIds, seatId] } : report
+  })
 }

@@ -3,6 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import type { Schema } from '../database/schema.ts'
+import { withReader } from './archives.ts'
 import type { Room, Seat } from './room.ts'
 
 /** What tells the seats that somebody had: an account does, and for a guest the secrets that the browser shows. */
@@ -61,15 +62,20 @@ export async function withOwnNotes(
   return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries: inOrder } }) }
 }
 
-/** What somebody wrote for themselves comes along to the next character that they play: the story's clues are in it. */
-export function withNotesOfEarlier(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
-  const { purses, journal } = room.table
+/**
+ * What somebody wrote for themselves comes along to the next character that they play: the story's clues are in it, as in
+ * the ended sessions that they were there for.
+ */
+export function withPastOfEarlier(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
+  const { purses } = room.table
   const isOver = ({ id, status, purseId: played }: Seat) =>
     id !== seatId && (status !== 'seated' || !findById(purses, played))
   const own = new Set(room.seats.filter((seat) => isOver(seat) && isOwn(seat)).map(({ id }) => id))
   const isLeft = ({ visibility, authorId, seatId: owner = authorId }: JournalEntry) =>
     visibility === 'player' && own.has(owner)
-  if (!journal.entries?.some(isLeft)) return room
+  const table = withReader(room.table, seatId, own)
+  const { journal } = table
+  if (!journal.entries?.some(isLeft)) return table === room.table ? room : { ...room, table }
   const entries = journal.entries.map((entry) => (isLeft(entry) ? { ...entry, purseId, seatId } : entry))
-  return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries } }) }
+  return { ...room, table: deepFreeze({ ...table, journal: { ...journal, entries } }) }
 }

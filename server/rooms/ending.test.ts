@@ -49,6 +49,20 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     await server.call('closeCloudRoom', dm)
   })
 
+  test('whoever leaves before the end reads the session, too, unless somebody else has played on', async () => {
+    const dm = await host(server, randomCampaign())
+    const [early, ana, ben] = [await join(server, dm, 'ben'), await join(server, dm, 'ana'), await signUp(server)]
+    await server.call('actOnCloudSeat', { ...early, action: 'leave' })
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    const first = await join(server, dm, 'ben', {}, ben)
+    for (const seat of [ana, first]) await server.call('actOnCloudSeat', { ...seat, action: 'leave' })
+    const substitute = await join(server, dm, 'ana', { name: 'Gus' })
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
+    const [report] = await reportsOf(dm)
+    expect(report?.seatIds).toEqual([dm.seatId, substitute.seatId, first.seatId])
+    expect(await reportsOf(await join(server, dm, 'ben', {}, ben))).toHaveLength(1)
+  })
+
   test('a quest shows the receipts of ended sessions, linked before or after, whichever server remembers the room', async () => {
     const audience = { kind: 'party' } as const
     const table = randomCampaign()

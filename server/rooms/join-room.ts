@@ -13,7 +13,7 @@ import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
-import { type SeatProof, withNotesOfEarlier, withOwnNotes } from './bring-notes.ts'
+import { type SeatProof, withPastOfEarlier, withOwnNotes } from './bring-notes.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
 import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
@@ -94,7 +94,7 @@ export async function joinRoom(
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
-    const kept = withNotesOfEarlier(withEarlierTalk(others, seat), seat, proof)
+    const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, proof)
     const own = await withOwnNotes(transaction, kept, seat, proof)
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(own, purseId)), seat)
   })

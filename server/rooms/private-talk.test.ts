@@ -157,6 +157,30 @@ test('whoever is invited back as another character reads nothing that its earlie
   expect(departed?.filter((seat) => seat.invitation)).toEqual([])
 })
 
+test.each(['a guest', 'an account'])(
+  '%s who takes another character still reads the sessions of the first one, but nothing private of its earlier player',
+  async (who) => {
+    const { server } = running
+    const dm = await host(server, randomCampaign())
+    const token = who === 'an account' ? await signUp(server) : undefined
+    const [ana, ben] = [await join(server, dm, 'ana'), await join(server, dm, 'ben', {}, token)]
+    await send(server, dm, [session(false)])
+    await say(ana, 'I am the traitor.')
+    await say(ana, 'Onwards!', { to: 'party', purseId: 'ana' })
+    await send(server, dm, [session(true)])
+    await leave(dm, ana)
+    await leave(dm, ben)
+    const reads = async (fields: object, by?: string) => {
+      const seat = await join(server, dm, 'ana', fields, by)
+      const { reports = [] } = (await readWhole(server, seat)).journal
+      await leave(dm, seat)
+      return ['Onwards!', 'I am the traitor.'].map((text) => JSON.stringify(reports).includes(text))
+    }
+    expect(await reads({ name: 'Gus' })).toEqual([false, false])
+    expect(await reads(token ? {} : { earlier: ben.token }, token)).toEqual([true, false])
+  },
+)
+
 test('a session that ends on the device between two rooms keeps what was private there to the DM', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /** The campaign as it stood when a play session ended. */
@@ -8,6 +9,8 @@ export const campaignReportSchema = z.object({
   at: time,
   /** The seats that may read it; absent: everybody who reads the journal. */
   seatIds: z.array(id).optional(),
+  /** Seats of those who were there as somebody else: they read only what the whole party knew. */
+  readerIds: told(z.array(id).optional()),
   /** The whole campaign as JSON text. */
   snapshot: z.string(),
   /** The report could not be read, and this stands in its place. */

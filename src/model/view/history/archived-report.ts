@@ -36,13 +36,21 @@ export interface Reader {
   fairness: FairnessReader
 }
 
+/** Whoever plays a character by now may have been somebody else then, and its player another one. */
+const withoutCharacter = (reader: Reader): Reader => ({
+  ...reader,
+  actor: { ...reader.actor, purseIds: [] },
+  fairness: { ...reader.fairness, own: new Set() },
+})
+
 const playersReport = asPlayersHave(campaignReportSchema)
 
 /**
  * A report as one seat may read it: the archived campaign is a view of its own. Give it the present each time the report
  * is shown; the report stays the same object until an item in it is identified.
  */
-export function archivedReportFor(view: View, stored: CampaignReport, reader: Reader) {
+export function archivedReportFor(view: View, stored: CampaignReport, seat: Reader) {
+  const reader = stored.readerIds?.includes(seat.actor.id) ? withoutCharacter(seat) : seat
   const report = reader.actor.role === 'dm' ? stored : playersReport(stored)
   let known: KnownItems = { has: () => false, ids: () => [] }
   let unidentified: string[] = []

@@ -23,7 +23,10 @@ const identified = viewPart(
 const openReports = viewPart(
   (viewing) => [viewing.table.journal.reports, seat(viewing), viewing.options],
   (reports, actor, { ownedDevice }) =>
-    reports?.filter(({ seatIds }) => !seatIds || (actor.role === 'dm' && ownedDevice) || seatIds.includes(actor.id)),
+    reports?.filter(
+      ({ seatIds, readerIds = [] }) =>
+        !seatIds || (actor.role === 'dm' && ownedDevice) || [...seatIds, ...readerIds].includes(actor.id),
+    ),
   (reports, before) => reports && settledWhole(reports, before),
 )
 
