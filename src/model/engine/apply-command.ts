@@ -93,7 +93,8 @@ export function runCommand(
     refuse(fault)
   }
   // A clock may have been set back since the last one.
-  const at = Math.max(run.arrivedAt, latestNote(gathered.notes) + 1)
+  const latest = latestNote(gathered.notes)
+  const at = latest > run.arrivedAt ? latest + 1 : run.arrivedAt
   if (run.now < at)
     // It may have taken others back: new ones stand at the end.
     for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
