@@ -155,6 +155,8 @@ function DeviceBackups() {
         <div className="banner">
           <p>
             No backup can be loaded while this device is in a shared room. {wayOutOfRoom()} The room keeps its campaign.
+            {!isPlayer &&
+              ' A single character comes out of a downloaded one with “Import a new character” in Character sheets.'}
           </p>
         </div>
       )}

@@ -13,6 +13,7 @@ import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage, titleOf } from './sheet-from-typed-page.ts'
+import { sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
@@ -20,7 +21,11 @@ export const sheetFileTypes =
 type SheetFileReading = (
   | { reading: SheetReading }
   /** The application's own export is a whole sheet already. */
-  | { sheet: CharacterSheet }
+  | {
+      sheet: CharacterSheet
+      /** All that a campaign's copy holds, where it is one. */
+      among?: readonly CharacterSheet[]
+    }
 ) & {
   /** What couldn't be read, and what was read without being sure. */
   warnings: string[]
@@ -33,6 +38,10 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const content = await readJsonFile(file, 'That JSON could not be read.')
     if (isRecord(content) && content['version'] === 1 && isRecord(content['scores']))
       return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
+    if (isRecord(content) && content['kind'] === 'velto') {
+      const among = await sheetsInCampaign(content)
+      return { sheet: among[0], among, warnings: [] }
+    }
     const reading =
       sheetFromJson(content) ??
       refuse(`That file does not look like a 2014 character sheet.${whereFileBelongs(content)}`)

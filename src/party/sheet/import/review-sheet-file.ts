@@ -20,6 +20,8 @@ const credit =
 /** What came out of a file, before anything is done with it. */
 export interface ReviewedSheet {
   sheet: CharacterSheet
+  /** Whom else the file holds, and this one; absent where it can only be one. */
+  among?: readonly CharacterSheet[]
   /** The fields that the file held; absent where it held all of them. */
   supplied?: string[]
   warnings: string[]
@@ -33,6 +35,8 @@ export interface ReviewedSheet {
 
 export async function reviewSheetFile(file: File): Promise<ReviewedSheet> {
   const read = await readSheetFile(file)
+  // In a campaign, everything has its value.
+  if (read.among) return read
   try {
     const { sheet, result } = await priceImportedSheet(read.sheet)
     return { ...read, sheet, pricing: result }
@@ -48,7 +52,8 @@ async function priceImportedSheet(sheet: CharacterSheet): Promise<{ sheet: Chara
 }
 
 async function readSheetFile(file: File): Promise<ReviewedSheet> {
-  must(file.size <= largestFile, 'Choose a file smaller than 20 MB.')
+  // A campaign's copy has its pictures with it.
+  must(file.size <= largestFile || /\.json$/i.test(file.name), 'Choose a file smaller than 20 MB.')
   const read = await readCharacterSheetFile(file)
   if ('sheet' in read) return read
   const { reading, warnings } = read

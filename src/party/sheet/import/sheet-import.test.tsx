@@ -2,14 +2,14 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { preloadEngine } from '#ledger/engine.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterSheetSummary } from './character-sheet-summary.tsx'
@@ -36,6 +36,25 @@ test.each<[string, string, unknown, number?]>([
   show(<SheetImport onImport={() => {}} />)
   await choose(name, content, size)
   expect((await screen.findByRole('alert')).textContent).toBe(sentence)
+})
+
+test('out of a campaign’s copy comes whom the open one has lost, or whoever is chosen', async () => {
+  const [ana, ben] = [purse({ id: 'ana', name: 'Ana' }), purse({ id: 'ben', name: 'Ben', copper: 300 })]
+  const rope = holding({ id: 'rope', purseId: 'ben', name: 'Rope', quantity: 2 })
+  const { realm: settings, ...copy } = campaign({ purses: [ana, ben], holdings: [rope] })
+  await changeCampaign(() => campaign({ purses: [ana] }))
+  onTestFinished(followCampaign())
+  const onImport = vi.fn()
+  show(<SheetImport others={[ana]} onImport={onImport} />)
+  await choose('copy.json', { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings, ...copy })
+  await screen.findByText(/ 1 inventory entry .* 3 gp$/)
+  expect(screen.queryByText(/is here already/)).toBeNull()
+  const choice = screen.getByLabelText('Character in this file')
+  await user.selectOptions(choice, 'Ana')
+  screen.getByText(/is here already/)
+  await user.selectOptions(choice, 'Ben')
+  await user.click(screen.getByRole('button', { name: 'Use reviewed character' }))
+  expect(onImport.mock.lastCall?.[0]).toMatchObject({ name: 'Ben', equipment: [{ name: 'Rope', quantity: 2 }] })
 })
 
 test('a file is reviewed before it is used, and stays until it could be', async () => {

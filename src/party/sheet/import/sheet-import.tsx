@@ -45,13 +45,12 @@ export function SheetImport(props: SheetImportProps) {
   const id = useId()
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const [reviewed, setReviewed] = useState<ReviewedSheet>()
-  const read = (file: File) =>
-    carryOut(async () => {
-      const next = await reviewSheetFile(file)
-      const namesake = others.find(({ name }) => plainText(name) === plainText(next.sheet.name))
-      const warning = `${namesake?.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`
-      setReviewed(namesake ? { ...next, warnings: [warning, ...next.warnings] } : next)
-    }, 'Unable to read sheet')
+  const review = (next: ReviewedSheet) => {
+    const namesake = others.find(({ name }) => plainText(name) === plainText(next.sheet.name))
+    const warning = `${namesake?.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`
+    setReviewed(namesake ? { ...next, warnings: [warning, ...next.warnings] } : next)
+  }
+  const read = (file: File) => carryOut(async () => review(await reviewSheetFile(file)), 'Unable to read sheet')
   const use = ({ sheet, supplied, reading }: ReviewedSheet) =>
     carryOut(async () => {
       await onImport(sheet, supplied, reading)
@@ -73,6 +72,7 @@ export function SheetImport(props: SheetImportProps) {
       {reviewed && (
         <SheetReview
           {...reviewed}
+          onChoose={(sheet) => review({ sheet, among: reviewed.among, warnings: [] })}
           purse={purse && { now: purse.now, after: purse.after(reviewed.sheet, reviewed.supplied) }}
           // The button lost it while the file was read.
           returnFocus={`[id="${id}"] button`}

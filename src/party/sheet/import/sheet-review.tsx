@@ -7,6 +7,8 @@ import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AbilityMarks } from './ability-marks.tsx'
@@ -18,6 +20,8 @@ interface SheetReviewProps extends ReviewedSheet {
   purse: { now: Coins; after: Coins } | undefined
   isBusy: boolean
   error: string
+  /** Takes another one of those in the file. */
+  onChoose: (sheet: CharacterSheet) => void
   onUse: () => void
   onClose: () => void
   returnFocus: string
@@ -25,8 +29,8 @@ interface SheetReviewProps extends ReviewedSheet {
 
 /** Shows what a file would bring, before anything of it is taken over. */
 export function SheetReview(props: SheetReviewProps) {
-  const { sheet, supplied, unclear = [], reading, purse, warnings, pricing } = props
-  const { isBusy, error, onUse, onClose, returnFocus } = props
+  const { sheet, among, supplied, unclear = [], reading, purse, warnings, pricing } = props
+  const { isBusy, error, onChoose, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources, coins } = sheet
   // What a thing is worth came with it.
   const priced = equipment.flatMap(({ unitCopper, notes }) => (unitCopper === undefined ? [] : [notes]))
@@ -44,6 +48,15 @@ export function SheetReview(props: SheetReviewProps) {
           Compare these values with your original. Scans can misread numbers; missing fields use editor defaults. You
           can correct every tab before saving an existing character. Campaign permissions still apply.
         </p>
+        {among && (
+          <FormField label="Character in this file">
+            <Select
+              options={among.map(({ name }, place) => ({ value: place, label: name }))}
+              value={among.indexOf(sheet)}
+              onChange={(place) => onChoose(among[place] ?? sheet)}
+            />
+          </FormField>
+        )}
         {warnings.length > 0 && (
           <ul className="banner grid gap-1">
             {warnings.map((warning) => (
