@@ -36,11 +36,22 @@ test('a save locked on a page without a certificate opens on a secure one, and t
 test('a record recognises its password, also one of the oldest form', async () => {
   const lock = await createSeatLock(password)
   expect([await checkSeatPassword(password, lock), await checkSeatPassword('friend', lock)]).toEqual([true, false])
-  const old = { salt: lock.salt, hash: createHash('sha256').update(`${lock.salt}\n${password}`).digest('hex') }
-  expect(await checkSeatPassword(password, { ...old, protectSaves: false })).toBe(true)
+  for (const typed of [password, 'ｔａｎｕｋｉ']) {
+    const hash = createHash('sha256').update(`${lock.salt}\n${typed}`).digest('hex')
+    expect(await checkSeatPassword(typed, { salt: lock.salt, hash, protectSaves: false })).toBe(true)
+  }
   expect(normalizeSeatLock({ id: 'seatLock', ...lock })).toEqual(lock)
   for (const fault of [{ iterations: 99_999 }, { iterations: 1_000_001 }, { salt: 'A'.repeat(32) }, { hash: '0' }])
     expect(normalizeSeatLock({ ...lock, ...fault })).toBeNull()
+})
+
+test.each([
+  ['mật khẩu', 'm\u00E2\u0323t kh\u00E2\u0309u'],
+  ['tanuki 12', 'tanuki　１２'],
+])('“%s” is the same password from another keyboard', async (typed, other) => {
+  expect(typed).not.toBe(other)
+  expect(await unlockSave(await lockSave('47 gp', other), typed)).toBe('47 gp')
+  expect(await checkSeatPassword(other, await createSeatLock(typed))).toBe(true)
 })
 
 test('long data survives the way through a text', async () => {

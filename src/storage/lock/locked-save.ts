@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { aesGcm, preloadCryptography } from '#contract/cryptography.ts'
 import { fromBase64, toBase64 } from '#contract/base64.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
-import { derivePassword, passwordIterations, randomSalt } from './save-password.ts'
+import { derivePassword, passwordForms, passwordIterations, randomSalt } from './save-password.ts'
 
 /** A save that only its campaign's password opens. */
 export interface LockedSave {
@@ -24,7 +24,7 @@ export function isLockedSave(value: unknown): value is LockedSave {
 export async function lockSave(value: unknown, password: string): Promise<LockedSave> {
   const salt = randomSalt()
   const iv = crypto.getRandomValues(new Uint8Array(12))
-  const cipher = await aesGcm(await derivePassword(password, salt, passwordIterations), iv)
+  const cipher = await aesGcm(await derivePassword(passwordForms(password)[0], salt, passwordIterations), iv)
   const plain = await (await jsonBlob(value)).arrayBuffer()
   const data = await cipher.encrypt(new Uint8Array(plain))
   return {
@@ -41,11 +41,14 @@ export async function lockSave(value: unknown, password: string): Promise<Locked
 export async function unlockSave({ salt, iterations, iv, data }: LockedSave, password: string): Promise<unknown> {
   // Without a connection it may be missing, which is no wrong password.
   await preloadCryptography()
-  try {
-    const cipher = await aesGcm(await derivePassword(password, salt, iterations), await fromBase64(iv))
-    const plain = await cipher.decrypt(await fromBase64(data))
-    return JSON.parse(await new Blob([plain]).text())
-  } catch {
-    refuse('That password does not match this save.')
+  for (const form of passwordForms(password)) {
+    try {
+      const cipher = await aesGcm(await derivePassword(form, salt, iterations), await fromBase64(iv))
+      const plain = await cipher.decrypt(await fromBase64(data))
+      return JSON.parse(await new Blob([plain]).text())
+    } catch {
+      // The next form may be the one.
+    }
   }
+  return refuse('That password does not match this save.')
 }

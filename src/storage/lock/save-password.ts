@@ -13,6 +13,12 @@ export function randomSalt(): string {
 }
 
 /**
+ * The password as it counts on every device: one keyboard types an accent apart from its letter, and another one wide
+ * digits. Then as it was typed, which is how earlier versions took it.
+ */
+export const passwordForms = (typed: string) => [...new Set([typed.normalize('NFKC'), typed])] as [string, ...string[]]
+
+/**
  * 32 bytes out of a password and a salt. Records and saves of the oldest versions know no iterations: theirs are a plain
  * hash.
  */

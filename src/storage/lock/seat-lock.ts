@@ -2,7 +2,7 @@ import { openCampaignDb } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
-import { hashSavePassword, isIterationCount, passwordIterations, randomSalt } from './save-password.ts'
+import { hashSavePassword, isIterationCount, passwordForms, passwordIterations, randomSalt } from './save-password.ts'
 
 /** A campaign's password, as far as it is kept: enough to recognise it, not to know it. */
 export interface SeatLock {
@@ -27,12 +27,13 @@ export function normalizeSeatLock(value: unknown): SeatLock | null {
 
 export async function createSeatLock(password: string, protectSaves = false): Promise<SeatLock> {
   const salt = randomSalt()
-  const hash = await hashSavePassword(password, salt, passwordIterations)
+  const hash = await hashSavePassword(passwordForms(password)[0], salt, passwordIterations)
   return { salt, hash, protectSaves, iterations: passwordIterations }
 }
 
 export async function checkSeatPassword(password: string, { salt, hash, iterations }: SeatLock): Promise<boolean> {
-  return (await hashSavePassword(password, salt, iterations)) === hash
+  for (const form of passwordForms(password)) if ((await hashSavePassword(form, salt, iterations)) === hash) return true
+  return false
 }
 
 /**
