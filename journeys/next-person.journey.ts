@@ -138,6 +138,12 @@ test('guests who play the same character on one device find nothing of each othe
   await sitDown(nora, 'Xenia')
   await nora.getByText('XYLO in Journal entry text').waitFor()
   await lookEverywhere(nora, 'NORA')
+
+  // With another character, they need no new invitation.
+  await goTo(nora, '/share')
+  await nora.getByRole('button', { name: 'Play another character' }).click()
+  await nora.getByRole('button', { name: 'Choose another character' }).click()
+  await sitDown(nora, 'Xenia')
 })
 
 async function signIn(page: Page, email: string) {

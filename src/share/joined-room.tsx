@@ -1,3 +1,4 @@
+import { useNavigate } from '@tanstack/react-router'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -111,7 +112,21 @@ function PlayerExit() {
   const left = isOwn
     ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
     : 'Your private journal notes are back once you play here again, on this device and under the same name.'
+  const { code, inviteSession, viewOnly } = useRoomState()
+  const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()
+  const playAnother = () =>
+    changeWhenSure(
+      {
+        title: 'Play another character?',
+        body: 'As when yours has died, or left the party. Resolve pending changes first. Yours is free for others then. Your private journal notes come along; your private messages are back once you play it again.',
+        confirmLabel: 'Choose another character',
+      },
+      async (room) => {
+        await room.leaveRoom()
+        await navigate({ to: '/share', search: { join: code, session: inviteSession } })
+      },
+    )
   const leave = () =>
     changeWhenSure(
       {
@@ -124,6 +139,11 @@ function PlayerExit() {
     )
   return (
     <>
+      {!viewOnly && (
+        <Button variant="ghost" disabled={isBusy || !isOnline} onClick={() => void playAnother()}>
+          Play another character
+        </Button>
+      )}
       <Button variant="ghost" className="loss" disabled={isBusy || !isOnline} onClick={() => void leave()}>
         Leave room
       </Button>

@@ -69,7 +69,7 @@ export const sharing: HelpGroup = {
       title: 'Your character and access',
       called: 'leave, leave campaign, other character, new character, remove, rights, become dm, own campaign',
       paragraphs: [
-        'You play the character that you chose when you joined. For another one, choose “Leave room” and join again with the current invitation.',
+        'You play the character that you chose when you joined. For another one, such as after a death, choose “Play another character” in the room.',
         'Your DM decides whether you may change your sheet, spend the party’s money or look up rules.',
         'Do you sit at a second table, or run one? With an account, every seat stays yours: “Your other tables” in the room leads from one to the next. For the first one that you lead, press “Open a campaign of your own” there.',
         'If you can’t get in any more, the link may be an old one. Ask for the current invitation.',
