@@ -85,8 +85,9 @@ export function useAccount() {
     window.addEventListener('coinreckon-monitor-sign-in', load)
     const onStorage = ({ key }: StorageEvent) => {
       if (key !== accountTokenKey) return
-      // Somebody signed in or out in another window.
+      // Somebody signed in or out in another window: what was told here of the last time isn't true any more.
       clearAccountSessionCache()
+      showStatus('')
       load()
     }
     window.addEventListener('storage', onStorage)

@@ -148,6 +148,32 @@ test.each([
   await screen.findByText(expected)
 })
 
+test('the fight that is open when its room ends here goes on as the device’s own', async () => {
+  keepVerifiedAccount('ann')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const rows: object[] = []
+  const body = { ...newEncounter(), name: 'Mill' }
+  vi.stubGlobal('fetch', async (address: string) =>
+    Response.json(
+      address.endsWith('/encounters')
+        ? { campaigns: [{ code: 'ABCD', name: 'Saltmarsh' }], encounters: rows }
+        : { ...rows[0], revision: 0, body, purses: [], rolls: [] },
+    ),
+  )
+  act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))
+  onTestFinished(() => setRoomLink())
+  await open([{ name: 'Mill' }, { name: 'Tollgate' }])
+  const mill = (await list()).encounters.find(({ name }) => name === 'Mill')?.id.replace('local-', '') ?? ''
+  rows.push({ id: await encounterIdIn('ABCD', mill), code: 'ABCD', name: 'Mill', status: 'draft', updated_at: 0 })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Save in' }), 'ABCD')
+  await press(/^Mill/)
+  await screen.findByText('Saved to the campaign')
+  act(() => setRoomLink())
+  await screen.findByText('Saved on this device')
+  screen.getByRole('article', { name: 'Mill' })
+})
+
 test('a fight closes with the list of its place', async () => {
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))

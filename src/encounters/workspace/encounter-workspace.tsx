@@ -1,6 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Shield } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import { copyName } from '#ledger/duplicates.ts'
@@ -17,6 +17,7 @@ import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
+import { idsAtHome } from '#rooms/client/share-encounters.ts'
 import { useAction } from '#shell/use-action.ts'
 import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -82,13 +83,24 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const elsewhere = isElsewhere ? findById(campaignsToldApart(list?.campaigns ?? []), code) : undefined
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
 
-  const show = async (encounter: string | undefined) => {
+  const show = async (encounter: string | undefined, replace = false) => {
     setBare(encounter === undefined)
     const search = (now: object) => ({ ...now, encounter, resume: undefined, review: undefined })
-    await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false })
+    await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false, replace })
     // On a phone the list folds, and the pressed row with it.
     if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
   }
+  /** The room has ended here, in whichever window: what was open goes on with what isn't saved yet, which came home. */
+  const goHome = useEffectEvent(async (left: string) => {
+    const ownId = shownId && (await idsAtHome(left, [shownId])).get(shownId)
+    if (ownId) await show(ownId, true)
+  })
+  const lastRoom = useRef(roomCode)
+  useEffect(() => {
+    const left = lastRoom.current
+    lastRoom.current = roomCode
+    if (left && !roomCode) void goHome(left)
+  }, [roomCode])
   const run = (step: () => Promise<void>) => carryOut(() => onePress(step))
   const add = async (createIt: () => Promise<string>) => {
     if (isBusy) return

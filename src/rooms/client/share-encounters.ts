@@ -18,12 +18,17 @@ export async function takeDraftsAlong(code: string): Promise<void> {
   await moveEncounterDrafts(new Map(brought.map(([roomId, deviceId]) => [deviceId, roomId])))
 }
 
-/** The same for a campaign that was taken home, where its encounters have ids of the device again. */
+/** The same for a campaign that was taken home. */
 export async function takeDraftsHome(code: string): Promise<void> {
+  await moveEncounterDrafts(await idsAtHome(code, await listEncounterDrafts()))
+}
+
+/** Encounters of a room that this device has left have ids of its own again; those that it doesn't have are left out. */
+export async function idsAtHome(code: string, roomIds: readonly string[]): Promise<Map<string, string>> {
   const known = await ownEncountersIn(code)
   const own = new Set(known.values())
-  const ids = (await listEncounterDrafts()).map((id) => [id, known.get(id) ?? `local-${id}`] as const)
-  await moveEncounterDrafts(new Map(ids.filter(([, deviceId]) => own.has(deviceId))))
+  const ids = roomIds.map((id) => [id, known.get(id) ?? `local-${id}`] as const)
+  return new Map(ids.filter(([, deviceId]) => own.has(deviceId)))
 }
 
 /**
