@@ -42,7 +42,7 @@ const facts = [
   String.raw`initiative|darkvision|proficiency bonus|spell save dc|spell attack(?: bonus)?|wisdom \(perception\)`,
 ].join('|')
 
-const fact = String.raw`\b(?:passive )?(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?)?(?![\w.,])`
+const fact = String.raw`\b(?:passive )?(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?| [+-]?\d{1,2}(?=[^\S\n]*$))?(?![\w.,])`
 const onlyFact = new RegExp(String.raw`^\s*${fact}\s*$`, 'i')
 
 /** "Passive Perception 11", "AC 14": neither something that somebody carries nor the end of a sentence. */
@@ -58,7 +58,8 @@ const aside = new RegExp(
 )
 
 /** What parts one thing from the next. A comma between digits belongs to their number. */
-const parting = /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?| (?:and|&|\+) )/i
+const parting =
+  /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?(?:and )?| (?:and|&|\+) )/i
 
 /** Ends a line that goes on with what something is worth. */
 const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|(?<!\bof )holding|owes?(?: me)?)$/i

@@ -46,7 +46,9 @@ export function lastingHitPoints(text: string): { hp: number; maxHp: number } | 
     (word) => /^(\d+)(?:hp)?$/i.exec(word)?.[1],
   )
   const [hp, most] = counts
-  return hp === undefined
+  // "31 24 19 / 31": the first ones were struck through.
+  const isStruck = /^\s*\d+ \d/.test(lasting) && Number(most) < Number(hp)
+  return hp === undefined || isStruck
     ? undefined
     : { hp: hitPointCount(hp), maxHp: Math.max(hitPointCount(hp), hitPointCount(most)) }
 }

@@ -117,7 +117,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     return counts.size > 0 && others.length === 0 && isInPurse
   }
   return (withoutTable(linesOf(equipment).join('\n')).match(equipmentPart) ?? [])
-    .map((part) => part.trim())
+    .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const [, thing = part, price = ''] = /^(.*\S)\s*\((\d[^()]*[csegp]p)\)$/i.exec(part) ?? []

@@ -12,7 +12,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage, titleOf } from './sheet-from-typed-page.ts'
+import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
 import { sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
@@ -56,7 +56,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
       sheetFromPrintedForm(boxes) ??
       sheetFieldsFromText(text + titleOf(text)) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
-    return { reading, warnings: othersIn(text) }
+    return { reading, warnings: othersIn(typedText(boxes) || text) }
   }
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
     await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
@@ -69,7 +69,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
       : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
     combineSheetReadings(form, sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
-  return { reading, warnings: [...warnings, ...othersIn(text)] }
+  return { reading, warnings: [...warnings, ...othersIn(typedText(boxes) || text)] }
 }
 
 function othersIn(text: string): string[] {

@@ -11,7 +11,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
+import { sheetFromTypedPage, typedText } from './sheet-from-typed-page.ts'
 
 test('a form is read whatever its fields are called', () => {
   const reading = sheetFromFormFields({
@@ -237,7 +237,7 @@ Rope, 15 gp 4 sp, 10 gp pearl
     const reading = sheetFieldsFromText(`Name: Ana
 Gear: Chain mail, lantern, bedroll, the letters of a
 lost brother, 3x wolf pelt,
-soap
+and soap
 Attacks
 - Longbow +7, 1d8+4 piercing
 Inventory
@@ -327,6 +327,8 @@ Languages: Elvish`)
     ['AC: 150', 'Armor class: 150'],
     ['HP: 1,012', 'Hit points: 1,012'],
     ['HP: -3', 'Hit points: -3'],
+    // The first two are struck through.
+    ['HP: 31 24 19 / 31', 'Hit points: 31 24 19 / 31'],
     // The border of a table, on a photo.
     ['INT 1 16', 'Intelligence: 1 16'],
   ])('makes no other number of “%s”, and tells what isn’t understood', (line, told) => {
@@ -607,6 +609,11 @@ describe('a page that was typed', () => {
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
     [['Mia', 'Elf wizard', 'HP 12'], 'Mia', 'Elf', 1],
     [['The ranger', 'A wizard lives here', 'HP 12'], '', '', 1],
+    [['Ana Flint', 'Class: Ranger 4'], 'Ana Flint', '', 4],
+    [['Character sheet', 'Class: Ranger 4'], '', '', 4],
+    // In bold, labels often have no colon.
+    [['Ana Flint', 'Race Elf', 'Class Ranger Level 4'], 'Ana Flint', 'Elf', 4],
+    [['Name Ana Player Bo', 'Class Ranger 4', 'Race Elf'], 'Ana', 'Elf', 4],
   ])('says in its title who it is: %j', (lines, name, species, level) => {
     const reading = sheetFromTypedPage(
       page(...[...lines, 'STR 8 DEX 16 CON 12'].map((line) => [[56, line] as [number, string]])),
@@ -614,6 +621,40 @@ describe('a page that was typed', () => {
     expect(reading?.name).toBe(name)
     expect(reading?.classLevel).not.toMatch(/Criminal|\([^)]*$/)
     expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
+  })
+
+  test('may have its labels below its numbers', () => {
+    const below = ([numbers, labels]: string[][]) => [across(...(numbers ?? [])), across(...(labels ?? []))]
+    const boxes = [
+      [
+        ['8', '16', '12', '13', '10', '14'],
+        ['STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA'],
+      ],
+      [
+        ['15', '42', '35'],
+        ['AC', 'HP', 'Speed'],
+      ],
+      [
+        ['0', '63', '4', '11'],
+        ['PP', 'GP', 'SP', 'CP'],
+      ],
+    ]
+    const rows = [[[56, 'Ana Flint']], [[56, 'Elf ranger 4']], ...boxes.flatMap((box) => [[], ...below(box)])]
+    const reading = sheetFromTypedPage(page(...(rows as [number, string][][])))
+    expect(reading).toMatchObject({ name: 'Ana Flint', coins: { pp: 0, gp: 63, sp: 4, cp: 11 } })
+    const { scores, ac, maxHp, speed } = sheetFromLegacy(reading)
+    expect([Object.values(scores), ac, maxHp, speed]).toEqual([[8, 16, 12, 13, 10, 14], 15, 42, '35'])
+  })
+
+  test('may have the whole party in a table, of whom the first one counts', () => {
+    const table = [
+      across('Name', 'Class', 'Level', 'Gold'),
+      across('Ana', 'Monk', '4', '45'),
+      across('Bo', 'Bard', '3', '112'),
+    ]
+    const reading = sheetFromTypedPage(page(...table))
+    expect(reading).toMatchObject({ name: 'Ana', classLevel: 'Monk 4', coins: { gp: 45 } })
+    expect(charactersIn(typedText(page(...table))).map(({ name }) => name)).toEqual(['Ana', 'Bo'])
   })
 
   test('may be a chatbot’s answer with its marks, whose bars don’t stand below each other', () => {

@@ -218,9 +218,35 @@ const goodsTitle = new RegExp(
   'gim',
 )
 
+const named = ['Character Name', 'Player Name', 'Class & Level', 'Name', 'Player', 'Race', 'Species', 'Class']
+  .concat('Background', 'Alignment')
+  .flatMap((label) => [label, label.toUpperCase()])
+  .join('|')
+const boldLabel = new RegExp(
+  `(?<=^| )(?:(?:${named})(?= +[\\p{Lu}\\d])|(?:Level|LEVEL)(?= +\\d{1,2}(?:$| +(?:${named}) )))`,
+  'gu',
+)
+const beginsWithLabel = new RegExp(`^ +(?:${labelPattern})(?: |$)`, 'i')
+const boldList = new RegExp(`^(?:${equipmentNames.join('|')}|languages|proficiencies)(?= [^:]*,)`, 'i')
+
+/** Many write labels in bold and no colon behind them: "Race Elf", "Class Monk Level 5", "Equipment Rope, soap". */
+function withBoldLabels(text: string): string {
+  const told = text.split('\n').map((line) => {
+    if (line.search(boldLabel) !== 0) return { line, isBold: false }
+    const behind = (label: string, at: number) => line.slice(at + label.length)
+    const parted = line.replaceAll(boldLabel, (label, at: number) =>
+      beginsWithLabel.test(behind(label, at)) ? label : `${label}:`,
+    )
+    return { line: parted, isBold: parted !== line }
+  })
+  return told.filter(({ isBold }) => isBold).length < 2
+    ? text
+    : told.map(({ line, isBold }) => (isBold ? line : line.replace(boldList, '$&:'))).join('\n')
+}
+
 /** With the labels that are known here. */
 export const withPlainLabels = (text: string) =>
-  text
+  withBoldLabels(text)
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')

@@ -43,7 +43,7 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
 export function titleOf(text: string): string {
-  const [title = '', below = ''] = text
+  const [title = '', below = ''] = withPlainLabels(text)
     .replaceAll(/[\u2013\u2014]/g, '-')
     .split('\n')
     .filter((line) => line.trim())
@@ -52,8 +52,11 @@ export function titleOf(text: string): string {
   const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').trim()) ?? []
   // A child's card has no level. Elsewhere, a wizard may live there.
   const isCard = /\bhp\b/i.test(text) && beside.trim().split(/\s+/).length < 4
-  return classes && (isCard || /\d/.test(behind + classes)) && !/[\d:]/.test(name)
-    ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}`
+  if (/[\d:]|\bsheet\b/i.test(name)) return ''
+  if (classes && (isCard || /\d/.test(behind + classes)))
+    return `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}`
+  return /^(?:class|level|race|species|background)\b[^:]*:/i.test(below) && !printedLabel(title)
+    ? `\nName: ${title}`
     : ''
 }
 
@@ -67,8 +70,8 @@ function untold(text: string, reading: SheetReading): string {
     .join('\n')
 }
 
-/** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". */
-function typedText(printed: readonly PageLine[]): string {
+/** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". Empty where a form was printed. */
+export function typedText(printed: readonly PageLine[]): string {
   const pages = [...groupBy(printed, ({ page }) => page).values()].map(rowsOf)
   const rows = pages.flat()
   const edge = Math.min(...printed.map(({ x }) => x))
@@ -79,7 +82,7 @@ function typedText(printed: readonly PageLine[]): string {
   if (isForm || atEdge.length < 0.8 * rows.length) return ''
 
   const lines: string[] = []
-  const inOrder = pages.flatMap(withPurseApart)
+  const inOrder = pages.flatMap((page) => withPurseApart(withLabelsFirst(page)))
   for (let at = 0; at < inOrder.length; at += 1) {
     const [head = [], ...below] = inOrder.slice(at)
     const table = goodsBelow(head, below) ?? valuesBelow(head, below)
@@ -111,6 +114,21 @@ function rowsOf(lines: Row): Row[] {
   return rows.map((row) => row.toSorted((a, b) => a.x - b.x))
 }
 
+/** Boxes may have their label at the bottom: it belongs to what is nearest. */
+function withLabelsFirst(rows: readonly Row[]): Row[] {
+  const isLabels = (row: Row = []) => row.length > 1 && row.every(({ text }) => printedLabel(text))
+  const isNumbers = (row: Row = []) => row.length > 0 && row.every(({ text }) => /^[+\-\u2212]?\d/.test(text))
+  const gapAbove = (at: number) => yOf(rows[at - 1]) - yOf(rows[at])
+  const inOrder = [...rows]
+  for (const [at, labels] of rows.entries()) {
+    const numbers = rows[at - 1]
+    if (!numbers || !isLabels(labels) || !isNumbers(numbers) || numbers.length * 2 <= labels.length) continue
+    const others = [isLabels(rows[at - 2]) && gapAbove(at - 1), isNumbers(rows[at + 1]) && gapAbove(at + 1)]
+    if (others.every((gap) => gap === false || gapAbove(at) < 0.8 * gap)) inOrder.splice(at - 1, 2, labels, numbers)
+  }
+  return inOrder
+}
+
 /** In spreadsheets, the coins often stand beside the goods. */
 function withPurseApart(rows: Row[]): Row[] {
   const isPurse = ({ text }: PageLine) => /^(?:coins?|currency|money|purse|wealth)$/i.test(text)
@@ -127,6 +145,7 @@ function withPurseApart(rows: Row[]): Row[] {
   return [...rows.slice(0, head), ...purse, ...goods, ...rows.slice(end)]
 }
 
+const yOf = (row: Row = []) => row[0]?.y ?? 0
 const middle = ({ x, width }: PageLine) => x + width / 2
 
 /** The cell of a row that stands in the column of a heading. */
@@ -176,7 +195,6 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
 
 /** A long name goes on below itself, nearer than the next one. */
 function withoutWraps(rows: readonly Row[]): Row[] {
-  const yOf = (row: Row = []) => row[0]?.y ?? 0
   const gaps = rows.map((row, at) => yOf(rows[at - 1]) - yOf(row))
   const usual = median(gaps.slice(1))
   const whole: PageLine[][] = []
@@ -193,13 +211,16 @@ function valuesBelow(head: Row, below: readonly Row[]): Table | undefined {
   const rows = rowsBelow([...head, ...head.slice(-1)], below, 2)
   if (head.length < 2 || rows.length === 0 || !head.every(({ text }) => printedLabel(text))) return undefined
   const values = rows.map((row) => row.slice(row.length > head.length ? 1 : 0))
-  const lines = head.flatMap((label, at) => {
-    // Where none is missing, their order tells more than their places: bars don't stand below each other.
-    const valueIn = (row: Row) => (row.length === head.length ? row[at]?.text : cellBelow(label, head, row))
-    const value = values.map(valueIn).join(' ')
-    return value.trim() ? [`${label.text}: ${value}`] : []
-  })
-  return { lines, rows: rows.length }
+  const linesOf = (some: readonly Row[]) =>
+    head.flatMap((label, at) => {
+      // Where none is missing, their order tells more than their places: bars don't stand below each other.
+      const valueIn = (row: Row) => (row.length === head.length ? row[at]?.text : cellBelow(label, head, row))
+      const value = some.map(valueIn).join(' ')
+      return value.trim() ? [`${label.text}: ${value}`] : []
+    })
+  // A DM may have the whole party in a table, with a row for each.
+  const isParty = [/^(?:character|name)/i, /^class/i].every((name) => head.some(({ text }) => name.test(text)))
+  return { lines: isParty ? values.flatMap((row) => linesOf([row])) : linesOf(values), rows: rows.length }
 }
 
 /** "Strength: 18 +4", and each label in a line of its own; but "Name Bonus Damage" only stands above a table. */
