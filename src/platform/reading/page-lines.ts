@@ -37,12 +37,16 @@ export function median(numbers: readonly number[]): number {
 }
 
 export function cleanText(text: string): string {
-  return text
-    .normalize('NFKC')
-    .replaceAll('\u00AD', '')
-    .replaceAll('\u00A0', ' ')
-    .replace(/[ \t]+/g, ' ')
-    .trim()
+  return (
+    text
+      .normalize('NFKC')
+      .replaceAll('\u00AD', '')
+      // What a font has no letter for, such as a coloured sign.
+      .replaceAll('\0', '')
+      .replaceAll('\u00A0', ' ')
+      .replace(/[ \t]+/g, ' ')
+      .trim()
+  )
 }
 
 /** Puts the pieces of one page's text together to lines: from top to bottom, and from left to right within a row. */

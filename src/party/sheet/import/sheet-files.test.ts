@@ -347,6 +347,9 @@ Languages: Elvish`)
     'Character: Ana\nClass/Level: Monk 3\nArmor Class (AC): 15\nHit Points (HP): 9 of 21\nStrength (STR): 12',
     'Name - Ana\nClass - Monk 3\nAC - 15\nHP - 9/21\nStr 12 / Dex 16',
     'Name: Ana\nClass: Monk 3\nHP9/21 AC15\nSTR12 DEX16 CON 14',
+    // Written on lines that were printed for it, and behind pictures.
+    'Name: ____Ana____\nClass: __Monk__ Level: __3__\nHP __9/21__ AC __15__\nStr __12__ Dex __16__',
+    '🙂 Name: Ana\n⚔️ Class: Monk 3\n❤️ HP 9/21\n🛡️ AC\n15\nStr 12',
   ])('may have its labels as anybody writes them: %j', (page) =>
     expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
       level: 3,
@@ -609,6 +612,7 @@ describe('a page that was typed', () => {
     [['Sheet of 2026, ranger 4', 'Name: Ana', 'Class: Monk 2'], 'Ana', '', 2],
     [['Mia', 'Elf wizard', 'HP 12'], 'Mia', 'Elf', 1],
     [['The ranger', 'A wizard lives here', 'HP 12'], '', '', 1],
+    [['Ana Flint', 'Elf Ranger (of a very long path) \u2014', 'Level 4'], 'Ana Flint', 'Elf', 4],
     [['Ana Flint', 'Class: Ranger 4'], 'Ana Flint', '', 4],
     [['Character sheet', 'Class: Ranger 4'], '', '', 4],
     // In bold, labels often have no colon.
@@ -621,6 +625,27 @@ describe('a page that was typed', () => {
     expect(reading?.name).toBe(name)
     expect(reading?.classLevel).not.toMatch(/Criminal|\([^)]*$/)
     expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
+  })
+
+  test('may have its counts at the right edge of their column, beside the next one', () => {
+    const things = [
+      ['Axe', '4', 'blunt'],
+      ['Cheese', '3'],
+    ].map(([name = '', count = '', note = '']): [number, string][] => [
+      [56, name],
+      [165, count],
+      ...(note ? [[180, note] as [number, string]] : []),
+    ])
+    const head: [number, string][] = [
+      [56, 'Item'],
+      [120, 'Qty'],
+      [180, 'Notes'],
+    ]
+    const reading = sheetFromTypedPage(page([[56, 'Name: Ana']], [[56, 'Class: Monk 2']], head, ...things))
+    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+      { name: 'Axe', quantity: 4 },
+      { name: 'Cheese', quantity: 3 },
+    ])
   })
 
   test('may have its labels below its numbers', () => {

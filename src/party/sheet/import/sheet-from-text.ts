@@ -32,6 +32,9 @@ const headings = [
   'spells',
 ]
 
+/** "💰 54 gp", out of a chat, and "GP: __54__", where a line was printed to write on. */
+export const filling = /\p{Extended_Pictographic}\uFE0F?[^\S\n]?|_+(?=[^\s_])|(?<=[^\s_])_+/gu
+
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
 const blanks = '[^\\S\\n]*'
 
@@ -58,8 +61,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     // A list goes on on the next page.
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
-    // "💰 54 gp", out of a chat.
-    .replaceAll(/\p{Extended_Pictographic}\uFE0F?/gu, '')
+    .replaceAll(filling, '')
     .replace(/[\u2212\u2013]/g, '-')
   const text = withBonusesApart(withLabelsApart(withPlainLabels(written)))
   const fields = new Map<string, string>()

@@ -1,9 +1,11 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
+import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import {
   charactersIn,
+  filling,
   labelPattern,
   largeBoxes,
   printedLabel,
@@ -43,13 +45,15 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
 export function titleOf(text: string): string {
-  const [title = '', below = ''] = withPlainLabels(text)
+  const [title = '', second = '', third = ''] = withPlainLabels(text)
     .replaceAll(/[\u2013\u2014]/g, '-')
     .split('\n')
     .filter((line) => line.trim())
+  // A long line may go on below itself.
+  const below = second.endsWith(' -') ? `${second} ${third}` : second
   const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
   const [told = '', before = '', behind = before] = levels.exec(beside) ?? []
-  const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').trim()) ?? []
+  const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').replace(/^\s+|[\s-]+$/g, '')) ?? []
   // A child's card has no level. Elsewhere, a wizard may live there.
   const isCard = /\bhp\b/i.test(text) && beside.trim().split(/\s+/).length < 4
   if (/[\d:]|\bsheet\b/i.test(name)) return ''
@@ -98,7 +102,12 @@ const marks = /\*\*|^#+ |^[|: -]*-{3}[|: -]*$/g
 /** On a photo, the border of a table is read as a sign. */
 function cellsOf(line: PageLine): PageLine[] {
   const letter = line.width / line.text.length
-  return [...line.text.replaceAll(marks, '').matchAll(/[^|\s][^|]*/g)].map(({ 0: part, index }) => {
+  return [
+    ...line.text
+      .replaceAll(marks, '')
+      .replaceAll(filling, '')
+      .matchAll(/[^|\s][^|]*/g),
+  ].map(({ 0: part, index }) => {
     const text = part.trim()
     return { ...line, text, x: line.x + letter * index, width: letter * text.length }
   })
@@ -148,15 +157,25 @@ function withPurseApart(rows: Row[]): Row[] {
 const yOf = (row: Row = []) => row[0]?.y ?? 0
 const middle = ({ x, width }: PageLine) => x + width / 2
 
-/** The cell of a row that stands in the column of a heading. */
-function cellBelow(heading: PageLine | undefined, head: Row, row: Row): string {
-  const far = (cell: PageLine, other: PageLine) =>
-    Math.min(Math.abs(cell.x - other.x), Math.abs(middle(cell) - middle(other)))
-  const columnOf = (cell: PageLine) => head.toSorted((a, b) => far(cell, a) - far(cell, b))[0]
-  return row
-    .filter((cell) => columnOf(cell) === heading)
-    .map(({ text }) => text)
-    .join(' ')
+/**
+ * Finds the cell of a row that stands in the column of a heading. Spreadsheets write numbers at the right edge of theirs,
+ * often nearer to the next heading: the rows in which nothing is missing tell.
+ */
+function columnsOf(head: Row, rows: readonly Row[]) {
+  const whole = [head, ...rows.filter(({ length }) => length === head.length)]
+  const far = (cell: PageLine, at: number) =>
+    Math.min(
+      ...whole.flatMap(({ [at]: other = cell }) =>
+        [cell.x - other.x, middle(cell) - middle(other), endOf(cell) - endOf(other)].map(Math.abs),
+      ),
+    )
+  const columnOf = (cell: PageLine) =>
+    head.toSorted((a, b) => far(cell, head.indexOf(a)) - far(cell, head.indexOf(b)))[0]
+  return (heading: PageLine | undefined, row: Row) =>
+    row
+      .filter((cell) => columnOf(cell) === heading)
+      .map(({ text }) => text)
+      .join(' ')
 }
 
 /** What comes before the first row with a label of its own, such as "AC: 14", or with too few cells or too many. */
@@ -184,8 +203,9 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   const columns = goodsHead(head)
   if (!columns) return undefined
   const rows = rowsBelow(head, below, 1)
+  const cellBelow = columnsOf(head, rows)
   const lines = withoutWraps(rows).map((row) => {
-    const [thing, many, worth] = columns.map((heading) => cellBelow(heading, head, row))
+    const [thing, many, worth] = columns.map((heading) => cellBelow(heading, row))
     const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
     const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
     return `${thing}${count && ` × ${count}`}${price && ` (${price})`}`
@@ -211,10 +231,11 @@ function valuesBelow(head: Row, below: readonly Row[]): Table | undefined {
   const rows = rowsBelow([...head, ...head.slice(-1)], below, 2)
   if (head.length < 2 || rows.length === 0 || !head.every(({ text }) => printedLabel(text))) return undefined
   const values = rows.map((row) => row.slice(row.length > head.length ? 1 : 0))
+  const cellBelow = columnsOf(head, values)
   const linesOf = (some: readonly Row[]) =>
     head.flatMap((label, at) => {
       // Where none is missing, their order tells more than their places: bars don't stand below each other.
-      const valueIn = (row: Row) => (row.length === head.length ? row[at]?.text : cellBelow(label, head, row))
+      const valueIn = (row: Row) => (row.length === head.length ? row[at]?.text : cellBelow(label, row))
       const value = some.map(valueIn).join(' ')
       return value.trim() ? [`${label.text}: ${value}`] : []
     })
