@@ -162,15 +162,14 @@ const middle = ({ x, width }: PageLine) => x + width / 2
  * often nearer to the next heading: the rows in which nothing is missing tell.
  */
 function columnsOf(head: Row, rows: readonly Row[]) {
-  const whole = [head, ...rows.filter(({ length }) => length === head.length)]
-  const far = (cell: PageLine, at: number) =>
-    Math.min(
-      ...whole.flatMap(({ [at]: other = cell }) =>
-        [cell.x - other.x, middle(cell) - middle(other), endOf(cell) - endOf(other)].map(Math.abs),
-      ),
-    )
-  const columnOf = (cell: PageLine) =>
-    head.toSorted((a, b) => far(cell, head.indexOf(a)) - far(cell, head.indexOf(b)))[0]
+  const whole = rows.filter(({ length }) => length === head.length).slice(0, 30)
+  const columns = head.map((heading, at) => ({ heading, cells: [heading, ...whole.flatMap((row) => row[at] ?? [])] }))
+  const gapsBetween = (cell: PageLine, other: PageLine) =>
+    [cell.x - other.x, middle(cell) - middle(other), endOf(cell) - endOf(other)].map(Math.abs)
+  const columnOf = (cell: PageLine) => {
+    const far = ({ cells }: (typeof columns)[number]) => Math.min(...cells.flatMap((other) => gapsBetween(cell, other)))
+    return columns.toSorted((a, b) => far(a) - far(b))[0]?.heading
+  }
   return (heading: PageLine | undefined, row: Row) =>
     row
       .filter((cell) => columnOf(cell) === heading)
