@@ -5,6 +5,7 @@ import { failureText, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { freeName } from '#model/base/tell-apart.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
@@ -14,11 +15,14 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 
+/** A familiar, say, or a mount: it fights on its player's side. */
+const isLed = ({ controllerPurseIds = [] }: MapToken) => controllerPurseIds.length > 0
+
 function combatantOf(token: MapToken): Combatant {
   const id = tokenCombatKey(token)
   const { table } = getSnapshot()
   const purse = token.kind === 'character' && table && findById(table.purses, id)
-  const isOurs = token.kind === 'character' || token.kind === 'ship' || Boolean(token.controllerPurseIds?.length)
+  const isOurs = token.kind === 'character' || token.kind === 'ship'
   const other = { side: isOurs ? 'ally' : 'enemy', source: 'Map token' } as const
   return {
     ...(purse ? characterCombatant(table, purse) : { ...newCustomEnemy(id), ...other }),
@@ -46,7 +50,8 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
         labels.set(token.id, name)
         // Whoever fled comes back as they were. Of characters, the sheet tells.
         const back = isCharacter ? undefined : (findById(others, key) ?? whoLeft(key))
-        combatants.push(back ? { ...back, name: freeName(back.name, combatants) } : { ...combatantOf(token), name })
+        const one = back ? { ...back, name: freeName(back.name, combatants) } : { ...combatantOf(token), name }
+        combatants.push(isLed(token) ? { ...one, side: 'ally' } : one)
       }
       return { ...body, combatants }
     })
@@ -92,12 +97,21 @@ export async function removeTokensFromCombat(encounterId: string | undefined, to
   })
 }
 
+/** Whom players are given in the middle of a fight is no longer worth experience to them. */
+export async function takePlayersSide(before: MapToken, token: MapToken): Promise<void> {
+  const { encounterId, combatantId } = token
+  if (encounterId === undefined || isLed(before) || !isLed(token)) return
+  const change = (one: Combatant): Combatant => (one.id === combatantId ? { ...one, side: 'ally' } : one)
+  // The fight may be over, or deleted.
+  await changeCombatants(encounterId, (body) => ({ ...body, combatants: body.combatants.map(change) })).catch(() => 0)
+}
+
 /** Saves another list of combatants, and says by how many it grew. */
 async function changeCombatants(id: string, change: (body: Encounter) => Encounter): Promise<number> {
   const { revision, body } = await encounterRequest('encounters/detail', { id })
   const encounter = change(body)
   const growth = encounter.combatants.length - body.combatants.length
-  if (growth !== 0) await encounterRequest('encounters/save', { id, revision, encounter, before: body })
+  if (!sameParts(encounter, body)) await encounterRequest('encounters/save', { id, revision, encounter, before: body })
   return growth
 }
 

@@ -7,6 +7,7 @@ import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
@@ -21,7 +22,7 @@ import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { MapCombatStatus, TurnStrip } from './combat-status.tsx'
-import { addTokensToInitiative, removeTokensFromCombat } from './initiative-changes.ts'
+import { addTokensToInitiative, removeTokensFromCombat, takePlayersSide } from './initiative-changes.ts'
 import { InitiativePanel } from './initiative-panel.tsx'
 import { TurnNotifier } from './turn-notifier.tsx'
 import { useMapFight } from './use-map-fight.ts'
@@ -191,6 +192,25 @@ test('whoever flees comes back as they were, also into the fight in the next roo
     { ...fallen, xp: 0 },
   ])
   expect(await fighters(id)).toEqual([fallen])
+})
+
+test('whom a player is given in the middle of a fight is no enemy there, nor in the next one', async () => {
+  const wolf = { ...newCustomEnemy('orc'), xp: 50 }
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [wolf] })
+  const { map } = await openBridge(id)
+  const [, wild = refuse('No orc')] = (map.tokens ?? []).map((one) => ({
+    ...one,
+    encounterId: id,
+    combatantId: one.id,
+  }))
+  const tamed = { ...wild, controllerPurseIds: ['ana'] }
+  const side = async (fight: string) =>
+    (await encounterRequest('encounters/detail', { id: fight })).body.combatants.map((one) => one.side)
+  const next = await createEncounter('device', newEncounter())
+  await act(() => addTokensToInitiative(map, next, [tamed]))
+  expect([await side(id), await side(next)]).toEqual([['enemy'], ['ally']])
+  await takePlayersSide(wild, tamed)
+  expect(await side(id)).toEqual(['ally'])
 })
 
 test('players keep the order that they know while the room can’t be reached', async () => {

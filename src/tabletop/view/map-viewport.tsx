@@ -1,6 +1,5 @@
 import { Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
-import type { Seat } from '#storage/device/seat.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { sameRecordReference } from '#model/records/world/record-reference.ts'
@@ -8,6 +7,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
 import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
@@ -136,7 +136,7 @@ export function MapViewport(props: MapViewportProps) {
   const selected = findById(tokens, tools.selection.ids[0] ?? '')
   const token = selected ?? ownActing ?? ownToken ?? tokens.find((each) => isOwnToken(each, seat))
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
-  const speedFeet = walkingSpeed(map, table, seat)
+  const speedFeet = ownActing && walkingSpeed(ownActing, table)
   const strip = movement.combat && fight.order && !panels.isHidden && (
     <TurnStrip map={map} movement={movement} order={fight.order} speedFeet={speedFeet} />
   )
@@ -286,11 +286,9 @@ export function MapViewport(props: MapViewportProps) {
   )
 }
 
-/** How far the player's character goes that stands on the map, as its sheet says. */
-function walkingSpeed({ tokens = [] }: MapRecord, { purses }: CampaignTable, { purseIds }: Seat): number | undefined {
-  const own = tokens.find(({ kind, entityId = '' }) => kind === 'character' && purseIds.includes(entityId))
-  return speedInFeet(findById(purses, own?.entityId ?? '')?.sheet?.speed ?? '')
-}
+/** How far a character goes, as its sheet says. Of a familiar, nothing tells. */
+const walkingSpeed = ({ kind, entityId = '' }: MapToken, { purses }: CampaignTable): number | undefined =>
+  kind === 'character' ? speedInFeet(findById(purses, entityId)?.sheet?.speed ?? '') : undefined
 
 /** The picture's width divided by its height: a file's is known, another picture tells it once it is there. */
 function useRatio({ map }: MapViewportProps) {
