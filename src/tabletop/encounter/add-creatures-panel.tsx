@@ -7,7 +7,9 @@ import { countOf } from '#model/base/text.ts'
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { WorldState } from '#model/records/world/world-state.ts'
 import type { Formation } from '#model/rules/maps/formation.ts'
+import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -17,7 +19,7 @@ import { Stepper } from '#ui/controls/stepper.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { type CreaturePick, joinEncounter, mostOfOneKind, type NewCreature, newCreatures } from './add-creatures.ts'
-import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
+import { encounterOn, useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
 const anyCreature: EncounterBuilderFilters = {
@@ -33,8 +35,7 @@ const anyCreature: EncounterBuilderFilters = {
 
 interface AddCreaturesPanelProps {
   map: MapRecord
-  /** The encounter that is played on the map, or was last. */
-  encounterId: string | undefined
+  world: WorldState
   point: MapPoint
   formation: Formation
   /** Nothing can be placed now. */
@@ -44,15 +45,20 @@ interface AddCreaturesPanelProps {
 
 /** Finds creatures, lets them join an encounter, and puts them around a point of the map, hidden from players. */
 export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
-  const { map, encounterId: ownId, point, formation, isLocked, onClose } = props
+  const { map, world, point, formation, isLocked, onClose } = props
+  const { maps, combat } = world
+  const ownId = mapEncounterId(map, combat)
   const [wanted, setWanted] = useState('')
   const [chosenId, choose] = useState<string>()
   const { code, encounters: listed, nextName, add } = useUnfinishedEncounters()
   const encounters = listed ?? []
   const { picks, setCount, error, search, rows } = useCreatureSearch(code)
-  // Nobody joins an encounter that is over.
-  const usualId = ownId !== undefined && (!listed || findById(listed, ownId)) ? ownId : encounters[0]?.id
-  const encounterId = chosenId ?? usualId ?? ''
+  // Nobody joins an encounter that is over, nor one that waits on another map.
+  const usual =
+    encounterOn(map, encounters) ??
+    findById(encounters, combat?.encounterId ?? '') ??
+    encounters.find((one) => !maps.some((other) => encounterOn(other, [one])))
+  const encounterId = chosenId ?? (listed ? usual?.id : ownId) ?? ''
   const form = useCommandForm({ done: '', failed: 'The creatures could not be added. Try again.' })
   /** What a failed attempt may have saved already: trying again adds nobody twice. */
   const begun = useRef<readonly NewCreature[]>(undefined)

@@ -1,6 +1,5 @@
 import { Suspense } from 'react'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -36,7 +35,6 @@ export function EncounterPanels({
 }: EncounterPanelsProps) {
   const { map, table, slots, selectMap } = props
   const { open, at, openings } = panels
-  const { combat } = readWorld(table.journal.world)
   switch (open) {
     case 'encounter':
       return (
@@ -65,7 +63,7 @@ export function EncounterPanels({
               key={openings}
               {...{ map, onClose }}
               point={at}
-              encounterId={mapEncounterId(map, combat)}
+              world={readWorld(table.journal.world)}
               formation={tools.group.formation}
               isLocked={tools.busy}
             />

@@ -32,7 +32,7 @@ import type { MapSlots } from '../map-slots.ts'
 import { MissingFighters } from '../turns/missing-fighters.tsx'
 import { type MapFight, useEncounterOnMap } from '../turns/use-map-fight.ts'
 import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
-import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
+import { encounterOn, useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
 interface MapCombatWorkspaceProps {
@@ -252,10 +252,9 @@ function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
   // The panel stays open while the DM turns to other maps: what starts here starts, and is shared, on the one in view.
   if (chosen.here !== map.id) choose({ ...chosen, ...here() })
   const { here: _, mapId, encounterId, ...choices } = chosen
-  const prepared = map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId
   const running = encounters.filter(({ status }) => status === 'active')
-  // The one prepared here may long be over, and what the DM began in the tracker waits for its map.
-  const usual = findById(encounters, prepared ?? '') ?? (running.length === 1 ? running[0] : undefined)
+  // What the DM began in the tracker waits for its map.
+  const usual = encounterOn(map, encounters) ?? (running.length === 1 ? running[0] : undefined)
   const plan: Plan = {
     ...choices,
     map: findById(maps, mapId),

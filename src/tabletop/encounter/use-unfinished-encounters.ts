@@ -3,6 +3,7 @@ import type { EncounterSummary } from '#contract/encounters/encounter-requests.t
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { freeName } from '#model/base/tell-apart.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -39,3 +40,7 @@ export function useUnfinishedEncounters(since?: string) {
       setEncounters((known = []) => [{ id, name, code, status: 'draft', updated_at: Date.now() }, ...known]),
   }
 }
+
+/** The encounter that is fought on a map, or was prepared there. */
+export const encounterOn = ({ encounterId = '', tokens = [] }: MapRecord, encounters: readonly EncounterSummary[]) =>
+  findById(encounters, encounterId) ?? encounters.find(({ id }) => tokens.some((token) => token.encounterId === id))
