@@ -1,4 +1,5 @@
 import type { ExternalToast, ToastT } from 'sonner'
+import { aroundNames } from '#model/base/text.ts'
 import { openReceipt, type Receipt } from './receipts.ts'
 import { createStore } from './store.ts'
 
@@ -30,7 +31,8 @@ export function handToasts(to: Toasts): void {
 
 const showAs =
   (type?: Kind): Show =>
-  (title, options = {}) => {
+  (message, options = {}) => {
+    const title = typeof message === 'string' ? aroundNames(message) : message
     if (library) return (type ? library[type] : library)(title, options)
     lastId += 1
     const id = options.id ?? `early-${lastId}`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstName, piecesText, withArticle } from './text.ts'
+import { aroundNames, firstName, piecesText, withArticle } from './text.ts'
 
 test.each([
   'a Unicorn',
@@ -28,3 +28,13 @@ test('a first name stands for one person only', () => {
     'The Hound',
   ])
 })
+
+test.each([
+  ['Used عصا النار (أحمد): 4 of 7 uses left', 'Used [عصا النار] ([أحمد]): 4 of 7 uses left'],
+  ['שרה בת־חן gave Ana 12 gp.', '[שרה בת־חן] gave Ana 12 gp.'],
+  ['نور 50, سارة 100', '[نور] 50, [سارة] 100'],
+  ['Paid: دفع 5 عملات، للحداد', 'Paid: [دفع 5 عملات، للحداد]'],
+  ['Zoë → 3 × Épée', 'Zoë → 3 × Épée'],
+])('“%s” keeps its order', (sentence, isolated) =>
+  expect(aroundNames(aroundNames(sentence)).replaceAll('\u2067', '[').replaceAll('\u2069', ']')).toBe(isolated),
+)

@@ -88,6 +88,18 @@ export function byId(a: { readonly id: string }, b: { readonly id: string }): nu
   return byCodeUnit(a.id, b.id)
 }
 
+const arabicOrHebrew = String.raw`[\p{Script=Arabic}\p{Script=Hebrew}]\p{M}*`
+const arabicPhrase = new RegExp(String.raw`${arabicOrHebrew}(?:[ \p{Nd}\u200C'’"־.،؛؟-]*${arabicOrHebrew})*`, 'gu')
+
+/**
+ * Keeps a sentence of ours in its order around an Arabic or Hebrew name. Browsers would draw the figures behind the name on
+ * its other side, "3 → 5" the other way round, and begin at the right where the name stands first.
+ */
+export function aroundNames(sentence: string): string {
+  if (/^[\n -~]*$/.test(sentence) || sentence.includes('\u2067')) return sentence
+  return sentence.replaceAll(arabicPhrase, '\u2067$&\u2069')
+}
+
 /** How many bytes a text takes in a file. */
 export function utf8Length(text: string): number {
   let bytes = 0

@@ -1,6 +1,7 @@
 import { CircleAlert, Clock } from 'lucide-react'
 import { memo } from 'react'
 import { clsx } from 'clsx'
+import { aroundNames } from '#model/base/text.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { addToDraft, type ChatScope, dropFromOutboxes, type OutboxEntry } from '#rooms/chat/chat-outbox.ts'
@@ -47,7 +48,8 @@ export const Message = memo(function Message(props: MessageProps) {
         {isOwn ? 'You' : author}
         {recipient && <span className="hint"> to {recipient}</span>}
       </span>
-      <p>{note.text}</p>
+      {/* What a command tells is a sentence of ours; what somebody wrote goes the way of its own script. */}
+      <p>{note.id.includes('-note') ? aroundNames(note.text) : note.text}</p>
       <span className="chat-at">
         <Time at={note.at} writtenAt={note.writtenAt} />
         {isOwn && (isWaiting ? ' · Waiting' : ' · Sent')}

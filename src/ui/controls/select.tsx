@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, useState } from 'react'
 import { clsx } from 'clsx'
+import { aroundNames } from '#model/base/text.ts'
 import type { Tone } from '../tone.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 
@@ -110,7 +111,7 @@ export function Select<Value extends ChoiceValue, None extends string | undefine
 
 const optionFor = ({ value, label, disabled }: Choice<ChoiceValue>) => (
   <option key={String(value)} value={String(value)} disabled={disabled}>
-    {label}
+    {aroundNames(label)}
   </option>
 )
 

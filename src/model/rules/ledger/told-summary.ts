@@ -1,10 +1,10 @@
-import { roundFigures } from '../../base/text.ts'
+import { aroundNames, roundFigures } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
 /** What a line of money tells people: of a gift, both sides, and of a fund, who spent it. */
 export function toldLine({ summary, gift, by }: Pick<LedgerLine, 'summary' | 'gift' | 'by'>): string {
-  if (gift) return `${summary}: ${gift}`
-  return by ? `${toldSummary(summary)} · ${by}` : toldSummary(summary)
+  if (gift) return aroundNames(`${summary}: ${gift}`)
+  return by ? `${toldSummary(summary)} · ${aroundNames(by)}` : toldSummary(summary)
 }
 
 /** What a line of the campaign's history tells people. It is kept as it was written, with words for programs in it. */
@@ -13,7 +13,7 @@ export function toldSummary(summary: string): string {
   const [, area = '', deed = ''] = namedDeed.exec(summary) ?? []
   const voyage = plannedVoyage.exec(summary)
   if (voyage) return `Voyage ${voyage[1] === 'active' ? 'approved' : 'proposed'}: ${roundFigures(voyage[2] ?? '')}.`
-  return deeds[area]?.[deed] ?? inWords[summary] ?? summary
+  return deeds[area]?.[deed] ?? inWords[summary] ?? aroundNames(summary)
 }
 
 const plannedVoyage = /^Voyage (active|proposed); (.+) proposed\.$/
