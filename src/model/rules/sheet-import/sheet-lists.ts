@@ -88,7 +88,7 @@ const turnedNames = [
  * "Longsword, +1", "Chain, 10 feet".
  */
 const equipmentPart = new RegExp(
-  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b(?!\.? of\b)|[^\r\n,;])+`,
+  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
   'gi',
 )
 

@@ -7,6 +7,7 @@ import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import type { PageLine } from '#platform/reading/page-lines.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
@@ -52,8 +53,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const { text, boxes } = await readImageText(file)
     const reading =
       sheetFromOwnPrint(text) ??
-      sheetFromTypedPage(boxes) ??
-      sheetFromPrintedForm(boxes) ??
+      sheetFromBoxes(boxes, text) ??
       sheetFieldsFromText(text + titleOf(text)) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
     return { reading, warnings: othersIn(typedText(boxes) || text) }
@@ -64,12 +64,17 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    (form
-      ? undefined
-      : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromTypedPage(boxes) ?? sheetFromPrintedForm(boxes))) ??
+    (form ? undefined : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromBoxes(boxes, text))) ??
     combineSheetReadings(form, sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(typedText(boxes) || text)] }
+}
+
+/** Reads a page by where things stand on it. Above a form's boxes, its title may say whose it is. */
+function sheetFromBoxes(boxes: readonly PageLine[], text: string): SheetReading | undefined {
+  const typed = sheetFromTypedPage(boxes)
+  const form = typed ? undefined : sheetFromPrintedForm(boxes)
+  return form ? combineSheetReadings(form, sheetFieldsFromText(titleOf(text))) : typed
 }
 
 function othersIn(text: string): string[] {

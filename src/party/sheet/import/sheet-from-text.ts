@@ -32,8 +32,15 @@ const headings = [
   'spells',
 ]
 
-/** "💰 54 gp", out of a chat, and "GP: __54__", where a line was printed to write on. */
-export const filling = /\p{Extended_Pictographic}\uFE0F?[^\S\n]?|_+(?=[^\s_])|(?<=[^\s_])_+/gu
+/**
+ * Without what only adorns it: "💰 54 gp", out of a chat, and "GP: __54__", where a line was printed to write on. A sign
+ * between facts parts them, such as "HP 38 ❖ AC 18".
+ */
+export const unadorned = (text: string) =>
+  text
+    .replaceAll(/^[^\S\n]*[\u25A0-\u27BF]\uFE0F? /gm, '')
+    .replaceAll(/ [\u25A0-\u27BF]\uFE0F? /g, ' | ')
+    .replaceAll(/\p{Extended_Pictographic}\uFE0F?[^\S\n]?|_+(?=[^\s_])|(?<=[^\s_])_+/gu, '')
 
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
 const blanks = '[^\\S\\n]*'
@@ -56,12 +63,11 @@ export function charactersIn(text: string): { name: string; text: string }[] {
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
-  const written = withEnglishCoins(charactersIn(source)[0]?.text ?? source)
+  const written = unadorned(withEnglishCoins(charactersIn(source)[0]?.text ?? source))
     .replace(/\r\n?/g, '\n')
     // A list goes on on the next page.
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
-    .replaceAll(filling, '')
     .replace(/[\u2212\u2013]/g, '-')
   const text = withBonusesApart(withLabelsApart(withPlainLabels(written)))
   const fields = new Map<string, string>()
@@ -178,7 +184,7 @@ function sectionsOf(text: string, heading: string): string[] {
 }
 
 /** Where a long line goes on in the middle of a sentence, or of a thing's name. */
-const wrap = /(?<=[^\n]{40})\n(?=[a-z])/g
+const wrap = /(?<=[^\n]{40})\n(?=[a-z])|(?<=[^\n]{40} (?:of|the|and|with))\n/g
 
 /** Whether what stands on a line may go on below it. */
 const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(line)
@@ -220,6 +226,12 @@ const goodsTitle = new RegExp(
   'gim',
 )
 
+/** "Prepared spells", "Spells known", "Spell list". */
+const spellsTitle = new RegExp(
+  `^${blanks}(?:(?:my|known|prepared) spells|spells? (?:list|known|prepared)|cantrips (?:and|&) spells)${blanks}(?=:|$)`,
+  'gim',
+)
+
 const named = ['Character Name', 'Player Name', 'Class & Level', 'Name', 'Player', 'Race', 'Species', 'Class']
   .concat('Background', 'Alignment')
   .flatMap((label) => [label, label.toUpperCase()])
@@ -253,6 +265,7 @@ export const withPlainLabels = (text: string) =>
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')
     .replaceAll(goodsTitle, 'Equipment:')
+    .replaceAll(spellsTitle, 'Spells')
 
 /** A label with its colon. */
 const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')

@@ -5,11 +5,11 @@ import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import {
   charactersIn,
-  filling,
   labelPattern,
   largeBoxes,
   printedLabel,
   sheetFieldsFromText,
+  unadorned,
   withPlainLabels,
 } from './sheet-from-text.ts'
 
@@ -30,7 +30,7 @@ const labelled = new RegExp(`^(?:${labelPattern})(?:\\s*:|\\s+[+-]?\\d|$)`, 'i')
 
 /** "Half-elf ranger 4 (hunter), neutral". */
 const calling =
-  /^([^\d:]*?),? ?\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b(?:\([^()]*\)|.)*?)(?: - |[,;]| {2}|$)/i
+  /^([^\d:]*?),? ?\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b(?:\([^()]*\)|.)*?)(?: - |[,;|]| {2}|$)/i
 const levels = /\b(?:level|lvl\.?) (\d{1,2})\b|\b(\d{1,2})(?:st|nd|rd|th)[ -]level\b/i
 
 type Row = readonly PageLine[]
@@ -102,12 +102,7 @@ const marks = /\*\*|^#+ |^[|: -]*-{3}[|: -]*$/g
 /** On a photo, the border of a table is read as a sign. */
 function cellsOf(line: PageLine): PageLine[] {
   const letter = line.width / line.text.length
-  return [
-    ...line.text
-      .replaceAll(marks, '')
-      .replaceAll(filling, '')
-      .matchAll(/[^|\s][^|]*/g),
-  ].map(({ 0: part, index }) => {
+  return [...unadorned(line.text.replaceAll(marks, '')).matchAll(/[^|\s][^|]*/g)].map(({ 0: part, index }) => {
     const text = part.trim()
     return { ...line, text, x: line.x + letter * index, width: letter * text.length }
   })
