@@ -14,11 +14,12 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { toast } from '#platform/toasts.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
@@ -423,6 +424,29 @@ test('whose sheet was filled in during the fight gets all its hit points there',
   await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))
   await press('Take this number')
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe('13')
+})
+
+test('wounds that the DM counts in the fight stand on the sheet after a press', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
+  await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))
+  await press('write 10 there')
+  await waitFor(() => expect(screen.queryByText(/^The sheet says/)).toBeNull())
+  expect((await readCampaign()).purses[0]?.sheet?.hp).toBe(10)
+})
+
+test('who was removed by mistake comes back to the same place, as they were', async () => {
+  await open([{ combatants: goblins(3) }])
+  const names = () => screen.getAllByRole('heading', { level: 4 }).map(({ textContent }) => textContent?.trim())
+  const [, second = document.body] = await screen.findAllByLabelText('Name')
+  await userEvent.clear(second)
+  await userEvent.type(second, 'Chief')
+  const before = names()
+  await userEvent.click(screen.getAllByText('Stats, notes & source')[1] ?? document.body)
+  await press('Remove combatant')
+  expect(names()).toHaveLength(2)
+  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
+  act(() => action.onClick())
+  expect(names()).toEqual(before)
 })
 
 test('the party joins the fight as its sheets tell, each once', async () => {

@@ -1,10 +1,15 @@
 import { Check, Minus, Plus } from 'lucide-react'
 import { createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { reportCommand } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
+import { toastWithActions } from '#platform/toasts.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -71,7 +76,12 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             onClick={() => editPlayed((now) => ({ hp: sheetHp, maxHp: Math.max(sheetHp, now.maxHp) }))}
           >
             Take this number
+          </button>{' '}
+          or{' '}
+          <button type="button" className="link" onClick={() => tellSheet(id, hp)}>
+            write {hp} there
           </button>
+          .
         </p>
       )}
       <div className="form-entries">
@@ -152,6 +162,14 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   )
 })
 
+/** Where the DM counts the party's wounds, its players read them, and the next fight begins with them. */
+function tellSheet(id: string, hp: number): void {
+  const sheet = findById(getSnapshot().table?.purses ?? [], id)?.sheet
+  if (!sheet) return
+  const wounded = { ...sheet, hp: Math.min(hp, sheet.maxHp) }
+  void reportCommand({ kind: 'character', purseId: id, before: sheet, sheet: wounded }, {})
+}
+
 /** A new name is the figure's, too, and so one that players read, though they don't see the tracker. */
 function NameOnMap({ id, name }: Pick<Combatant, 'id' | 'name'>) {
   const label = useLedgerValue(({ journal }) => {
@@ -210,9 +228,20 @@ interface NotesProps {
 let isReading = false
 
 /** Long notes are drawn only once somebody reads them. */
-function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit, change }: NotesProps) {
+function Notes({ combatant, edit, change }: NotesProps) {
+  const { id, name, cr, xp, initiativeBonus, notes, source } = combatant
   const [beginsOpen] = useState(() => isReading && notes !== '')
   const [wasOpen, setWasOpen] = useState(beginsOpen)
+  const remove = async () => {
+    let place = 0
+    change((now) => {
+      place = Math.max(place, indexOfId(now.combatants, id))
+      return withoutCombatants(now, new Set([id]))
+    })
+    const comeBack = (now: Encounter) =>
+      findById(now.combatants, id) ? now : { ...now, combatants: now.combatants.toSpliced(place, 0, combatant) }
+    toastWithActions(`${name} removed`, { id: 'combatant-removed', undo: () => change(comeBack) })
+  }
   return (
     <Disclosure
       variant="inline"
@@ -258,10 +287,7 @@ function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit
           </div>
           <div className="combatant-source">
             <p className="small hint">{source}</p>
-            <Button
-              variant="remove"
-              onClick={() => void onePress(async () => change((now) => withoutCombatants(now, new Set([id]))))}
-            >
+            <Button variant="remove" onClick={() => void onePress(remove)}>
               Remove combatant
             </Button>
           </div>
