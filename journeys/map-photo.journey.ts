@@ -40,6 +40,12 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await hear('Placed 3 on IMG 2031')
   const figures = () => map.getByRole('button', { name: /^(Ada|Bo|Cai)$/ }).count()
   expect(await figures()).toBe(party.length)
+  // On squares as small as these, Bo's room for fingers reaches over Ada's face.
+  const ada = map.getByRole('button', { name: 'Ada', exact: true })
+  const { x = 0, y = 0, width = 0, height = 0 } = (await ada.boundingBox()) ?? {}
+  await page.touchscreen.tap(x + width / 2 + 10, y + height / 2)
+  await map.getByRole('button', { name: 'Ada', exact: true, pressed: true }).waitFor()
+  await tap('Close inspector')
 
   // The squares don't fit what is drawn.
   await tap('Grid & scale')

@@ -53,6 +53,24 @@ const pinchReach = 24
 export const tokenAt = (target: EventTarget | null) =>
   (target instanceof Element && target.closest<HTMLElement>('[data-map-token]')?.dataset.mapToken) || undefined
 
+/**
+ * What a press is meant for. Where squares are small, the room that a token has for fingers lies over its neighbours: of
+ * them, the one counts that is seen there, else the nearest.
+ */
+function partAt({ target, clientX: x, clientY: y }: Pick<MouseEvent, 'target' | 'clientX' | 'clientY'>) {
+  if (!(target instanceof Element)) return null
+  if (!target.matches('.map-token')) return target
+  const under = document.elementsFromPoint(x, y)
+  const farFrom = (part: Element) => {
+    const { left, right, top, bottom } = part.getBoundingClientRect()
+    return Math.hypot((left + right) / 2 - x, (top + bottom) / 2 - y)
+  }
+  const [nearest = target] = under
+    .filter((part) => part.matches('.map-token'))
+    .toSorted((a, b) => farFrom(a) - farFrom(b))
+  return under.find((part) => part.closest('.map-token-face')) ?? nearest
+}
+
 const at = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): ScreenPoint => ({ x, y })
 
 /**
@@ -101,7 +119,7 @@ export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointer
     const isAlone = resting.current === undefined && panning.current.size + (taken.current === undefined ? 0 : 1) === 1
     stopResting()
     if (event.pointerType === 'mouse' || !isAlone || !hold.mayOpen()) return
-    const [id, tokenId] = [event.pointerId, tokenAt(event.target)]
+    const [id, tokenId] = [event.pointerId, tokenAt(partAt(event))]
     resting.current = { id, tokenId, timer: setTimeout(() => openHeld(id, tokenId), holdMs) }
     hold.waits(at(event))
   }
@@ -133,12 +151,9 @@ export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointer
 
   const begin = (event: PointerEvent<HTMLElement>) => {
     const point = camera.toMapPoint(event.clientX, event.clientY)
+    const part = partAt(event)
     // A second finger never draws: it begins a pinch.
-    if (
-      taken.current === undefined &&
-      panning.current.size === 0 &&
-      taker.down(point, tokenAt(event.target), event.shiftKey)
-    ) {
+    if (taken.current === undefined && panning.current.size === 0 && taker.down(point, tokenAt(part), event.shiftKey)) {
       hasMoved.current = false
       taken.current = event.pointerId
       start.current = last.current = at(event)
@@ -151,7 +166,7 @@ export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointer
       taken.current = undefined
     }
     // The button keeps the pointer, so that its click still comes.
-    const button = event.target instanceof Element ? event.target.closest('button') : null
+    const button = part?.closest('button')
     const holder = button && event.currentTarget.contains(button) ? button : event.currentTarget
     holder.setPointerCapture(event.pointerId)
     if (panning.current.size === 0) {
@@ -253,7 +268,7 @@ export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointer
         if (wasTouched()) return
         // On a Mac, Ctrl and a click begin as any press: the fog brush would uncover what lies below the menu.
         dropPress()
-        onMenu(at(event), tokenAt(event.target))
+        onMenu(at(event), tokenAt(partAt(event)))
       },
       // A mouse moves the figure, not its portrait out of the window.
       onDragStart: (event: DragEvent) => event.preventDefault(),
