@@ -18,8 +18,8 @@ export const characterActions = {
     ),
 
   /** Adds a character to the campaign, blank or with a finished sheet, and gives its purse's id; a refusal throws. */
-  createCharacter: (sheet?: CharacterSheet): Promise<string> =>
-    runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet)),
+  createCharacter: (sheet?: CharacterSheet, earlierId?: string): Promise<string> =>
+    runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet, earlierId)),
 
   /** Takes over what was read from a sheet's file, and tells what the file left blank; a refusal throws. */
   importSheet: async (purseId: string, { uncounted: _, ...reading }: SheetReading): Promise<void> => {

@@ -28,11 +28,13 @@ export async function removePurse(
   const factions = getWholeTable()?.journal.factions?.filter(({ standing, deleted }) => !deleted && standing[id]) ?? []
   const renown = factions.length > 0 ? [`renown and Favor with ${countOf(factions.length, 'faction')}`] : []
   const seats = getRoomState().seats.flatMap((seat) => (seat.purseId === id ? `${seat.name}’s seat` : []))
+  const isPlayers = kind === 'character' && control !== 'npc'
+  const wayBack = isPlayers ? ' “Import a new character” in Character sheets brings them back out of a copy.' : ''
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
     also: [...also, ...renown, ...seats],
-    body: `Transaction history is retained.${wayToKeep(purse)}`,
+    body: `Transaction history is retained.${wayToKeep(purse)}${wayBack}`,
     alwaysAsks,
   }
   if (!(await askToRemove((engine) => engine.removePurse(id), question))) return

@@ -88,7 +88,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
               className="as-icon"
               others={here}
               disabled={isOff}
-              onImport={(sheet) => create(sheet)}
+              onImport={(sheet, _, __, earlierId) => create(sheet, undefined, earlierId)}
             />
             <Button disabled={isOff} onClick={() => void createBlank()}>
               Create character

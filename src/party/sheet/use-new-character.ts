@@ -28,9 +28,9 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
     reload()
     return id
   }
-  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm) => {
+  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm, earlierId?: string) => {
     if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
-    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet)))
+    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet, earlierId)))
   }
   const createBlank = (isAccountOnly?: boolean) => carryOut(() => create(undefined, isAccountOnly))
   const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)

@@ -25,6 +25,13 @@ test('a new character owns what its sheet says', () => {
   expect(table.purses).toHaveLength(2)
 })
 
+test('whoever is brought back is the same again, and a second one of them somebody else', () => {
+  const back = addCampaignCharacter(sheet, 'cleo')
+  const { table, result } = applyEdit(campaign(), dm, back)
+  const again = applyEdit(table, dm, back)
+  expect([result, new Set(again.table.purses.map(({ id }) => id)).size]).toEqual(['cleo', 3])
+})
+
 test('a profile replaces a sheet, never money or goods, until it is detached', () => {
   const start = campaign({ holdings: [holding()] })
   const { table } = applyEdit(start, dm, importCharacterProfile('ana', 'profile', sheet))

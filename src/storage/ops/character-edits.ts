@@ -18,20 +18,27 @@ import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate } from './purse-edits.ts'
 
-/** Adds a character with what its sheet says it owns, and gives its purse's id. */
-export function addCampaignCharacter(sheet: CharacterSheet = blankCharacterSheet()): CampaignEdit<string> {
+/**
+ * Adds a character with what its sheet says it owns, and gives its purse's id. Whoever is brought back after a removal has
+ * the same one again, `earlierId`: with it come their player's seat, their messages and their history.
+ */
+export function addCampaignCharacter(
+  sheet: CharacterSheet = blankCharacterSheet(),
+  earlierId?: string,
+): CampaignEdit<string> {
   return (context) => {
     const { actor, before, draft, now } = context
     must(actor.role === 'dm', 'Ask the DM to add a campaign character.')
-    const purse: Purse = { ...newPurseTemplate('character'), ...identityOf(sheet) }
+    const template = newPurseTemplate('character')
+    const purseId = earlierId && !findById(before.purses, earlierId) ? earlierId : template.id
+    const purse: Purse = { ...template, id: purseId, ...identityOf(sheet) }
     draft.purses.push({ ...purse })
-    const { id: purseId } = purse
     const equipment = sheet.equipment.map(({ id: _, ...line }) => line)
     applyCharacterCommand({ ...before, purses: [purse] }, draft, actor, {
       purseId,
       before: characterSheetView(purse, [], undefined),
       sheet: { ...sheet, equipment },
-      changeId: purseId,
+      changeId: template.id,
       at: now,
     })
     context.writeEvent({ summary: `Created character: ${sheet.name}`, purseId })

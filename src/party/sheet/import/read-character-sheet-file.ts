@@ -14,7 +14,7 @@ import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
-import { sheetsInCampaign } from './sheets-in-campaign.ts'
+import { type SheetInCampaign, sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
@@ -25,7 +25,7 @@ type SheetFileReading = (
   | {
       sheet: CharacterSheet
       /** All that a campaign's copy holds, where it is one. */
-      among?: readonly CharacterSheet[]
+      among?: readonly SheetInCampaign[]
     }
 ) & {
   /** What couldn't be read, and what was read without being sure. */
@@ -41,7 +41,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
       return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
     if (isRecord(content) && content['kind'] === 'velto') {
       const among = await sheetsInCampaign(content)
-      return { sheet: among[0], among, warnings: [] }
+      return { sheet: among[0].sheet, among, warnings: [] }
     }
     const reading =
       sheetFromJson(content) ??

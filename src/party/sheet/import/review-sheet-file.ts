@@ -11,6 +11,7 @@ import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
+import type { SheetInCampaign } from './sheets-in-campaign.ts'
 
 const largestFile = 20 * 1024 * 1024
 
@@ -21,7 +22,7 @@ const credit =
 export interface ReviewedSheet {
   sheet: CharacterSheet
   /** Whom else the file holds, and this one; absent where it can only be one. */
-  among?: readonly CharacterSheet[]
+  among?: readonly SheetInCampaign[]
   /** The fields that the file held; absent where it held all of them. */
   supplied?: string[]
   warnings: string[]

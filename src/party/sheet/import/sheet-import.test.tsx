@@ -54,13 +54,15 @@ test('out of a campaign’s copy comes whom the open one has lost, or whoever is
   screen.getByText(/is here already/)
   await user.selectOptions(choice, 'Ben')
   await user.click(screen.getByRole('button', { name: 'Use reviewed character' }))
-  expect(onImport.mock.lastCall?.[0]).toMatchObject({ name: 'Ben', equipment: [{ name: 'Rope', quantity: 2 }] })
+  const [sheet, , , earlierId] = onImport.mock.lastCall ?? []
+  expect(sheet).toMatchObject({ name: 'Ben', equipment: [{ name: 'Rope', quantity: 2 }] })
+  expect(earlierId).toBe('ben')
 })
 
 test('a file is reviewed before it is used, and stays until it could be', async () => {
   const taken: unknown[] = []
   const onImport = (...given: unknown[]) => {
-    taken.push(given)
+    taken.push(given.slice(0, 3))
     if (taken.length === 1) throw new Error('No connection.')
   }
   show(<SheetImport others={[{ name: 'Cleo' }]} onImport={onImport} />)

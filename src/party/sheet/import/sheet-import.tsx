@@ -16,9 +16,15 @@ interface SheetImportProps {
    * Takes the sheet that the user has reviewed; what it throws is shown in the review, which then stays open. `supplied`
    * names the fields that the file held, or is absent where it held all of them. A new character takes the sheet as it
    * is; an open one takes `mergeImportedSheet(open.sheet, sheet, supplied, open.mayChange)` through `open.change`.
-   * `reading` is what the file says in its own words, where the application didn't write it.
+   * `reading` is what the file says in its own words, where the application didn't write it. `earlierId` is the purse's in
+   * the campaign whose copy it is.
    */
-  onImport: (sheet: CharacterSheet, supplied?: readonly string[], reading?: SheetReading) => Promise<void> | void
+  onImport: (
+    sheet: CharacterSheet,
+    supplied?: readonly string[],
+    reading?: SheetReading,
+    earlierId?: string,
+  ) => Promise<void> | void
   /** The coins of the character that the file is for, and what would become of them. */
   purse?: { now: Coins; after: (sheet: CharacterSheet, supplied?: readonly string[]) => Coins }
   /** Whom the campaign has, where a new character joins them. */
@@ -51,9 +57,9 @@ export function SheetImport(props: SheetImportProps) {
     setReviewed(namesake ? { ...next, warnings: [warning, ...next.warnings] } : next)
   }
   const read = (file: File) => carryOut(async () => review(await reviewSheetFile(file)), 'Unable to read sheet')
-  const use = ({ sheet, supplied, reading }: ReviewedSheet) =>
+  const use = ({ sheet, among, supplied, reading }: ReviewedSheet) =>
     carryOut(async () => {
-      await onImport(sheet, supplied, reading)
+      await onImport(sheet, supplied, reading, among?.find((one) => one.sheet === sheet)?.purseId)
       setReviewed(undefined)
     }, 'Import failed')
   return (

@@ -51,9 +51,9 @@ export function SheetReview(props: SheetReviewProps) {
         {among && (
           <FormField label="Character in this file">
             <Select
-              options={among.map(({ name }, place) => ({ value: place, label: name }))}
-              value={among.indexOf(sheet)}
-              onChange={(place) => onChoose(among[place] ?? sheet)}
+              options={among.map((one) => ({ value: one.purseId, label: one.sheet.name }))}
+              value={among.find((one) => one.sheet === sheet)?.purseId}
+              onChange={(id) => onChoose(among.find(({ purseId }) => purseId === id)?.sheet ?? sheet)}
             />
           </FormField>
         )}

@@ -4,11 +4,16 @@ import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { characterSheetView, importedSheetOf, sheetToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 
+export interface SheetInCampaign {
+  purseId: string
+  sheet: CharacterSheet
+}
+
 /**
  * The players' characters in the copy of a campaign, first those that the open one has no more: whoever was removed comes
  * back out of the copy that was taken before, also while a room is played in.
  */
-export async function sheetsInCampaign(copy: unknown): Promise<[CharacterSheet, ...CharacterSheet[]]> {
+export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign, ...SheetInCampaign[]]> {
   const { readBackup } = await import('#storage/backup/parse-backup.ts')
   const { table } = await readBackup(copy)
   const here = getWholeTable()?.purses ?? []
@@ -17,7 +22,7 @@ export async function sheetsInCampaign(copy: unknown): Promise<[CharacterSheet, 
     .toSorted((a, b) => Number(!!findById(here, a.id)) - Number(!!findById(here, b.id)))
     .map((purse) => {
       const sheet = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-      return sheetToTakeAlong(sheet, table.holdings)
+      return { purseId: purse.id, sheet: sheetToTakeAlong(sheet, table.holdings) }
     })
   must(first, 'No player’s character is in this copy of a campaign.')
   return [first, ...others]
