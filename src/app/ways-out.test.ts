@@ -243,7 +243,7 @@ async function contentsOf(text: string) {
 
 /** Records that go out by themselves, from a campaign at home. */
 const copiesOfRecords: Record<string, Way[]> = {
-  'src/party/sheet/sheet-tools.tsx': [
+  'src/party/sheet/download-character.ts': [
     {
       out: async (from) => JSON.stringify((await sheetOf(from)).file),
       in: [

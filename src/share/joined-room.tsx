@@ -1,5 +1,10 @@
 import { useNavigate } from '@tanstack/react-router'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
+import { downloadCharacter } from '#party/sheet/download-character.ts'
+import type { SaveCopy } from '#platform/dialogs.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -107,6 +112,14 @@ function HostExits() {
   )
 }
 
+/** Once its player has left, only the DM can hand the character out. */
+function saveOwnCharacter(): SaveCopy | undefined {
+  const { table } = getSnapshot()
+  if (!table) return undefined
+  const own = table.purses.find(({ id, kind }) => kind === 'character' && getSeat().purseIds.includes(id))
+  return own && (() => downloadCharacter(characterToTakeAlong(table, own)))
+}
+
 function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
@@ -131,8 +144,9 @@ function PlayerExit() {
     changeWhenSure(
       {
         title: 'Leave this room?',
-        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${left}`,
+        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${left} A copy takes your character along, to any campaign.`,
         confirmLabel: 'Leave room',
+        copy: saveOwnCharacter(),
       },
       (room) => room.leaveRoom(),
       'You left the room.',

@@ -5,10 +5,9 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { sheetToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { fileNameText } from '#platform/file-names.ts'
-import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { downloadCharacter } from './download-character.ts'
 import { mergeImportedSheet } from './import/merge-imported-sheet.ts'
 import { SheetImport } from './import/sheet-import.tsx'
 
@@ -29,10 +28,7 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
     setChoosing(next === 'choose')
     onShow(false)
   }
-  const download = () => {
-    const file = sheetToTakeAlong(sheet, holdings ?? getSnapshot().table?.holdings ?? [])
-    return downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, file)
-  }
+  const download = () => downloadCharacter(sheetToTakeAlong(sheet, holdings ?? getSnapshot().table?.holdings ?? []))
   const print = () => {
     // An open dialog would be printed instead.
     flushSync(() => close())

@@ -53,6 +53,12 @@ export function sheetToTakeAlong(sheet: CharacterSheet, holdings: readonly Holdi
   return { ...sheet, equipment }
 }
 
+/** The same of somebody in a campaign. */
+export function characterToTakeAlong(table: CampaignTable, purse: Purse): CharacterSheet {
+  const sheet = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
+  return sheetToTakeAlong(sheet, table.holdings)
+}
+
 /** The sheet as it is stored: money and goods are kept by the purse, and only there. */
 export function sheetWithoutPossessions(sheet: CharacterSheet): CharacterSheet {
   return { ...sheet, coins: emptyCoins(), equipment: [] }

@@ -2,7 +2,7 @@ import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { characterSheetView, importedSheetOf, sheetToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
+import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 
 export interface SheetInCampaign {
   purseId: string
@@ -20,10 +20,7 @@ export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign,
   const [first, ...others] = table.purses
     .filter(({ kind, control }) => kind === 'character' && control !== 'npc')
     .toSorted((a, b) => Number(!!findById(here, a.id)) - Number(!!findById(here, b.id)))
-    .map((purse) => {
-      const sheet = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-      return { purseId: purse.id, sheet: sheetToTakeAlong(sheet, table.holdings) }
-    })
+    .map((purse) => ({ purseId: purse.id, sheet: characterToTakeAlong(table, purse) }))
   must(first, 'No player’s character is in this copy of a campaign.')
   return [first, ...others]
 }
