@@ -4,6 +4,7 @@ import { isValidSchedule, nextOpening, readDays } from './schedule-draft.ts'
 test.each([
   ['7', '0,1,2,3,4', true],
   ['7', ' 3, 1 ', true],
+  ['7', '０、３', true],
   ['7', '', true],
   ['7', '1,1', false],
   ['7', '1,', false],

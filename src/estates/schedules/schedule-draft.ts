@@ -23,7 +23,7 @@ export function draftFromSchedule(schedule: ShopSchedule | undefined): ScheduleD
 /** What is no number stays in the list as such: nothing typed is passed over. */
 export function readDays(days: string): number[] {
   if (days.trim() === '') return []
-  return days.split(',').map((day) => readNumber(day).number ?? Number.NaN)
+  return days.split(/[,،、，]/).map((day) => readNumber(day).number ?? Number.NaN)
 }
 
 /** The days of the cycle; none while its length can't be one. */

@@ -6,6 +6,7 @@ import { readCoinCount, readMoney, withEnglishCoins } from './read-money.ts'
 describe('money as people write it', () => {
   test.each([
     ['1,250', 125_000],
+    ['1,25,000 gp, 5 sp', 12_500_050],
     ['1 250', 125_000],
     ['1\u202F250 gp', 125_000],
     ["1'250", 125_000],

@@ -28,6 +28,8 @@ export const plainFigures = (text: string) =>
     // Before three digits, a point could be read as one for thousands.
     .replaceAll(/\u066B(?!\d{3}(?!\d))/g, '.')
     .replaceAll('’', "'")
+    // Indians write a hundred thousand as "1,00,000".
+    .replaceAll(/(?<![\d.,])[1-9]\d?(?:,\d\d)+,\d{3}(?![\d,])/g, (figure) => figure.replaceAll(',', ''))
     .replaceAll(/[\u2013\u2014\u2212\u30FC]/g, '-')
     .trim()
 

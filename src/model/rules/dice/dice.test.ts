@@ -20,8 +20,9 @@ test.each([
   // As a Japanese keyboard writes it, and as sheets print it.
   ['１ｄ２０＋５', { count: 1, sides: 20, modifier: 5 }],
   ['1d20 \u2212 1', { count: 1, sides: 20, modifier: -1 }],
-  // As German, Polish and Finnish players write it.
+  // As German, Russian, Polish and Finnish players write it.
   ['2W6+3', { count: 2, sides: 6, modifier: 3 }],
+  ['2к6+3', { count: 2, sides: 6, modifier: 3 }],
   ['1 k 20', { count: 1, sides: 20, modifier: 0 }],
   ['T20-1', { count: 1, sides: 20, modifier: -1 }],
   ['40d1000-1000', { count: 40, sides: 1000, modifier: -1000 }],

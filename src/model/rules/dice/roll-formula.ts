@@ -18,10 +18,10 @@ interface DiceRoll extends RollFormulaParts {
 }
 
 /**
- * Dice as Germans ("2W6"), Poles ("1k20") and Swedes or Finns ("1T20") write them too. Without a number before it, only the
- * usual dice count: "K9 bite" is a name.
+ * Dice as Germans ("2W6"), Poles ("1k20"), Russians ("1к20", "1д20") and Swedes or Finns ("1T20") write them too. Without a
+ * number before it, only the usual dice count: "K9 bite" is a name.
  */
-const foreignDie = /^(\d+\s*|(?=.\s*(?:[468]|10|12|20|100)(?!\d)))[wkt](?=\s*\d)/i
+const foreignDie = /^(\d+\s*|(?=.\s*(?:[468]|10|12|20|100)(?!\d)))[wktкд](?=\s*\d)/i
 const plainDice = (text: string) => plainFigures(text).replace(foreignDie, '$1d')
 
 const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=[\s),;]|$)/i
