@@ -66,6 +66,14 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(both.map(({ status }) => status).toSorted()).toEqual([200, 409])
   })
 
+  test('an address is the same, however a browser writes its domain', async () => {
+    await signUp('mia@xn--mller-kva.de')
+    expect(await signIn('Mia@Müller.de', password)).toMatchObject({ status: 200 })
+    expect(await signIn('mia@müller.de/x', password)).toMatchObject({
+      answer: { error: 'Enter a valid email address.' },
+    })
+  })
+
   test('only a whole, living token speaks for an account', async () => {
     const isAnn = async (token: string) => (await server.ask('auth/get-session', { token })).answer.user !== undefined
     const [secretless = '', signature = ''] = ann.split('.')

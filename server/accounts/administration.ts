@@ -1,4 +1,5 @@
 import type { Kysely } from 'kysely'
+import { keptAddress } from '#contract/accounts/account-inputs.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 import { leaveRooms } from '../rooms/leave-rooms.ts'
@@ -15,7 +16,7 @@ export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void
     const { numUpdatedRows } = await change
       .updateTable('user')
       .set({ role: 'owner' })
-      .where('email', '=', email.toLowerCase())
+      .where('email', '=', keptAddress(email))
       .executeTakeFirst()
     must(numUpdatedRows === 1n, noAccount(email))
   })
@@ -35,7 +36,7 @@ export async function deleteAccount(db: Kysely<Schema>, email: string): Promise<
 }
 
 async function findAccount(db: Kysely<Schema>, email: string): Promise<{ id: string }> {
-  const account = await db.selectFrom('user').select('id').where('email', '=', email.toLowerCase()).executeTakeFirst()
+  const account = await db.selectFrom('user').select('id').where('email', '=', keptAddress(email)).executeTakeFirst()
   return account ?? refuse(noAccount(email))
 }
 
