@@ -228,8 +228,9 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(await recover(first, 'eve@example.org')).toMatchObject(mismatch)
     expect(await recover(lost)).toMatchObject(mismatch)
 
-    // Typed from paper, and sent twice at once.
-    const both = await Promise.all([recover(first.toLowerCase().replaceAll('-', ' ')), recover(first)])
+    // Typed from paper, also in a Japanese keyboard's wide letters, and sent twice at once.
+    const wide = first.replaceAll(/[^-]/g, (letter) => String.fromCharCode(letter.charCodeAt(0) + 0xfee0))
+    const both = await Promise.all([recover(first.toLowerCase().replaceAll('-', ' ')), recover(wide)])
     expect(both.map(({ status }) => status).toSorted()).toEqual([200, 400])
     expect(await recover(first)).toMatchObject(mismatch)
     expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })

@@ -22,6 +22,7 @@ function createKey(): string {
 /** The key as it was made, however somebody typed it from paper. */
 function plainKey(typed: string): string {
   return typed
+    .normalize('NFKC')
     .toUpperCase()
     .replace(/[^0-9A-Z]/g, '')
     .replace(/O/g, '0')
