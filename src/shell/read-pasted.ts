@@ -24,14 +24,7 @@ export function readPasted({ name, price, quantity, notes = '', weight }: Pasted
     unitCopper: copper ?? 0,
     notes: [copper === undefined && price, !isPlain && quantity, notes].filter(Boolean).join('\n'),
     ...(weight && {
-      weight:
-        readNumber(
-          weight
-            .normalize('NFKC')
-            .replace('⁄', '/')
-            .replace(/\s*(?:lbs?|pounds?)\.?$/i, ''),
-          inPounds,
-        ).number ?? 0,
+      weight: readNumber(weight.replace(/\s*(?:lbs?|pounds?)\.?$/i, ''), inPounds).number ?? 0,
     }),
   }
 }

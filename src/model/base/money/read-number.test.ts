@@ -21,6 +21,8 @@ test.each([
   ['১,২৫৯', 1259, 1259],
   ['۷٫۵', 'Enter a whole number.', 7.5],
   ['1/4', 'Enter a number.', 0.25],
+  ['½', 'Enter a number.', 0.5],
+  ['1½', 'Enter a number.', 'Enter a number.'],
   ['5²', 'Enter a number.', 'Enter a number.'],
   ['+3', 3, 3],
   ['\u22123', -3, -3],

@@ -62,8 +62,8 @@ export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   const { min = 0, max = Number.MAX_SAFE_INTEGER, step = 1 } = range
   const isWhole = Number.isInteger(step)
   const [, sign = '', figure = ''] = /^([-+]?)(.*)$/s.exec(plainFigures(text)) ?? []
-  // Every book writes a goblin's challenge rating as "1/4".
-  const [, part] = (!isWhole && /^1\/([248])$/.exec(figure)) || []
+  // Every book writes a goblin's challenge rating as "1/4", or in one sign, which comes apart with a slash of its own.
+  const [, part] = (!isWhole && /^1[/\u2044]([248])$/.exec(figure.normalize('NFKC'))) || []
   const readings = readingsOf(part ? `${1 / Number(part)}` : figure)
   const meant = isWhole ? readings.filter(({ fraction }) => /^0*$/.test(fraction)).slice(0, 1) : readings
   const numbers = meant.map(
