@@ -1,3 +1,4 @@
+import { aroundNames } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -83,7 +84,8 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
                 <LongList items={lines} keyOf={({ id }) => id} rowHeight={20} label="Stock">
                   {({ name, quantity: stock }) => (
                     <span className="small">
-                      {name}: {stock === null ? 'Unlimited; unchanged' : <Step from={stock} to={stock + added} />}
+                      {aroundNames(name)}:{' '}
+                      {stock === null ? 'Unlimited; unchanged' : <Step from={stock} to={stock + added} />}
                     </span>
                   )}
                 </LongList>

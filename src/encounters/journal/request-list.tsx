@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { aroundNames, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
@@ -162,7 +162,7 @@ function RequestLine({ request, table, dm, isCopy }: RequestLineProps) {
     <li id={kind === 'loan' && !isCopy ? loanRequestAnchorId(id) : undefined} className="scroll-mt-24 py-2">
       <div>
         <p className="font-semibold">
-          {kind === 'loan' ? 'Loan' : 'Payment'} · {who} · {formatCopper(copper)}
+          {kind === 'loan' ? 'Loan' : 'Payment'} · {aroundNames(who)} · {formatCopper(copper)}
         </p>
         <p>
           {note} · <strong>{statusTexts[status]}</strong>

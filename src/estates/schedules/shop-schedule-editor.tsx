@@ -1,3 +1,4 @@
+import { aroundNames } from '#model/base/text.ts'
 import { numberOrRefuse, readNumber } from '#model/base/money/read-number.ts'
 import { useRef } from 'react'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -127,7 +128,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
         <ul className="small schedule-preview">
           {stock.map((line) => (
             <li key={line.id}>
-              {line.name}:{' '}
+              {aroundNames(line.name)}:{' '}
               {line.quantity === null
                 ? 'Unlimited; unchanged'
                 : `${line.quantity} → ${Math.max(line.quantity, readNumber(draft.quantity).number ?? 0)} at the next restock`}

@@ -1,3 +1,4 @@
+import { aroundNames } from '#model/base/text.ts'
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -26,7 +27,7 @@ export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { re
             {lines.map(({ id, purseId, summary, at, copper }) => (
               <li key={id} className="py-2">
                 <span className="min-w-0">
-                  {nameOf(purseId)} · {summary}
+                  {aroundNames(`${nameOf(purseId)} · ${summary}`)}
                   <small className="block hint">{formatMoment(at)}</small>
                 </span>
                 <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
@@ -36,7 +37,8 @@ export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { re
         )}
         {item && (
           <p className="py-2">
-            {item.name} ×{item.quantity} · {nameOf(item.purseId)} · {formatCopper(item.unitCopper * item.quantity)}
+            {aroundNames(item.name)} ×{item.quantity} · {aroundNames(nameOf(item.purseId))} ·{' '}
+            {formatCopper(item.unitCopper * item.quantity)}
           </p>
         )}
         {lines.length === 0 && !item && (

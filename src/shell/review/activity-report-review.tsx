@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { aroundNames } from '#model/base/text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
@@ -38,7 +39,7 @@ export function ActivityReportReview({ summary }: { summary: ReportSummary }) {
           </ul>
           {totals.map(({ name, copper }) => (
             <p key={name}>
-              {name}: {totalText(copper)}
+              {aroundNames(name)}: {totalText(copper)}
             </p>
           ))}
         </section>

@@ -1,6 +1,6 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { aroundNames, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
@@ -88,7 +88,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
           {payer && balance && (
             <p className="journey-balance">
               <strong>
-                {payer.name} {formatCopper(balance.before)} → {formatCopper(balance.after)}.
+                {aroundNames(payer.name)} {formatCopper(balance.before)} → {formatCopper(balance.after)}.
               </strong>{' '}
               <span className="small">Nothing moves until you approve. Pressing again can&rsquo;t charge twice.</span>
             </p>

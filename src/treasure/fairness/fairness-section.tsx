@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf, firstName } from '#model/base/text.ts'
+import { aroundNames, countOf, firstName } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { toldValue } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
@@ -180,7 +180,8 @@ function Sum({ standing, isDm, undivided }: SumProps) {
           <div>
             <dt>Furthest behind</dt>
             <dd>
-              {firstName(last.name, rows)} · {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
+              {aroundNames(firstName(last.name, rows))} ·{' '}
+              {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
             </dd>
           </div>
         )}

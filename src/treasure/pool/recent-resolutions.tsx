@@ -1,3 +1,4 @@
+import { aroundNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -26,8 +27,8 @@ export function RecentResolutions({ table }: { table: CampaignTable }) {
             {lootResolution.lots.flatMap(({ holdingId, name, awards }) =>
               awards.map(({ purseId, quantity, choice }) => (
                 <p key={`${holdingId}-${purseId}`}>
-                  {name} × {quantity} <span className="arrow">→</span> <strong>{purseNameOr(table, purseId)}</strong>{' '}
-                  <ClaimPill choice={choice} />
+                  {aroundNames(name)} × {quantity} <span className="arrow">→</span>{' '}
+                  <strong>{purseNameOr(table, purseId)}</strong> <ClaimPill choice={choice} />
                 </p>
               )),
             )}

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { aroundNames } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -98,7 +99,7 @@ function OwnRequest({ table, order }: { table: CampaignTable; order: ServiceOrde
   return (
     <article aria-label={`Service request ${terms.offer.name}`} className="service-commission">
       <h4 className="name">
-        {requestTitle(order)} · {formatCopper(terms.priceCopper)}
+        {aroundNames(requestTitle(order))} · {formatCopper(terms.priceCopper)}
       </h4>
       <RequestFacts table={table} order={order} />
       <p className="small hint">Waiting for the DM. Nothing has been charged.</p>
@@ -122,8 +123,8 @@ function DecidedRequest({ table, order }: { table: CampaignTable; order: Service
   const { status, terms, message } = order
   return (
     <p className="small">
-      <Badge>{status}</Badge> {terms.offer.name} · {payerOf(table, order)} · {formatCopper(terms.priceCopper)} ·{' '}
-      {message}
+      <Badge>{status}</Badge> {aroundNames(`${terms.offer.name} · ${payerOf(table, order)}`)} ·{' '}
+      {formatCopper(terms.priceCopper)} · {message}
     </p>
   )
 }

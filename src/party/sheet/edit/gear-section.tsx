@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { aroundNames } from '#model/base/text.ts'
 import { coinNames } from '#model/base/money/coins.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -91,7 +92,7 @@ function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
             const shown = toldHolding(holding)
             return (
               <span className="edit-held">
-                <LedgerArt holding={shown} size={28} /> {shown.name} × {shown.quantity}
+                <LedgerArt holding={shown} size={28} /> {aroundNames(shown.name)} × {shown.quantity}
                 {shown.attuned && ' · Attuned'}
               </span>
             )

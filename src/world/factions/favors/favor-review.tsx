@@ -1,5 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { aroundNames } from '#model/base/text.ts'
 import { answerId } from '#model/base/derived-id.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
 import { askedFavor } from '#model/rules/review/favor.ts'
@@ -39,7 +40,7 @@ export function FavorReview(props: ReviewCardProps) {
       label="Favor"
       what={
         <>
-          <strong>{name}</strong> from {faction.name} · {cost} Favor
+          <strong>{name}</strong> from {aroundNames(faction.name)} · {cost} Favor
           {!props.decided && <small>Has {favor} Favor with them</small>}
         </>
       }
