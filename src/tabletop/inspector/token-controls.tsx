@@ -17,7 +17,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { GridModeSelect } from '../grid-mode/grid-mode-select.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
-import { takePlayersSide } from '../turns/initiative-changes.ts'
+import { changeSides } from '../turns/initiative-changes.ts'
 
 /** What the form is about. Where the token stands is none of it: it can be moved meanwhile. */
 type Controls = Pick<
@@ -74,7 +74,7 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
       variant={isDirty ? 'primary' : 'secondary'}
       edit={edit}
       submit={() => ({ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: next })}
-      onDone={() => void takePlayersSide(token, next)}
+      onDone={() => void changeSides(token, next)}
     >
       <FormField
         label="Size"

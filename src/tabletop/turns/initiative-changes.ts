@@ -97,11 +97,19 @@ export async function removeTokensFromCombat(encounterId: string | undefined, to
   })
 }
 
-/** Whom players are given in the middle of a fight is no longer worth experience to them. */
-export async function takePlayersSide(before: MapToken, token: MapToken): Promise<void> {
+/** On which side somebody fought before players led them. */
+const sides = new Map<string, Combatant['side']>()
+
+/** Whom players are given in the middle of a fight is worth them no experience, unless the DM takes them back. */
+export async function changeSides(before: MapToken, token: MapToken): Promise<void> {
   const { encounterId, combatantId } = token
-  if (encounterId === undefined || isLed(before) || !isLed(token)) return
-  const change = (one: Combatant): Combatant => (one.id === combatantId ? { ...one, side: 'ally' } : one)
+  if (encounterId === undefined || isLed(before) === isLed(token)) return
+  const change = (one: Combatant): Combatant => {
+    if (one.id !== combatantId) return one
+    if (!isLed(token)) return { ...one, side: sides.get(one.id) ?? one.side }
+    sides.set(one.id, one.side)
+    return { ...one, side: 'ally' }
+  }
   // The fight may be over, or deleted.
   await changeCombatants(encounterId, (body) => ({ ...body, combatants: body.combatants.map(change) })).catch(() => 0)
 }

@@ -22,7 +22,7 @@ import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { MapCombatStatus, TurnStrip } from './combat-status.tsx'
-import { addTokensToInitiative, removeTokensFromCombat, takePlayersSide } from './initiative-changes.ts'
+import { addTokensToInitiative, changeSides, removeTokensFromCombat } from './initiative-changes.ts'
 import { InitiativePanel } from './initiative-panel.tsx'
 import { TurnNotifier } from './turn-notifier.tsx'
 import { useMapFight } from './use-map-fight.ts'
@@ -209,8 +209,10 @@ test('whom a player is given in the middle of a fight is no enemy there, nor in 
   const next = await createEncounter('device', newEncounter())
   await act(() => addTokensToInitiative(map, next, [tamed]))
   expect([await side(id), await side(next)]).toEqual([['enemy'], ['ally']])
-  await takePlayersSide(wild, tamed)
+  await changeSides(wild, tamed)
   expect(await side(id)).toEqual(['ally'])
+  await changeSides(tamed, wild)
+  expect(await side(id)).toEqual(['enemy'])
 })
 
 test('players keep the order that they know while the room can’t be reached', async () => {
