@@ -73,7 +73,7 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
 
 test('a player whose new character has an empty sheet reads who opens it', async () => {
   await openSheet('player', { sheet: blankCharacterSheet() })
-  expect(screen.getByText(/^This sheet is still empty, and locked/)).toBeDefined()
+  expect(screen.getByText(/^Class and attacks are still missing here/)).toBeDefined()
 })
 
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {

@@ -58,7 +58,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
             <h2 className="title">{name}</h2>
             <p className={clsx('small hint', about && 'bearer-about')}>
               {about ||
-                (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'Still empty')}
+                (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'No class yet')}
             </p>
           </div>
           <Button variant="secondary" className="as-icon" aria-haspopup="dialog" onClick={onTools}>
@@ -91,7 +91,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
       {isLockTold && (
         <p className="content bearer-lock small">
           {isBlank
-            ? 'This sheet is still empty, and locked. Ask your DM to allow character editing, then fill it in here.'
+            ? 'Class and attacks are still missing here, and this sheet is locked. Ask your DM to allow character editing, then fill them in.'
             : lockText}
         </p>
       )}
