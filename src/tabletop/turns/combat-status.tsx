@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import { useEffect, useRef } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
@@ -68,6 +68,10 @@ interface TurnStripProps {
 export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
   const { round, acting, myTurn } = movement
   const { tokens = [] } = map
+  const { purseIds } = useSeat()
+  const isGone = useLedgerValue(
+    ({ purses }) => !purses.some(({ id, kind }) => kind === 'character' && purseIds.includes(id)),
+  )
   const list = useRef<HTMLOListElement>(null)
   const actingId = acting?.tokenId
   useEffect(() => {
@@ -96,7 +100,11 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
       {order.entries.some(({ own }) => own) ? (
         <MovementChips movement={movement} speedFeet={speedFeet} />
       ) : (
-        <p className="map-guide">You aren’t in this fight. The DM can add you.</p>
+        <p className="map-guide">
+          {isGone
+            ? 'Your character isn’t in the campaign any more. Home leads on.'
+            : 'You aren’t in this fight. The DM can add you.'}
+        </p>
       )}
     </section>
   )
