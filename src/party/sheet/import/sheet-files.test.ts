@@ -619,6 +619,7 @@ describe('a page that was typed', () => {
     [['Mia', 'Elf wizard', 'HP 12'], 'Mia', 'Elf', 1],
     [['The ranger', 'A wizard lives here', 'HP 12'], '', '', 1],
     [['Ana Flint', 'Elf Ranger (of a very long path) \u2014', 'Level 4'], 'Ana Flint', 'Elf', 4],
+    [['19:42 5G 83%', 'Notes Done', 'Ana Flint', 'Elf ranger, level 4'], 'Ana Flint', 'Elf', 4],
     [['Ana Flint', 'Class: Ranger 4'], 'Ana Flint', '', 4],
     [['Character sheet', 'Class: Ranger 4'], '', '', 4],
     // In bold, labels often have no colon.

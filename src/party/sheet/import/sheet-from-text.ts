@@ -38,6 +38,8 @@ const headings = [
  */
 export const unadorned = (text: string) =>
   text
+    // How "5 cp" is read on some pictures.
+    .replaceAll(/(?<=\d)¢(?:cp)?/g, ' cp')
     .replaceAll(/^[^\S\n]*[\u25A0-\u27BF]\uFE0F? /gm, '')
     .replaceAll(/ [\u25A0-\u27BF]\uFE0F? /g, ' | ')
     .replaceAll(/\p{Extended_Pictographic}\uFE0F?[^\S\n]?|_+(?=[^\s_])|(?<=[^\s_])_+/gu, '')

@@ -45,23 +45,30 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
 export function titleOf(text: string): string {
-  const [title = '', second = '', third = ''] = withPlainLabels(text)
+  const lines = withPlainLabels(text)
     .replaceAll(/[\u2013\u2014]/g, '-')
     .split('\n')
-    .filter((line) => line.trim())
+    // On a picture of a phone's screen, the time stands above all.
+    .filter((line) => line.trim() && !/^\W*\d{1,2}:\d\d\b/.test(line))
+  const isCard = /\bhp\b/i.test(text)
+  const [title = '', below = ''] = lines
+  const isName = /^(?:class|level|race|species|background)\b[^:]*:/i.test(below) && isNameLike(title)
+  // What it was written with may have a line above it, too.
+  const found = [0, 1].map((at) => callingIn(lines.slice(at), isCard)).find(Boolean)
+  return found ?? (isName ? `\nName: ${title}` : '')
+}
+
+const isNameLike = (text: string) => !/[\d:]|\bsheet\b/i.test(text) && !printedLabel(text)
+
+function callingIn([title = '', second = '', third = '']: readonly string[], isCard: boolean): string {
   // A long line may go on below itself.
   const below = second.endsWith(' -') ? `${second} ${third}` : second
   const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
   const [told = '', before = '', behind = before] = levels.exec(beside) ?? []
   const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').replace(/^\s+|[\s-]+$/g, '')) ?? []
   // A child's card has no level. Elsewhere, a wizard may live there.
-  const isCard = /\bhp\b/i.test(text) && beside.trim().split(/\s+/).length < 4
-  if (/[\d:]|\bsheet\b/i.test(name)) return ''
-  if (classes && (isCard || /\d/.test(behind + classes)))
-    return `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}`
-  return /^(?:class|level|race|species|background)\b[^:]*:/i.test(below) && !printedLabel(title)
-    ? `\nName: ${title}`
-    : ''
+  const isTold = /\d/.test(behind + classes) || (isCard && beside.trim().split(/\s+/).length < 4)
+  return classes && isTold && isNameLike(name) ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}` : ''
 }
 
 /** The lines that a sheet has no place for, such as what happened before. */
