@@ -9,6 +9,8 @@ interface Page {
   /** Pieces of text with their places, in the order of the file. */
   pieces?: [str: string, x: number, y: number][]
   widgets?: Record<string, unknown>
+  /** Where each of them stands: left, bottom, right, top. */
+  rect?: number[]
 }
 
 /** A document as the engine gives it, with as much of it as is asked for. */
@@ -17,14 +19,19 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
     numPages: pages.length,
     getFieldObjects: () => Promise.resolve(fields),
     getPage: (pageNumber: number) => {
-      const { text = '', pieces = [[text, 0, 700]], widgets = {} } = pages[pageNumber - 1] ?? {}
+      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
         rotate: 0,
         view: [0, 0, 612, 792],
         getAnnotations: () =>
           Promise.resolve(
-            Object.entries(widgets).map(([fieldName, fieldValue]) => ({ subtype: 'Widget', fieldName, fieldValue })),
+            Object.entries(widgets).map(([fieldName, fieldValue]) => ({
+              subtype: 'Widget',
+              fieldName,
+              fieldValue,
+              rect,
+            })),
           ),
         streamTextContent: () =>
           ReadableStream.from([
@@ -62,6 +69,18 @@ test('a form keeps its fields, and says which page could not be read', async () 
     'Conflicting PDF values for Name; review this field.',
     'Page 3 is missing: its text is a picture that could not be read. Connect first.',
   ])
+})
+
+test('what stands in fields is known by its place, too: their names may not tell', async () => {
+  const { boxes } = await readFormDocument(
+    pdf([{ text: page, widgets: { Text1: 'Rope\nSoap' }, rect: [40, 700, 90, 724] }]),
+    offline,
+  )
+  expect(boxes.slice(1)).toMatchObject([
+    { text: 'Rope', x: 40, width: 50, page: 1 },
+    { text: 'Soap', x: 40, width: 50, page: 1 },
+  ])
+  expect(boxes.slice(1).map(({ y }) => Math.round(y))).toEqual([714, 704])
 })
 
 test('pages that are pictures are recognised, and blank ones leave no gap', async () => {

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { failureText } from '../failure-text.ts'
 import { withPdf } from './open-pdf.ts'
-import { type PageLine, type PdfTextItem, textItemsToBoxes, textItemsToLines } from './page-lines.ts'
+import { cleanText, type PageLine, type PdfTextItem, textItemsToBoxes, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
 import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
@@ -50,10 +50,10 @@ export async function readFormDocument(
   try {
     for (let number = 1; number <= numPages; number += 1) {
       const page = await document.getPage(number)
-      await readWidgets(page, fields, warnings)
+      const written = await readWidgets(page, fields, warnings)
       const items = await readTextItems(page)
       const printed = textItemsToLines(items, number)
-      boxes.push(...textItemsToBoxes(items, number))
+      boxes.push(...textItemsToBoxes(items, number), ...written.map((line) => ({ ...line, page: number })))
       asWritten.push(...sortAsWritten(printed, items))
       progress?.(`Reading page ${number} of ${numPages}`)
       const text = textOf(page, printed)
@@ -97,16 +97,41 @@ function sortAsWritten(lines: readonly PageLine[], items: readonly PdfTextItem[]
   return lines.toSorted((a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0))
 }
 
-async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warnings: string[]): Promise<void> {
-  const annotations: { subtype?: unknown; fieldName?: unknown }[] = await page.getAnnotations()
-  for (const annotation of annotations) {
-    const { subtype, fieldName } = annotation
+/** Adds what stands in a page's fields by their names, and gives it by its place: many forms call them "Text1", "Text2" … */
+async function readWidgets(
+  page: PDFPageProxy,
+  fields: Map<string, string>,
+  warnings: string[],
+): Promise<Omit<PageLine, 'page'>[]> {
+  const annotations: Widget[] = await page.getAnnotations()
+  return annotations.flatMap((annotation) => {
+    const { subtype, fieldName, fieldType } = annotation
     const value = subtype === 'Widget' && pdfFieldValue([annotation])
-    if (!value || typeof fieldName !== 'string' || !fieldName) continue
+    if (!value || typeof fieldName !== 'string' || !fieldName) return []
     const held = fields.get(fieldName)
     if (held === undefined) fields.set(fieldName, value)
     else if (held !== value) warnings.push(`Conflicting PDF values for ${fieldName}; review this field.`)
-  }
+    return fieldType === 'Btn' ? [] : linesIn(annotation, value)
+  })
+}
+
+interface Widget {
+  subtype?: unknown
+  fieldName?: unknown
+  fieldType?: unknown
+  rect?: readonly number[]
+  defaultAppearanceData?: { fontSize?: number }
+}
+
+/** The lines of a field, about where they are shown. */
+function linesIn({ rect = [], defaultAppearanceData }: Widget, value: string): Omit<PageLine, 'page'>[] {
+  const [x = 0, bottom = 0, right = 0, top = 0] = rect
+  const texts = value.split(/\r\n?|\n/)
+  const size = defaultAppearanceData?.fontSize || Math.min(10, (0.7 * (top - bottom)) / texts.length)
+  const first = texts.length > 1 ? top - 1.2 * size : (top + bottom - 0.7 * size) / 2
+  return texts
+    .map((text, at) => ({ text: cleanText(text), size, x, y: first - 1.2 * size * at, width: right - x }))
+    .filter(({ text }) => text)
 }
 
 function textOf(page: PDFPageProxy, lines: readonly PageLine[]): string {

@@ -63,9 +63,11 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
   const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
+  // Where the names of its fields don't tell, their places do.
+  const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
+  const placed = isTelling ? undefined : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromBoxes(boxes, text))
   const reading =
-    (form ? undefined : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromBoxes(boxes, text))) ??
-    combineSheetReadings(form, sheetFieldsFromText(text + titleOf(text))) ??
+    combineSheetReadings(form, placed ?? sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(typedText(boxes) || text)] }
 }
