@@ -16,7 +16,11 @@ interface PasswordFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'type'
  */
 export function PasswordField({ label, onChange, ...rest }: PasswordFieldProps) {
   return (
-    <FormField label={label}>
+    <FormField
+      label={label}
+      // Behind the dots, nobody sees that a Japanese or Russian keyboard is still on: another device may write Latin letters.
+      hint={/(?!\p{Script=Latin})\p{L}/u.test(rest.value) && 'Your keyboard isn’t writing Latin letters.'}
+    >
       <TextInput
         {...asTyped}
         // Phones write Latin letters then, as for any password, and not what a Japanese keyboard makes of them unseen.
