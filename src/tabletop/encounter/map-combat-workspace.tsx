@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useReducer, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -19,6 +19,7 @@ import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -59,7 +60,10 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   // The tracker in which its loot was given stays until it is closed.
   const isOver = bound?.status === 'awarded' && !showsTracker
   const standing = isOver ? undefined : combat
-  const list = useUnfinishedEncounters(standing?.id)
+  const [news, hear] = useReducer((count: number) => count + 1, 0)
+  // While the map is open here, the next fight is prepared in another window.
+  useEffect(() => subscribeWorkspaceEvents(({ kind }) => kind === 'data' && hear()), [])
+  const list = useUnfinishedEncounters(`${standing?.id} ${news}`)
   const { plan, setPlan } = usePlan({ table, map, isHere: here !== undefined, encounters: list.encounters })
 
   const open = (step: () => ReturnType<typeof finishOpening>, mapId: string | undefined) =>
