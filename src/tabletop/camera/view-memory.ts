@@ -16,6 +16,8 @@ export interface ViewScope {
   readonly key: KeptKey
   /** A guest's memory ends with the page. */
   readonly ephemeral: boolean
+  /** How the keys of a DM begin and end, wherever the campaign is: in a room, in another one, or on the device alone. */
+  readonly anywhere?: readonly [start: string, end: string]
 }
 
 export interface RememberedCamera extends MapCamera {
@@ -41,7 +43,9 @@ export function viewScopeOf(context: SeatContext, { role, purseIds }: Pick<Seat,
   const viewer = [accountId, campaignId, databaseName, code, role, purseIds.toSorted()]
   // Two guests at one device share nothing.
   const parts = ephemeral ? [...viewer, seatId, sessionId] : viewer
-  return { key: mapViewKey(parts), ephemeral }
+  if (ephemeral || role !== 'dm') return { key: mapViewKey(parts), ephemeral }
+  const anywhere = [mapViewKey(viewer.slice(0, 3)).slice(0, -1), JSON.stringify(viewer.slice(4)).slice(1)] as const
+  return { key: mapViewKey(parts), ephemeral, anywhere }
 }
 
 /** By key, what was written last; `unsaved` while the browser refuses to keep it. */

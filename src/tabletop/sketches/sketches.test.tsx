@@ -4,6 +4,8 @@ import { useLayoutEffect } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { anybodysKey } from '#platform/device-values.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
+import { viewScopeOf } from '../camera/view-memory.ts'
+import { keepSketches, readSketches } from './stored-sketches.ts'
 import { type PersonalSketches, usePersonalSketches } from './use-personal-sketches.tsx'
 
 beforeEach(() => localStorage.clear())
@@ -65,6 +67,24 @@ test('strokes are drawn, taken back and kept with the points that matter', async
   unmount()
   render(<Notes viewer={viewer} />)
   expect(lines()).toHaveLength(2)
+})
+
+test('what a DM drew while preparing comes along into the room, and home again; players share nothing', () => {
+  const scopeIn = (code: string, role: 'dm' | 'player' = 'dm') =>
+    viewScopeOf(
+      { accountId: 'a', campaignId: 'c', databaseName: 'd', code, seatId: '', sessionId: '', ephemeral: false },
+      { role, purseIds: [] },
+    )
+  const note = (id: string) => ({ id, color: '#edc56b', points: [{ x: 0, y: 0 }], text: id })
+  const notes = (code: string, role?: 'player') => readSketches(scopeIn(code, role), 'vale').map(({ id }) => id)
+  keepSketches(scopeIn('device'), 'vale', [note('trap')])
+  expect([notes('ROOM'), notes('ROOM', 'player')]).toEqual([['trap'], []])
+  keepSketches(scopeIn('ROOM'), 'vale', [...readSketches(scopeIn('ROOM'), 'vale'), note('lever')])
+  expect(notes('device')).toEqual(['trap', 'lever'])
+  // What was erased at home doesn't come back in the room.
+  keepSketches(scopeIn('device'), 'vale', [note('lever')])
+  expect(notes('ROOM')).toEqual(['lever'])
+  expect(readSketches(scopeIn('ROOM'), 'cellar')).toEqual([])
 })
 
 test('a note stands where it was tapped, on its own map', async () => {

@@ -1,9 +1,8 @@
 import { Eraser, Redo2, Undo2 } from 'lucide-react'
-import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { ownersKey } from '#platform/device-values.ts'
 import { type Store, useOwnStore, useStored } from '#platform/store.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -12,7 +11,7 @@ import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { roundStrokePoint, thinStroke } from '../tools/thin-stroke.ts'
-import { keepSketches, mostSketches, type PersonalSketch, readSketches } from './stored-sketches.ts'
+import { keepSketches, mostSketches, type PersonalSketch, readSketches, sketchKey } from './stored-sketches.ts'
 import './sketches.css'
 
 export interface PersonalSketches {
@@ -48,13 +47,9 @@ const tooMany = `This map has ${mostSketches} personal annotations. Erase one be
 const noRoom = 'This browser has no room left for your annotations: they stay until you close this page.'
 
 /** What somebody draws and writes over a map for themselves. It never enters the campaign. */
-export function usePersonalSketches(
-  { key: viewKey, ephemeral }: ViewScope,
-  mapId: string,
-  camera: MapCameraControl,
-): PersonalSketches {
-  const key = ownersKey`${viewKey}:sketches:${mapId}`
-  const open = () => ({ key, sketches: readSketches(key), redo: [] as readonly PersonalSketch[], status: '' })
+export function usePersonalSketches(scope: ViewScope, mapId: string, camera: MapCameraControl): PersonalSketches {
+  const key = sketchKey(scope, mapId)
+  const open = () => ({ key, sketches: readSketches(scope, mapId), redo: [] as readonly PersonalSketch[], status: '' })
   const [kept, setKept] = useState(open)
   const [active, setActive] = useState(false)
   const [pen, setPen] = useState<Pen>('pen')
@@ -70,9 +65,10 @@ export function usePersonalSketches(
   }
   const { sketches, redo, status } = shown
 
+  const readAgain = useEffectEvent(() => setKept((before) => ({ ...before, sketches: readSketches(scope, mapId) })))
   useEffect(() => {
     const follow = (event: StorageEvent) => {
-      if (event.key === key) setKept((before) => ({ ...before, sketches: readSketches(key) }))
+      if (event.key === key) readAgain()
     }
     window.addEventListener('storage', follow)
     return () => window.removeEventListener('storage', follow)
@@ -83,9 +79,9 @@ export function usePersonalSketches(
     change: (all: readonly PersonalSketch[]) => readonly PersonalSketch[],
     undone: readonly PersonalSketch[],
   ) => {
-    const next = change(readSketches(key))
+    const next = change(readSketches(scope, mapId))
     if (next.length > mostSketches) return setKept({ ...shown, status: tooMany })
-    const isKept = keepSketches(key, next, ephemeral)
+    const isKept = keepSketches(scope, mapId, next)
     return setKept({ key, sketches: next, redo: undone, status: isKept ? '' : noRoom })
   }
   const add = (sketch: Pick<PersonalSketch, 'points' | 'text'>) =>
@@ -174,7 +170,7 @@ export function usePersonalSketches(
         {status && <p role="status">{status}</p>}
         <p className="help">
           {pen === 'pen' ? 'Draw on the map.' : 'Tap the map to place text.'} Personal notes on this device
-          {ephemeral && ' for this guest session'}. Use a map marker to share a campaign note.
+          {scope.ephemeral && ' for this guest session'}. Use a map marker to share a campaign note.
         </p>
       </div>
     ),
