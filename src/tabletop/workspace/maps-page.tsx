@@ -28,6 +28,16 @@ function MapsGate({ address, slots = {} }: MapsPageProps) {
   if (fault) return <ErrorLine>{fault}</ErrorLine>
   if (!table) return <p role="status">Opening Maps…</p>
   const scope = viewScopeOf(captureSeatContext(), seat)
-  // Whoever else sits here begins anew, with views of their own.
-  return <MapsWorkspace key={scope.key} table={table} seat={seat} scope={scope} address={address} slots={slots} />
+  // Whoever else sits here begins anew, with views of their own. A DM goes on where the campaign comes into a room, or home:
+  // another window may have brought it there while a map was being imported here.
+  return (
+    <MapsWorkspace
+      key={scope.anywhere?.join() ?? scope.key}
+      table={table}
+      seat={seat}
+      scope={scope}
+      address={address}
+      slots={slots}
+    />
+  )
 }

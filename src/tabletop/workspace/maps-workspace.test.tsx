@@ -16,6 +16,7 @@ import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
@@ -103,12 +104,18 @@ test('whatever an address names, a map opens', async () => {
 })
 
 test('a picture that is dropped on the page becomes a new map, and no other page', async () => {
-  await open('/maps?map=a', [map('a')])
+  await open('/maps?map=a', [map('a'), map('b')])
   const dropped = new Event('drop', { cancelable: true })
   const files = [new File(['no picture'], 'notes.txt')]
   act(() => void window.dispatchEvent(Object.assign(dropped, { dataTransfer: { types: ['Files'], files } })))
   expect(dropped.defaultPrevented).toBe(true)
-  await screen.findByRole('heading', { name: 'Import a map' })
+  const name = await screen.findByLabelText('Map name')
+  // Another window puts the campaign online meanwhile.
+  const seat = { code: 'K7MQ2P', token: 'secret', seatId: 's', role: 'dm', purseIds: [], pending: [] } as const
+  saveRoomSeat({ ...seat, revision: 0, batchId: 'b' })
+  act(() => view?.selectMap('b'))
+  await becomes('b')
+  expect(name.isConnected).toBe(true)
 })
 
 test('a link to a record opens the map that shows it, there', async () => {

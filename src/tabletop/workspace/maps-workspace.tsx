@@ -69,8 +69,8 @@ interface MapsWorkspaceProps {
 /** Decides which map is shown, and hands the view all that the campaign knows of it. */
 export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   const address = withJourneyMap(table, rest.address)
-  // Another viewer has another workspace.
-  const [scope] = useState(rest.scope)
+  const [scope, setScope] = useState(rest.scope)
+  if (scope.key !== rest.scope.key) setScope(rest.scope)
   const isDm = seat.role === 'dm'
   const maps = useMemo(() => accessibleMaps(table, seat), [table, seat])
   const shown = useShownMap({ table, maps, seat, scope, address })
