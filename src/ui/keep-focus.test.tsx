@@ -36,6 +36,15 @@ test.each([
     },
     'next',
   ],
+  [
+    '<ol><button>The ford</button></ol><article id="next" aria-label="The ford"></article>',
+    (button: HTMLElement) => {
+      button.parentElement?.setAttribute('style', 'display: none')
+      button.blur()
+      document.querySelector('article')?.append('It was cold.')
+    },
+    'next',
+  ],
   ['<button>Keep</button><button>Delete all</button>', (button: Element) => button.remove(), 'screen'],
 ])('whoever pressed what is gone goes on after it, but never at another button: %s', async (html, then, id) => {
   document.body.innerHTML = `<main id="screen">${html}</main>`

@@ -11,6 +11,7 @@ import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { journalEntryHref, parseJournalAnchor } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { BookContents } from './book-contents.tsx'
 import { type EntryFilter, filterEntries } from './filter-entries.ts'
@@ -80,6 +81,8 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
     })
     if (addressed !== undefined) turnTo(onThisPage(journalEntryHref(id)))
     if (page.current) showTop(page.current)
+    // The contents have folded, and the page's name in them is out of reach.
+    if (isUnfolded) focusFirst([page.current?.querySelector('article')])
   }
   const write = () => {
     flushSync(() => {
