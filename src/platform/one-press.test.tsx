@@ -34,6 +34,19 @@ test('each calm press counts, a hasty second one doesn’t, and a button that ta
   await expect.poll(() => done).toBe(3)
 })
 
+test('Enter that is held presses once, and goes on from line to line in a text', () => {
+  render(
+    <>
+      <button>Damage</button>
+      <textarea />
+    </>,
+  )
+  const counts = (role: string) =>
+    [false, true, true].map((repeat) => fireEvent.keyDown(screen.getByRole(role), { key: 'Enter', repeat }))
+  expect(counts('button')).toEqual([true, false, false])
+  expect(counts('textbox')).toEqual([true, true, true])
+})
+
 test('what decides at once takes no second half of a press that was meant for what lay there before', async () => {
   const pressed: string[] = []
   const button = (name: string) => <button onClick={() => pressed.push(name)}>{name}</button>

@@ -26,8 +26,8 @@ let inHand: Press | undefined
 let last: MouseEvent | undefined
 /** The button that was pressed last, and what it said then. */
 let lastRead: { control: Element; words: string; at: number } | undefined
-/** When Enter went down, whether it is held since, and whether it followed another Enter in haste. */
-const enter = { downAt: -Infinity, isHeld: false, isSecond: false }
+/** When Enter went down, and whether it followed another Enter in haste. */
+const enter = { downAt: -Infinity, isSecond: false }
 
 const buttonOf = (target: unknown) =>
   (target instanceof Element ? target.closest('button, a, summary, [role=button]') : undefined) ?? undefined
@@ -64,8 +64,6 @@ function firstHalf({ control, event }: Press): Press | undefined {
   const { timeStamp, target } = event
   return [...presses].find((first) => {
     const { done } = first
-    // Enter that is held presses until it is let go, whatever has the focus by then.
-    if (enter.isHeld && event.detail === 0 && first.event.timeStamp >= enter.downAt) return true
     const isSame = control !== undefined && control === first.control
     if (timeStamp < first.event.timeStamp + hastyPause) return isSame || isAtPlaceOf(first, event)
     if (!done) return isSame
@@ -190,14 +188,19 @@ function forgetHaste(): void {
   lastRead = undefined
 }
 
-function watchKey({ type, key, repeat, timeStamp }: KeyboardEvent): void {
+function watchKey(event: KeyboardEvent): void {
+  const { type, key, repeat, timeStamp, target } = event
   const isDown = type === 'keydown'
   if (isDown) typedAt = timeStamp
   if (key !== 'Enter') {
     if (isDown) forgetEnter()
     return
   }
-  enter.isHeld = isDown && repeat
+  // Not every hand lets go at once: Enter that is held presses once, whatever has the focus by then.
+  if (repeat && !(target instanceof HTMLTextAreaElement)) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
   if (isDown) enter.isSecond = repeat || timeStamp < enter.downAt + hastyPause
   if (isDown && !repeat) enter.downAt = timeStamp
 }
