@@ -13,20 +13,30 @@ import { PartyScreen } from './party-screen.tsx'
 
 const Nothing = () => null
 
-test('what the DM writes outlives the end of the turn, which is told beside it', async () => {
+async function openParty(address: string) {
   await emptyDevice()
   setSeat(defaultSeat)
   await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })] }))
   onTestFinished(followCampaign())
-  onTestFinished(() => act(publishNoRoom))
-  const room = { joined: true, role: 'dm', code: 'AAAA', live: false, lastSync: 1, status: 'synced' } as const
-  publishRoomState({ ...room, mine: true })
   const routeTree = createRootRoute({
     component: () => <PartyScreen sections={{ pool: Nothing, fairness: Nothing }} />,
   })
-  const history = createMemoryHistory({ initialEntries: ['/party?action=add'] })
+  const history = createMemoryHistory({ initialEntries: [address] })
   const router = createRouter({ routeTree, history })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+test('whoever asks for somebody’s inventory goes on at their purse', async () => {
+  await openParty('/party')
+  await userEvent.click(await screen.findByRole('button', { name: 'Inventory of Ana' }))
+  await expect.poll(() => document.activeElement?.textContent).toBe('Ana Manage funds +')
+})
+
+test('what the DM writes outlives the end of the turn, which is told beside it', async () => {
+  onTestFinished(() => act(publishNoRoom))
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: false, lastSync: 1, status: 'synced' } as const
+  publishRoomState({ ...room, mine: true })
+  await openParty('/party?action=add')
   const dialog = within(await screen.findByRole('dialog'))
   const name = dialog.getByLabelText<HTMLInputElement>('Name')
   await userEvent.type(name, 'A silver cup')

@@ -160,6 +160,7 @@ export function openPurse(anchorId: string): void {
   if (!purse) return
   setTimeout(() => {
     showOnSheet(purse)
-    purse.focus({ preventScroll: true })
+    const start = purse.querySelector('summary') ?? purse
+    start.focus({ preventScroll: true })
   }, 50)
 }
