@@ -277,6 +277,7 @@ Languages: Elvish`)
     ['In backpack: rope, soap\nWorn:\nGreen hat', 'rope, soap, Green hat'],
     ['Armor\n16\nWeapons\nRapier +5 1d8+3\nItems carried\nRope', 'Rope'],
     ['Proficiencies\nArmor: shields\nWeapons: clubs', ''],
+    ['Weapons\nWeapon Attack Damage\nRapier +5 1d8+3\nInventory (as of May 9): rope', 'rope'],
     ['Gear\nLute\nPrepared spells\n1st: Bless', 'Lute'],
     [
       'Gear: Lute, green hat, Potion (2), 50ft rope, Scroll of\nFlight',
@@ -355,6 +356,7 @@ Languages: Elvish`)
     // Written on lines that were printed for it, and behind pictures.
     'Name: ____Ana____\nClass: __Monk__ Level: __3__\nHP __9/21__ AC __15__\nStr __12__ Dex __16__',
     '🙂 Name: Ana\n⚔️ Class: Monk 3\n❤️ HP 9/21\n🛡️ AC\n15\nStr 12',
+    'Name: Ana\nClass: Monk 3\nHP 9/21/AC 15\nStr 12/Dex 16',
     'Name: Ana\nClass: Monk 3\n❖ HP 9/21 ❖ AC 15 ❖ Str 12',
   ])('may have its labels as anybody writes them: %j', (page) =>
     expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({

@@ -42,7 +42,7 @@ export const unadorned = (text: string) =>
     .replaceAll(/(?<=\d)¢(?:cp)?/g, ' cp')
     .replaceAll(/^[^\S\n]*[\u25A0-\u27BF]\uFE0F? /gm, '')
     .replaceAll(/ [\u25A0-\u27BF]\uFE0F? /g, ' | ')
-    .replaceAll(/\p{Extended_Pictographic}\uFE0F?[^\S\n]?|_+(?=[^\s_])|(?<=[^\s_])_+/gu, '')
+    .replaceAll(/\p{Extended_Pictographic}\uFE0F?[^\S\n]?|(?<!_)_+(?=[^\s_])|(?<=[^\s_])_+/gu, '')
 
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
 const blanks = '[^\\S\\n]*'
@@ -51,7 +51,7 @@ const blanks = '[^\\S\\n]*'
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
-const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?[,;|/]?[^\\S\\n])'
+const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?(?:[,;|/][^\\S\\n]?|[^\\S\\n]))'
 
 /** A group may stand in one document. Each has a class; a familiar has only a name, which stands on each page. */
 export function charactersIn(text: string): { name: string; text: string }[] {
@@ -224,7 +224,7 @@ const touching = /\b(str|dex|con|int|wis|cha|ac|hp)(?=\d)/gi
  * below it perhaps a number; a backpack without a colon is a thing; attacks below "Weapons" are found by themselves.
  */
 const goodsTitle = new RegExp(
-  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: carried| \([a-z ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n.*)?\dd\d)`,
+  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: carried| \([\w ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n(?:.*\b(?:attack|damage|bonus)\b.*\n)?.*)?\dd\d)`,
   'gim',
 )
 
