@@ -107,7 +107,7 @@ const byDm: Spending[] = [
     button: 'Add coins',
     before: async (page) => {
       await press(page, 'Coins')
-      await fill(page, { 'Coins that were found': '5 gp' })
+      await fill(page, { 'Amount found': '5 gp' })
     },
   },
   {

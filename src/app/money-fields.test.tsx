@@ -24,7 +24,7 @@ import { ListingPostForm } from '#trade/listings/listing-post-form.tsx'
 const fields = {
   gold: [
     'Payment amount',
-    'Coins that were found',
+    'Amount found',
     'Coins to give',
     'Amount to split',
     'Holding value',

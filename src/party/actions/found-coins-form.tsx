@@ -47,7 +47,7 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
     >
       <FormField label="Amount">
         <MoneyInput
-          aria-label="Coins that were found"
+          aria-label="Amount found"
           placeholder="1,234 gp 5 sp"
           required
           fault={copper === 0 && 'Enter at least 1 cp.'}
@@ -58,7 +58,6 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
       <FormField label="Goes to">
         <Select
           required
-          aria-label="Who gets the coins"
           options={purses}
           value={purse?.id}
           onChange={setChosen}
