@@ -19,7 +19,7 @@ import type { MapPings } from '../pings/map-pings.ts'
 import { PingLines } from '../pings/ping-layer.tsx'
 import { MovementChips } from '../turns/movement-chips.tsx'
 import type { MapFight } from '../turns/use-map-fight.ts'
-import { AwayTokenLine, OwnTokenLine } from './own-token-line.tsx'
+import { AwayTokenLine, CoveredTokenLine, OwnTokenLine } from './own-token-line.tsx'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { ToolLine } from './tool-line.tsx'
 import type { Travel } from './use-travel.ts'
@@ -81,10 +81,12 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         {!isDm && !isPaused && tileMode && map.grid && (mustAsk || asked.length > 0) && (
           <MoveRequestChips map={map} mustAsk={mustAsk} requests={asked} />
         )}
-        {isDark && (
+        {isDark ? (
           <p role="status" className="map-notice">
             Everything here is hidden for now.
           </p>
+        ) : (
+          <CoveredTokenLine map={map} table={props.table} />
         )}
         {!isDm && !isDark && tileMode && map.grid && !movement.combat && !isUntold && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />

@@ -10,6 +10,16 @@ import type { MapViewportProps } from './viewport-props.ts'
 
 type AwayTokenLineProps = Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'selectMap'> & { seat: Seat }
 
+/** Why a player's own character is nowhere to be seen, not even on its turn. */
+export function CoveredTokenLine({ map, table }: Pick<MapViewportProps, 'map' | 'table'>) {
+  const names = map.tabletop?.coveredPurseIds?.flatMap((id) => findById(table.purses, id)?.name ?? [])
+  return names?.map((name) => (
+    <p key={name} role="status" className="map-notice">
+      {name} stands where the map is hidden from you. The DM can uncover it.
+    </p>
+  ))
+}
+
 interface OwnTokenLineProps {
   /** The player's character that has no token here yet. */
   character: Purse | undefined

@@ -39,6 +39,8 @@ const map = (id: string, locationId: string, fields: object = {}) =>
 
 const road = { links: [{ id: 'road', x: 0, y: 0, targetMapId: 'reef', label: 'Road', visibility: 'party' }] }
 
+const lit = { id: 'lit', kind: 'rectangle', reveal: true, a: { x: 0.3, y: 0.3 }, b: { x: 1, y: 1 } }
+
 /** Ana stands in the inn of Haven, where the cellar is, too. A road leads to Reef, and none to the far isle. */
 function haven(fields: Record<string, object> = {}, world: Partial<WorldState> = {}): CampaignTable {
   const maps = [
@@ -138,6 +140,14 @@ describe('a player places a character', () => {
     ['of somebody else', haven(), 'cellar', { purseId: 'ben' }, ana, "You can only place your own character's token."],
     ['that is gone', haven(), 'cellar', { purseId: 'gone' }, dm, 'This character is unavailable.'],
     ['that is there', haven(), 'inn', {}, ana, "That character can't be placed here right now."],
+    [
+      'that stands in the fog',
+      haven({ inn: { tabletop: { movement: 'auto', fog: { enabled: true, shapes: [lit] } } } }),
+      'inn',
+      {},
+      ana,
+      "That character can't be placed here right now.",
+    ],
     ['that is there, as the DM', haven(), 'inn', {}, dm, 'ana already has a token on this map.'],
     [
       'where the DM moves',

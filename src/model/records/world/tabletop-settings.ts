@@ -1,7 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { z } from '../../base/schema.ts'
 import { color, id, trimmed, visibility } from '../fields.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly, told } from '../dm-only.ts'
 import { laterField } from '../later-field.ts'
 import { fogHistoryEntrySchema, fogStateSchema } from './fog.ts'
 import { mapMediaRefSchema } from './map-media.ts'
@@ -99,6 +99,8 @@ export const tabletopSettingsSchema = z.strictObject({
   fog: fogStateSchema.prefault({}),
   /** Only on a player's copy, which tells neither where the fog lies nor whose eyes count: all of the map is hidden. */
   allFog: laterField(z.literal(true).optional()),
+  /** Only there, too: the player's own characters who stand where the player doesn't see. */
+  coveredPurseIds: told(z.array(id).max(200).optional()),
   fogUndo: z.array(fogHistoryEntrySchema).max(20).default([]),
   fogRedo: z.array(fogHistoryEntrySchema).max(20).default([]),
   /** Whose eyes a player sees with. */

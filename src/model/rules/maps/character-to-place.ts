@@ -23,6 +23,7 @@ export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mo
       purse.kind === 'character' &&
       free.includes(purse.id) &&
       !tokenOf(map, purse.id) &&
+      !map.tabletop?.coveredPurseIds?.includes(purse.id) &&
       isCharacterVisible(table, purse) &&
       mayComeAlone(table, purse, map, actor),
   )

@@ -42,6 +42,8 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
   const isSeen = (point: MapPoint) => isPointVisible(point, settings, map.grid, sources)
   const isShown = (mark: MapPoint & { visibility: 'party' | 'dm' }) => mark.visibility === 'party' && isSeen(mark)
   const { grid, tokens, connected } = map
+  const shared = (grid && tokens?.filter(({ visibility }) => visibility === 'party')) ?? []
+  const isTokenSeen = (token: MapToken) => grid !== undefined && isSeen(tokenImagePoint(grid, token))
   return {
     ...map,
     image: needsProtectedPlayerView(settings) ? redactedMapImage : map.image,
@@ -49,15 +51,14 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
     anchors: map.anchors.filter(isSeen),
     markers: map.markers.filter(isShown),
     ...(tokens && {
-      tokens: tokens
-        .filter((token) => token.visibility === 'party' && grid && isSeen(tokenImagePoint(grid, token)))
-        .map((token) => shownToken(token, actor.purseIds)),
+      tokens: shared.filter(isTokenSeen).map((token) => shownToken(token, actor.purseIds)),
     }),
     tabletop: shownSettings(!party && isSharedInSecret(table, map, actor) ? { ...settings, frames: [] } : settings, {
       purseIds: actor.purseIds,
       party,
       isBlind: sources.length === 0,
       isSeen,
+      covered: anyOf(shared.filter((token) => isOwnToken(token, actor.purseIds) && !isTokenSeen(token))),
     }),
   }
 }
@@ -69,9 +70,14 @@ interface Eyes {
   /** Nobody on the map sees for them. */
   isBlind: boolean
   isSeen: (point: MapPoint) => boolean
+  /** Their own characters who stand where they don't see. */
+  covered: readonly MapToken[] | undefined
 }
 
-function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, isSeen }: Eyes): TabletopSettings {
+function shownSettings(
+  settings: TabletopSettings,
+  { purseIds, party, isBlind, isSeen, covered }: Eyes,
+): TabletopSettings {
   const { revision, coveredRevision, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
   const isOwnView = !party && vision === 'individual'
   const audiences = isOwnView ? purseIds.map((id) => `purse:${id}`) : ['party']
@@ -98,6 +104,7 @@ function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, i
     ...(gridHidden && { gridHidden }),
     ...(initialView && { initialView }),
     ...(locked.length > 0 && { lockedPurseIds: locked }),
+    ...(covered && { coveredPurseIds: covered.map(({ entityId }) => entityId) }),
     ...(media && { media }),
     ...((isAllFog(fog) || (vision !== 'off' && isBlind)) && { allFog: true }),
     // Where players see by eyes, they can't tell what is fog.
@@ -123,11 +130,14 @@ function shownConnections(
   }
 }
 
+const isOwnToken = ({ kind, entityId }: Pick<MapToken, 'kind' | 'entityId'>, purseIds: readonly string[]) =>
+  kind === 'character' && entityId !== undefined && purseIds.includes(entityId)
+
 /** Who else may move a token, what others' eyes can do and which way they came is nobody's business. */
 export function shownToken(whole: MapToken, purseIds: readonly string[]): MapToken {
   const { controllerPurseIds, vision, cameFrom, ...token } = whole
   const controllers = anyOf(controllerPurseIds?.filter((id) => purseIds.includes(id)))
-  const isOwn = token.kind === 'character' && token.entityId !== undefined && purseIds.includes(token.entityId)
+  const isOwn = isOwnToken(token, purseIds)
   return {
     ...token,
     ...(controllers && { controllerPurseIds: controllers }),
