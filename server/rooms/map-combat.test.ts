@@ -161,6 +161,14 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     expect((await about(dm)).hud).toMatchObject({ mapId: 'field', round: 1 })
   })
 
+  test('once it is over, players may look things up again, though the map still shows it', async () => {
+    const { ana, ask, id } = await fight(() => [], { combatants: [newCustomEnemy('ana')] })
+    const isOn = async () => (await read(running.server, ana)).encounterActive
+    expect(await isOn()).toBe(true)
+    await ask('encounters/conclude', { id, revision: 1 })
+    expect(await isOn()).toBe(false)
+  })
+
   test('who acts moves, and nobody else', async () => {
     const { ana, ben, dm, pass, ask, id, binding } = await fight(() => [], {
       combatants: ['ana', 'ben', 'assassin'].map(newCustomEnemy),

@@ -60,6 +60,17 @@ export async function saveTexts(
   )
 }
 
+/**
+ * Whether a map shows a fight that isn't kept in the room. One that is tells by itself whether it goes on (`isFighting`): the
+ * map shows it long after.
+ */
+async function isForeignFightOn(db: Kysely<Schema>, { code, table }: Room): Promise<boolean> {
+  const combat = table.journal.world?.combat
+  if (combat?.phase !== 'active') return false
+  const kept = db.selectFrom('encounter').select('id').where('id', '=', combat.encounterId).where('code', '=', code)
+  return (await kept.executeTakeFirst()) === undefined
+}
+
 /** Writes everything else, when the texts are there. */
 export async function saveChange(
   db: Kysely<Schema>,
@@ -67,7 +78,7 @@ export async function saveChange(
   next: Room,
   { snapshots, campaign, rows, dropsTexts }: Change,
 ): Promise<StoredRoom> {
-  const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
+  const encounterActive = (await isForeignFightOn(db, next)) ? 1 : 0
   const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
   const cleaned = forgetsGone && { cleanedAt: next.revision }
   const closing = next.closed && !before?.closed && { closedBytes: await bytesOnDisk(db, next.code) }
