@@ -33,6 +33,7 @@ describe('money as people write it', () => {
     ['2 gp + 4 sp & 1 sp plus 3 cp', 253],
     ['1,250 Gold', 125_000],
     ['3 gold pieces, 1 silver piece', 310],
+    ['2 golds, 7 silvers and 3 coppers', 273],
     ['  2 pp 1 ep ', 2050],
   ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
 
