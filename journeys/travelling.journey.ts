@@ -85,7 +85,14 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await ana.getByText("You're playing Ana").waitFor()
   await ana.getByRole('link', { name: 'Maps' }).tap()
   await ana.getByRole('button', { name: 'Plan journey' }).tap()
-  await ana.getByRole('button', { name: /^Waypoint 1: Oakton/ }).waitFor()
+  const oakton = ana.getByRole('button', { name: /^Waypoint 1: Oakton/ })
+  await oakton.waitFor()
+  // A finger close beside a waypoint makes another one: the browser gives its press to the waypoint, which it would remove.
+  const { x: left = 0, y: top = 0, width: size = 0 } = (await oakton.boundingBox()) ?? {}
+  await tapOn(ana.getByRole('application'), left + size + 4, top + size / 2)
+  await ana.getByRole('button', { name: /^Waypoint 2:/ }).waitFor()
+  await ana.getByRole('button', { name: 'Undo last waypoint' }).tap()
+  await ana.getByRole('button', { name: /^Waypoint 2:/ }).waitFor({ state: 'detached' })
   // All of the land lies above the panel.
   const { x = 0, y = 0, width = 0 } = (await ana.getByRole('img', { name: 'The land' }).boundingBox()) ?? {}
   for (const square of [2, 4, 6, 9])

@@ -109,7 +109,8 @@ export function RouteHandles({ planner, camera, map, table }: HandlesProps) {
             camera={camera}
             className={point.locationId === undefined ? undefined : 'route-handle--place'}
             label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
-            onTap={() => {
+            onTap={(beside) => {
+              if (beside) return planner.tap(beside)
               planner.remove(place)
               camera.element?.focus({ preventScroll: true })
             }}
@@ -130,7 +131,8 @@ interface HandleProps {
   camera: MapCameraControl
   label: string
   className?: string | undefined
-  onTap?: () => void
+  /** Beside it, browsers give it the finger's press, too: then it's told where that was. */
+  onTap?: (beside?: MapPoint) => void
   onMove: (point: MapPoint) => void
   children: ReactNode
 }
@@ -141,7 +143,7 @@ const stillness = 8
 function Handle({ index, at, drag, camera, label, className, onTap, onMove, children }: HandleProps) {
   const dragged = useStored(drag)
   const place = usePlaceAt<HTMLButtonElement>(dragged?.index === index ? dragged.point : at)
-  const press = useRef<{ x: number; y: number; isDrag: boolean }>(undefined)
+  const press = useRef<{ x: number; y: number; isDrag: boolean; beside?: MapPoint | undefined }>(undefined)
   const point = ({ clientX, clientY }: PointerEvent) => camera.toMapPoint(clientX, clientY)
   return (
     <button
@@ -156,7 +158,9 @@ function Handle({ index, at, drag, camera, label, className, onTap, onMove, chil
         event.stopPropagation()
         event.currentTarget.setPointerCapture(event.pointerId)
         const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
-        press.current = { x: left + width / 2, y: top + height / 2, isDrag: false }
+        const [x, y] = [left + width / 2, top + height / 2]
+        const isBeside = Math.abs(event.clientX - x) > width / 2 || Math.abs(event.clientY - y) > height / 2
+        press.current = { x, y, isDrag: false, beside: isBeside ? point(event) : undefined }
       }}
       onPointerMove={(event) => {
         const { current } = press
@@ -179,7 +183,7 @@ function Handle({ index, at, drag, camera, label, className, onTap, onMove, chil
         const { current } = press
         press.current = undefined
         // The tap that made the waypoint ends in a click on it. Keys press without a finger.
-        if (current ? !current.isDrag : detail === 0) onTap?.()
+        if (current ? !current.isDrag : detail === 0) onTap?.(current?.beside)
       }}
     >
       <span aria-hidden>{children}</span>
