@@ -185,6 +185,7 @@ test('a player drags the map until the square is in sight where their character 
   await page.mouse.up()
   await expect.poll(async () => (await placeOf(page)).x).toBeGreaterThan(x + 20)
   const at = await placeOf(page)
-  await tapOn(page.getByRole('application'), at.x + at.width / 2, at.y + at.width * 2.5)
+  // So close beside the guard, the browser gives a finger's press to him.
+  await tapOn(page.getByRole('application'), at.x + at.width / 2, at.y + at.width + 3)
   await page.getByRole('button', { name: 'Ana, you' }).waitFor()
 })

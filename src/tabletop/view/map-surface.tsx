@@ -93,7 +93,8 @@ export function MapSurface(props: MapSurfaceProps) {
     },
   }
   const { hold, onTap, onMenu } = props
-  const { handlers, isClick } = useMapPointer({ camera, taker, hold, onTap, onMenu })
+  const isPlacing = props.isPlacingTokens || tools.claim.purseId !== ''
+  const { handlers, isClick } = useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu })
   useMapWheel(camera)
 
   // With a tool that draws, a pointer's press was the tool's.

@@ -98,6 +98,7 @@ test('Ctrl and a click on a Mac, which begin as any press, open the menu and dra
   function Drawn() {
     const { camera: control } = useMapCamera({ ...whole, own: undefined, asked: undefined })
     const { handlers } = useMapPointer({
+      isPlacing: false,
       camera: control,
       taker: { ...taker, makeWay: () => true },
       hold,

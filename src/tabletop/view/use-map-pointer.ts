@@ -36,6 +36,8 @@ export interface HoldTaker {
 }
 
 interface MapPointerProps {
+  /** A token is about to be set down. */
+  isPlacing: boolean
   camera: MapCameraControl
   taker: PressTaker
   hold: HoldTaker
@@ -55,11 +57,14 @@ export const tokenAt = (target: EventTarget | null) =>
 
 /**
  * What a press is meant for. Where squares are small, the room that a token has for fingers lies over its neighbours: of
- * them, the one counts that is seen there, else the nearest.
+ * them, the one counts that is seen there, else the nearest. While a token is set down, it's the free square instead.
  */
-function partAt({ target, clientX: x, clientY: y }: Pick<MouseEvent, 'target' | 'clientX' | 'clientY'>) {
+function partAt(
+  { target, clientX: x, clientY: y }: Pick<MouseEvent, 'target' | 'clientX' | 'clientY'>,
+  isPlacing = false,
+) {
   if (!(target instanceof Element)) return null
-  if (!target.matches('.map-token')) return target
+  if (!target.closest('.map-token')) return target
   const under = document.elementsFromPoint(x, y)
   const farFrom = (part: Element) => {
     const { left, right, top, bottom } = part.getBoundingClientRect()
@@ -68,7 +73,7 @@ function partAt({ target, clientX: x, clientY: y }: Pick<MouseEvent, 'target' | 
   const [nearest = target] = under
     .filter((part) => part.matches('.map-token'))
     .toSorted((a, b) => farFrom(a) - farFrom(b))
-  return under.find((part) => part.closest('.map-token-face')) ?? nearest
+  return under.find((part) => part.closest('.map-token-face')) ?? (isPlacing ? null : nearest)
 }
 
 const at = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): ScreenPoint => ({ x, y })
@@ -77,7 +82,7 @@ const at = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>)
  * Whose a press is: it belongs to whoever takes it, or else moves the map, for as long as it lasts. Nothing of this is
  * React's state, so that a moving finger draws nothing but what it moves.
  */
-export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointerProps) {
+export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }: MapPointerProps) {
   const panning = useRef(new Map<number, ScreenPoint>())
   const taken = useRef<number>(undefined)
   const start = useRef<ScreenPoint>({ x: 0, y: 0 })
@@ -151,7 +156,7 @@ export function useMapPointer({ camera, taker, hold, onTap, onMenu }: MapPointer
 
   const begin = (event: PointerEvent<HTMLElement>) => {
     const point = camera.toMapPoint(event.clientX, event.clientY)
-    const part = partAt(event)
+    const part = partAt(event, isPlacing)
     // A second finger never draws: it begins a pinch.
     if (taken.current === undefined && panning.current.size === 0 && taker.down(point, tokenAt(part), event.shiftKey)) {
       hasMoved.current = false
