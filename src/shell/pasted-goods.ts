@@ -20,10 +20,10 @@ export interface PastedGoods {
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
   price:
-    /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta/i,
+    /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
-    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä/i,
-  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム/i,
+    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
+  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
 }
 
 /** "Items", but no "Nameless ring". */
