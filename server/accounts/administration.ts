@@ -1,5 +1,5 @@
 import type { Kysely } from 'kysely'
-import { keptAddress } from '#contract/accounts/account-inputs.ts'
+import { keptAddress } from '#contract/kept-address.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 import { leaveRooms } from '../rooms/leave-rooms.ts'

@@ -1,5 +1,6 @@
 import { LogOut } from 'lucide-react'
 import { useState } from 'react'
+import { keptAddress } from '#contract/kept-address.ts'
 import { wayOutOfRoom } from '#storage/state/room-link.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { formatDay } from '#platform/format-moment.ts'
@@ -31,7 +32,7 @@ export function AccountPage() {
   const open = kept ?? left
   const email = typedEmail ?? left?.user.email ?? ''
   // Somebody else may have signed in since it was made.
-  const ownKey = !loading && (!user || user.email === made?.email.toLowerCase()) ? made : undefined
+  const ownKey = !loading && (!user || (made && user.email === keptAddress(made.email))) ? made : undefined
   const newKey = ownKey?.key ? ownKey : undefined
   const showKey = (key: string) => shownKey.write({ key, email: user?.email ?? email })
 

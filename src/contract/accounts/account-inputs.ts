@@ -3,20 +3,9 @@ import { counter, image } from '#model/records/fields.ts'
 import { isShowable } from '#model/base/picture-size.ts'
 import { z } from '#model/base/schema.ts'
 import { testSetupFields } from '#model/rules/party/test-setup.ts'
-import { parseUrl } from '../parse-url.ts'
+import { keptAddress } from '../kept-address.ts'
 
 /** What a page may send to the account service; the server refuses the rest with these sentences. */
-
-/**
- * An email address as it is kept. Chrome sends "anna@müller.de" as "anna@xn--mller-kva.de", and Firefox as it was typed. A
- * domain that is none stays, and is refused.
- */
-export function keptAddress(typed: string): string {
-  const address = typed.trim().toLowerCase()
-  const [, person, domain] = /^([^@]+)@([\p{L}\p{M}\p{N}.-]+)$/u.exec(address) ?? []
-  const url = domain && parseUrl(`http://${domain}`)
-  return url ? `${person}@${url.hostname}` : address
-}
 
 const email = z
   .string()
