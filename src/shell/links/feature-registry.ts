@@ -125,7 +125,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'scroll',
-    called: 'quest, mission, missions, objective, task, adventure hook',
+    called: 'quest, mission, missions, objective, task, todo, to-do, checklist, adventure hook',
   },
   factions: {
     title: 'Factions',
