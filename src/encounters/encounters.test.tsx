@@ -434,6 +434,14 @@ test('wounds that the DM counts in the fight stand on the sheet after a press', 
   expect((await readCampaign()).purses[0]?.sheet?.hp).toBe(10)
 })
 
+test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
+  const aided = { ...newCustomEnemy('ana'), hp: 18, maxHp: 18 }
+  await open([{ combatants: [aided] }], campaign({ purses: [purse({ sheet })] }))
+  await screen.findByRole('button', { name: 'Take this number' })
+  expect(screen.queryByRole('button', { name: /^write/ })).toBeNull()
+})
+
 test('who was removed by mistake comes back to the same place, as they were', async () => {
   await open([{ combatants: goblins(3) }])
   const names = () => screen.getAllByRole('heading', { level: 4 }).map(({ textContent }) => textContent?.trim())

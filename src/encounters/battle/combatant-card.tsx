@@ -2,7 +2,6 @@ import { Check, Minus, Plus } from 'lucide-react'
 import { createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { reportCommand } from '#ledger/run.ts'
-import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
@@ -76,12 +75,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             onClick={() => editPlayed((now) => ({ hp: sheetHp, maxHp: Math.max(sheetHp, now.maxHp) }))}
           >
             Take this number
-          </button>{' '}
-          or{' '}
-          <button type="button" className="link" onClick={() => tellSheet(id, hp)}>
-            write {hp} there
           </button>
-          .
+          <TellSheet id={id} hp={hp} />.
         </p>
       )}
       <div className="form-entries">
@@ -162,12 +157,23 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   )
 })
 
-/** Where the DM counts the party's wounds, its players read them, and the next fight begins with them. */
-function tellSheet(id: string, hp: number): void {
-  const sheet = findById(getSnapshot().table?.purses ?? [], id)?.sheet
-  if (!sheet) return
-  const wounded = { ...sheet, hp: Math.min(hp, sheet.maxHp) }
-  void reportCommand({ kind: 'character', purseId: id, before: sheet, sheet: wounded }, {})
+/**
+ * Where the DM counts the party's wounds, its players read them, and the next fight begins with them. What a spell gives
+ * beyond the sheet's maximum stays in the fight.
+ */
+function TellSheet({ id, hp }: Pick<Combatant, 'id' | 'hp'>) {
+  const sheet = useLedgerValue(({ purses }) => findById(purses, id)?.sheet)
+  const told = Math.min(hp, sheet?.maxHp ?? 0)
+  if (!sheet || told === sheet.hp) return null
+  const tell = () => reportCommand({ kind: 'character', purseId: id, before: sheet, sheet: { ...sheet, hp: told } }, {})
+  return (
+    <>
+      {' or '}
+      <button type="button" className="link" onClick={() => void tell()}>
+        write {told} there
+      </button>
+    </>
+  )
 }
 
 /** A new name is the figure's, too, and so one that players read, though they don't see the tracker. */
