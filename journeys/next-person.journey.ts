@@ -143,6 +143,9 @@ test('guests who play the same character on one device find nothing of each othe
   await goTo(nora, '/share')
   await nora.getByRole('button', { name: 'Play another character' }).click()
   await nora.getByRole('button', { name: 'Choose another character' }).click()
+  const last = nora.getByRole('radio', { name: 'Kaito' })
+  await last.waitFor()
+  expect(await last.isChecked()).toBe(false)
   await sitDown(nora, 'Xenia')
 })
 

@@ -5,6 +5,7 @@ import { toast } from '#platform/toasts.ts'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { cleanCampaignName } from '#rooms/campaign-names.ts'
@@ -26,6 +27,13 @@ import { AccountSeat, JoinForm } from './join-form.tsx'
 import { StillWaiting, useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
 import type { LostSeat } from './way-back.tsx'
+
+declare module '@tanstack/react-router' {
+  interface HistoryState {
+    /** Who is free for a player whose own character has died. */
+    characterId?: string
+  }
+}
 
 interface FoundRoom {
   /** What the campaign is called; without a name, its code says which one it is. */
@@ -72,7 +80,8 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
       if (address() !== asked) return
       // Of an account, the room itself knows whom it plays.
       const isOwn = ({ id }: { id: string }) => (lost ? id === lost.purseId : !verifiedAccountId() && wasGuests(id))
-      const own = characters.find(isOwn) ?? characters[0]
+      const { characterId } = router.state.location.state
+      const own = findById(characters, characterId ?? '') ?? characters.find(isOwn) ?? characters[0]
       const invited = isLink && link.character ? link.character : own?.id
       must(
         !invited || characters.some(({ id }) => id === invited),

@@ -1,9 +1,11 @@
 import { useNavigate } from '@tanstack/react-router'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { must } from '#model/base/refusal.ts'
 import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 import { downloadCharacter } from '#party/sheet/download-character.ts'
 import type { SaveCopy } from '#platform/dialogs.ts'
+import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -136,8 +138,13 @@ function PlayerExit() {
         confirmLabel: 'Choose another character',
       },
       async (room) => {
+        // Whoever leaves for nobody would sit outside with the dead.
+        const { characters } = await lookupRoom(code, inviteSession)
+        const other = characters.find(({ id }) => !getSeat().purseIds.includes(id))
+        must(other, 'No other character is free yet. Ask your DM to add or release one.')
         await room.leaveRoom()
-        await navigate({ to: '/share', search: { join: code, session: inviteSession } })
+        const search = { join: code, session: inviteSession }
+        await navigate({ to: '/share', search, state: { characterId: other.id } })
       },
     )
   const leave = () =>
