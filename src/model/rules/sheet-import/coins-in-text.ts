@@ -38,20 +38,22 @@ const mention = new RegExp(
 const facts = [
   ...abilityKeys,
   ...skillNames,
-  'strength|dexterity|constitution|intelligence|wisdom|charisma|ac|hp|xp|speed|level|armou?r class|hit points',
+  'hit dice|strength|dexterity|constitution|intelligence|wisdom|charisma|ac|hp|xp|speed|climb|swim|fly|level|armou?r class|hit points?',
   String.raw`initiative|darkvision|proficiency bonus|spell save dc|spell attack(?: bonus)?|wisdom \(perception\)`,
 ].join('|')
 
-const fact = String.raw`\b(?:passive )?(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?| [+-]?\d{1,2}(?=[^\S\n]*$))?(?![\w.,])`
-const onlyFact = new RegExp(String.raw`^\s*${fact}\s*$`, 'i')
+const fact = String.raw`\b(?:passive |max |current )?(?:${facts})(?: save| max(?:imum)?)?(?:[^\S\n]?[:=]|[^\S\n]-(?=\s))?\s?[+-]?\d+(?: ?/ ?[+-]?\d+|d\d+)?(?: ?\([+-]?\d+\)| ?(?:ft|feet)\b\.?| [+-]\d{1,2}| \d{1,2}(?=[^\S\n]*$))?(?![\w.,]\d|\w)`
+const onlyFacts = new RegExp(String.raw`^\s*(?:${fact}(?: ?\([^()a-z]*[a-z][^()]*\))?[\s,;|/]*)+$`, 'i')
 
-/** "Passive Perception 11", "AC 14": neither something that somebody carries nor the end of a sentence. */
-export const isFact = (text: string) => onlyFact.test(text)
+/** "Passive Perception 11", "AC 14, HP 9 / 12": neither something that somebody carries nor the end of a sentence. */
+export const isFact = (text: string) => onlyFacts.test(text)
 
 /** What stands beside coins without a word about them: a title such as "Money pouch:", and facts. */
 const aside = new RegExp(
   [
-    String.raw`^[^\S\n]*(?:(?!${metal} )[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?: (?:in|on) (?:hand|me))?(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
+    String.raw`^[^\S\n]*(?:(?!${metal} )[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?: (?:in|on) (?:hand|me))?(?=[^\S\n]*(?:[:=\u2013\u2014-]|$|\d|${coinName})):?`,
+    // "Gold: 45 gp, 12 sp": it stands for money.
+    String.raw`^[^\S\n]*gold[^\S\n]*[:=]?(?=[^\S\n]*\d[\d.,]* ?gp\b.*\d)`,
     fact,
   ].join('|'),
   'gim',

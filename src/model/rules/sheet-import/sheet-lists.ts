@@ -116,14 +116,15 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     const isInPurse = [...counts].every(([coin, count]) => coins[coin] === readCoinCount(count, coin))
     return counts.size > 0 && others.length === 0 && isInPurse
   }
-  return (withoutTable(linesOf(equipment).join('\n')).match(equipmentPart) ?? [])
+  const lines = linesOf(equipment).filter((line) => !isFact(line))
+  return (withoutTable(lines.join('\n')).match(equipmentPart) ?? [])
     .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const [, thing = part, price = ''] = /^(.*\S)\s*\((\d[^()]*[csegp]p)\)$/i.exec(part) ?? []
       const { copper: unitCopper } = readMoney(price, 'gp')
       const [, before, rest = thing] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(thing) ?? []
-      const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(rest) ?? []
+      const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\([×x]?\s*(\d+)\))$/i.exec(rest) ?? []
       const quantity = Math.min(Number(before ?? times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
       return {
         name,

@@ -224,7 +224,7 @@ const touching = /\b(str|dex|con|int|wis|cha|ac|hp)(?=\d)/gi
  * below it perhaps a number; a backpack without a colon is a thing; attacks below "Weapons" are found by themselves.
  */
 const goodsTitle = new RegExp(
-  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: carried| \([\w ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n(?:.*\b(?:attack|damage|bonus)\b.*\n)?.*)?\dd\d)`,
+  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party|carried|starting) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: (?:&|and) (?:${equipmentNames.join('|')}))?(?: carried| \([\w ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n(?:.*\b(?:attack|damage|bonus)\b.*\n)?.*)?\dd\d)`,
   'gim',
 )
 
@@ -260,12 +260,17 @@ function withBoldLabels(text: string): string {
     : told.map(({ line, isBold }) => (isBold ? line : line.replace(boldList, '$&:'))).join('\n')
 }
 
+/** "- HP: 31", in a list of facts. */
+const listedLabel = new RegExp(`^${blanks}[-*•] +(?=(?:${labelPattern}) *:)`, 'gim')
+
 /** With the labels that are known here. */
 export const withPlainLabels = (text: string) =>
-  withBoldLabels(text)
+  withBoldLabels(text.replaceAll(listedLabel, ''))
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')
+    // "STR 8 [-1]"
+    .replaceAll(/\[([+-]\d+)\]/g, '($1)')
     .replaceAll(goodsTitle, 'Equipment:')
     .replaceAll(spellsTitle, 'Spells')
 

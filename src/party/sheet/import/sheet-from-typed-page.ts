@@ -47,6 +47,8 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
 export function titleOf(text: string): string {
   const lines = withPlainLabels(text)
     .replaceAll(/[\u2013\u2014]/g, '-')
+    .replaceAll(/ [·•] /g, ' ')
+    .replaceAll(/^([^\d()\n]+) \(([^()\n]*\d)\)$/gm, '$1, $2')
     .split('\n')
     // On a picture of a phone's screen, the time stands above all.
     .filter((line) => line.trim() && !/^\W*\d{1,2}:\d\d\b/.test(line))
@@ -115,6 +117,10 @@ function cellsOf(line: PageLine): PageLine[] {
   })
 }
 
+/** "Ability, Score, Modifier": the names below them say it again. */
+const isAbilityHead = (row: Row) =>
+  row.length > 1 && row.every(({ text }) => /^(?:abilit(?:y|ies)|scores?|mod(?:ifier)?s?\.?|saves?)$/i.test(text))
+
 function rowsOf(lines: Row): Row[] {
   const rows: PageLine[][] = []
   for (const line of lines.flatMap(cellsOf).toSorted((a, b) => b.y - a.y)) {
@@ -122,7 +128,7 @@ function rowsOf(lines: Row): Row[] {
     if (row?.[0] && row[0].y - line.y <= 0.4 * Math.min(row[0].size, line.size)) row.push(line)
     else rows.push([line])
   }
-  return rows.map((row) => row.toSorted((a, b) => a.x - b.x))
+  return rows.filter((row) => !isAbilityHead(row)).map((row) => row.toSorted((a, b) => a.x - b.x))
 }
 
 /** Boxes may have their label at the bottom: it belongs to what is nearest. */
@@ -179,10 +185,13 @@ function columnsOf(head: Row, rows: readonly Row[]) {
       .join(' ')
 }
 
-/** What comes before the first row with a label of its own, such as "AC: 14", or with too few cells or too many. */
+/**
+ * What comes before the next table, and before the first row with a label of its own, such as "AC: 14", or with too few
+ * cells or too many.
+ */
 function rowsBelow(head: Row, below: readonly Row[], fewest: number): readonly Row[] {
   const isOther = (row: Row) =>
-    row.length < fewest || row.length > head.length || row.some(({ text }) => labelled.test(text))
+    row.length < fewest || row.length > head.length || goodsHead(row) || row.some(({ text }) => labelled.test(text))
   const end = below.findIndex(isOther)
   return end < 0 ? below : below.slice(0, end)
 }

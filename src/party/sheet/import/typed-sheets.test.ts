@@ -1,0 +1,223 @@
+import { expect, test } from 'vitest'
+import { emptyCoins } from '#model/base/money/coins.ts'
+import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
+
+type Cells = readonly string[]
+
+const scores = { STR: 8, DEX: 16, CON: 13, INT: 14, WIS: 11, CHA: 10 }
+const longNames = ['Strength', 'Dexterity', 'Constitution', 'Intelligence', 'Wisdom', 'Charisma']
+const goods = [
+  ['Rope', 1],
+  ['Torch', 5],
+  ['Potion of healing', 2],
+  ['Grappling hook', 1],
+] as const
+
+const modifier = (score: number) => {
+  const bonus = Math.floor((score - 10) / 2)
+  return bonus < 0 ? `${bonus}` : `+${bonus}`
+}
+
+/** How people write each part of a character: rows of cells that stand beside each other. */
+function typedParts(chance: Chance): Cells[][] {
+  const oneOf = (...ways: [Cells[], ...Cells[][]]) => chance.pick(ways)
+  const sign = chance.pick([': ', ' ', ' - ', ' = ', ':\t'])
+  const fact = (label: string, value: string): Cells => (sign === ':\t' ? [label, value] : [label + sign + value])
+  const names = chance.pick([Object.keys(scores), longNames, ['Str', 'Dex', 'Con', 'Int', 'Wis', 'Cha']])
+  const values = Object.values(scores)
+  const withModifier = chance.pick([
+    (score: number) => `${score}`,
+    (score: number) => `${score} (${modifier(score)})`,
+    (score: number) => `${score} ${modifier(score)}`,
+    (score: number) => `${score}/${modifier(score)}`,
+    (score: number) => `${score} [${modifier(score)}]`,
+    (score: number) => `${modifier(score)} (${score})`,
+  ])
+  const written = values.map(withModifier)
+  const who = oneOf(
+    [fact('Name', 'Ana Flint'), fact('Race', 'Half-elf'), fact('Class', 'Ranger 4')],
+    [
+      fact('Name', 'Ana Flint'),
+      fact('Race', 'Half-elf'),
+      fact('Class', 'Ranger (Hunter) 4'),
+      fact('Background', 'Sailor'),
+    ],
+    [
+      fact('Name', 'Ana Flint'),
+      fact('Race', 'Half-elf'),
+      fact('Class', 'Ranger 4 (Hunter)'),
+      fact('Alignment', 'Neutral'),
+    ],
+    [fact('Name', 'Ana Flint'), ['Class: Level 4 Ranger'], fact('Race', 'Half-elf')],
+    [fact('Character Name', 'Ana Flint'), fact('Species', 'Half-elf'), fact('Class & Level', 'Ranger 4')],
+    [fact('Name', 'Ana Flint'), fact('Class', 'Ranger'), fact('Level', '4'), fact('Race', 'Half-elf')],
+    [
+      fact('Name', 'Ana Flint'),
+      fact('Player', 'Bo'),
+      fact('Class', 'Ranger'),
+      fact('Subclass', 'Hunter'),
+      fact('Level', '4'),
+      fact('Race', 'Half-elf'),
+    ],
+    [['Name: Ana Flint   Race: Half-elf   Class: Ranger   Level: 4']],
+    [['Name: Ana Flint | Race: Half-elf | Class: Ranger | Level: 4']],
+    [['Character Sheet'], fact('Name', 'Ana Flint'), fact('Race', 'Half-elf'), fact('Class', 'Ranger 4')],
+    [['Ana Flint'], ['Half-elf ranger 4']],
+    [['ANA FLINT'], ['HALF-ELF RANGER 4']],
+    [['Ana Flint'], ['4th-level half-elf ranger']],
+    [['Ana Flint'], ['Half-elf ranger, lvl 4, neutral good']],
+    [['Ana Flint'], ['Half-elf | Ranger 3 / Rogue 1 | Sailor']],
+    [['**Name:** Ana Flint'], ['**Race:** Half-elf'], ['**Class:** Ranger 4']],
+    [['- Name: Ana Flint'], ['- Race: Half-elf'], ['- Class: Ranger 4']],
+    [['NAME: Ana Flint'], ['RACE: Half-elf'], ['CLASS: Ranger'], ['LEVEL: 4']],
+    [
+      ['Name: Ana Flint', 'Class: Ranger 4'],
+      ['Race: Half-elf', 'Background: Sailor'],
+    ],
+    [
+      ['Name:', 'Ana Flint', 'Class:', 'Ranger 4'],
+      ['Race:', 'Half-elf', 'Player:', 'Bo'],
+    ],
+    [['Ana Flint'], ['Half-elf Ranger (Hunter), Level 4']],
+    [['Ana Flint'], ['Half-Elf · Ranger · Level 4']],
+    [['Ana Flint'], ['Level 4 half-elf ranger']],
+    [['Ana Flint, half-elf ranger 4']],
+    [['Ana Flint - Half-elf Ranger 4']],
+    [['Ana Flint (half-elf ranger 4)']],
+  )
+  const abilities = oneOf(
+    names.map((name, at) => fact(name, written[at] ?? '')),
+    [[names.map((name, at) => `${name} ${written[at]}`).join(chance.pick([' ', ', ', ' | ', '  ', ' / ']))]],
+    [[names.map((name, at) => `${name}: ${written[at]}`).join(chance.pick([' ', ', ', ' | ', '  ']))]],
+    [names, written],
+    [written, names],
+    [names, values.map(String), values.map(modifier)],
+    [['Ability', 'Score', 'Modifier'], ...names.map((name, at) => [name, `${values[at]}`, modifier(values[at] ?? 0)])],
+    names.map((name, at) => [name, `${values[at]}`, modifier(values[at] ?? 0)]),
+  )
+  const body = oneOf(
+    [['AC 14 | HP 31 | Speed 30 ft']],
+    [['AC 14, HP 31, Speed 30 ft']],
+    [['AC: 14   HP: 31/31   Speed: 30 ft.']],
+    [['HP 27/31, AC 14, Initiative +3, Speed 30']],
+    [['- **AC:** 14'], ['- **HP:** 31'], ['- **Speed:** 30 ft']],
+    [['Hit Points (HP): 31'], ['Armor Class (AC): 14'], ['Speed: 30 ft.']],
+    [['HP max: 31   HP: 27'], ['AC: 14   Speed: 30 ft.']],
+    [['AC: 14', 'HP: 31', 'Speed: 30 ft']],
+    [['AC', '14', 'HP', '31', 'Speed', '30 ft']],
+    [['AC 14 (leather armor, shield)'], ['HP 31 (4d10 + 4)'], ['Speed 30 ft, climb 15 ft']],
+    [fact('AC', '14'), fact('HP', '31'), fact('Speed', '30 ft')],
+    [fact('HP', '27/31'), fact('AC', '14 (leather)'), fact('Speed', '30 feet')],
+    [fact('HP', '27 / 31'), fact('AC', '14'), fact('Initiative', '+3'), fact('Speed', '30ft')],
+    [fact('Armor Class', '14'), fact('Hit Points', '31'), fact('Speed', '30')],
+    [fact('Armor Class', '14'), fact('Max HP', '31'), fact('Current HP', '31'), fact('Speed', '30 ft.')],
+    [fact('Armor Class', '14'), fact('Hit Point Maximum', '31'), fact('Hit Dice', '4d10'), fact('Speed', '30 ft.')],
+    [
+      ['AC', 'HP', 'Speed'],
+      ['14', '31', '30 ft'],
+    ],
+  )
+  const coins = oneOf(
+    [['45 gp, 12 sp, 3 cp']],
+    [['45gp 12sp 3cp']],
+    [fact('Money', '45 gp, 12 sp, 3 cp')],
+    [fact('Gold', '45 gp, 12 sp, 3 cp')],
+    [fact('Coins', '45gp 12sp 3cp')],
+    [fact('Coins', '45 gold, 12 silver, 3 copper')],
+    [fact('GP', '45'), fact('SP', '12'), fact('CP', '3')],
+    [['GP: 45  SP: 12  CP: 3']],
+    [['PP 0 | GP 45 | EP 0 | SP 12 | CP 3']],
+    [fact('Gold', '45'), fact('Silver', '12'), fact('Copper', '3')],
+    [['Money'], ['45 gp'], ['12 sp'], ['3 cp']],
+    [['Purse: 45 gp, 12 sp and 3 cp']],
+    [['- 45 gp'], ['- 12 sp'], ['- 3 cp']],
+    [['## Money'], ['- **Gold:** 45'], ['- **Silver:** 12'], ['- **Copper:** 3']],
+    [['GP', '45', 'SP', '12', 'CP', '3']],
+    [['Coins'], ['Gold: 45'], ['Silver: 12'], ['Copper: 3']],
+    [
+      ['CP', 'SP', 'GP'],
+      ['3', '12', '45'],
+    ],
+    [
+      ['Copper', 'Silver', 'Electrum', 'Gold', 'Platinum'],
+      ['3', '12', '0', '45', '0'],
+    ],
+  )
+  const count = chance.pick([
+    (name: string, many: number) => `${many} × ${name}`,
+    (name: string, many: number) => `${name} × ${many}`,
+    (name: string, many: number) => (many === 1 ? name : `${name} x${many}`),
+    (name: string, many: number) => (many === 1 ? name : `${name} (${many})`),
+    (name: string, many: number) => (many === 1 ? name : `${name} (x${many})`),
+    (name: string, many: number) => `${many}x ${name}`,
+  ])
+  const things = goods.map(([name, many]) => count(name, many))
+  const heading = chance.pick([
+    'Equipment',
+    'EQUIPMENT',
+    'Gear',
+    'Inventory:',
+    'Items',
+    'Equipment & Gear',
+    'Equipment:',
+    '## Inventory',
+    'My equipment',
+    'Carried items',
+  ])
+  const mark = chance.pick(['', '- ', '• ', '* '])
+  const equipment = oneOf(
+    [[heading], ...things.map((thing) => [mark + thing])],
+    [[heading], [things.join(', ')]],
+    [[`${heading.replace(':', '')}: ${things.join(', ')}`]],
+    [[heading], ['Item', 'Qty'], ...goods.map(([name, many]) => [name, `${many}`])],
+    [['Item', 'Qty'], ...goods.map(([name, many]) => [name, `${many}`])],
+    [['Item', 'Quantity', 'Weight'], ...goods.map(([name, many]) => [name, `${many}`, '2 lb.'])],
+  )
+  const told: Cells[][] = [
+    oneOf([['Skills'], ['Stealth +5'], ['Perception +2']], [['Skills: Stealth +5, Perception +2']]),
+    [['Attacks'], ['Longbow +5, 1d8+3 piercing']],
+    [['Languages: Common, Elvish']],
+    [['Features'], ['Favored Enemy'], ['Natural Explorer']],
+    [['Spells'], ['Level 1: Hunter’s Mark, Cure Wounds']],
+    [['Saving Throws: Str +1, Dex +5']],
+    [['Proficiency Bonus: +2', 'Passive Perception: 12']],
+    [['Backstory'], ['Her father mended nets, and owed 300 gp.']],
+  ]
+  const parts = [abilities, body, coins, ...(chance.below(2) ? told.filter(() => chance.below(2)) : [])]
+  const shuffled = parts.map((part) => ({ part, at: chance.below(1000) })).toSorted((a, b) => a.at - b.at)
+  const all = shuffled.map(({ part }) => part)
+  return chance.below(2) ? [who, ...all, equipment] : [who, equipment, ...all]
+}
+
+test('a character is read alike in whatever way people type it', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 1500; round++) {
+    const parts = typedParts(chance)
+    // Scores above their names need a gap, or they could belong to what stands above them.
+    const isTurned = parts.some(([first]) => /^(?:8|-1)/.test(first?.[0] ?? ''))
+    const gap = isTurned || chance.below(2) ? 14 : 0
+    let y = 760
+    const page = parts.flatMap((rows) => {
+      y -= gap
+      return rows.flatMap((cells) => {
+        y -= 14
+        const width = cells.length < 4 ? 130 : 80
+        return cells.map((text, at) => ({ text, x: 56 + width * at, y, size: 11, width: 5 * text.length, page: 1 }))
+      })
+    })
+    const reading = sheetFromTypedPage(page)
+    const sheet = sheetFromLegacy(reading)
+    const { gp, sp, cp } = reading?.coins ?? emptyCoins()
+    const read = [
+      [reading?.name, sheet.species, sheet.level].join().toLowerCase(),
+      Object.values(sheet.scores),
+      [sheet.ac, sheet.maxHp, parseInt(sheet.speed)],
+      [gp, sp, cp],
+      sheet.equipment.map(({ name, quantity }) => [name, quantity]),
+    ]
+    const text = parts.map((rows) => rows.map((cells) => cells.join('\t')).join('\n')).join('\n\n')
+    expect(read, text).toEqual(['ana flint,half-elf,4', Object.values(scores), [14, 31, 30], [45, 12, 3], goods])
+  }
+})
