@@ -15,8 +15,13 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 
-/** A familiar, say, or a mount: it fights on its player's side. */
 const isLed = ({ controllerPurseIds = [] }: MapToken) => controllerPurseIds.length > 0
+
+/** Whom players lead, such as a familiar or a charmed enemy, fights on their side, and is worth no experience meanwhile. */
+function withSideOf(token: MapToken, one: Combatant): Combatant {
+  const { side, ownSide = side } = one
+  return isLed(token) ? { ...one, side: 'ally', ownSide } : { ...one, side: ownSide, ownSide: undefined }
+}
 
 function combatantOf(token: MapToken): Combatant {
   const id = tokenCombatKey(token)
@@ -51,7 +56,7 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
         // Whoever fled comes back as they were. Of characters, the sheet tells.
         const back = isCharacter ? undefined : (findById(others, key) ?? whoLeft(key))
         const one = back ? { ...back, name: freeName(back.name, combatants) } : { ...combatantOf(token), name }
-        combatants.push(isLed(token) ? { ...one, side: 'ally' } : one)
+        combatants.push(withSideOf(token, one))
       }
       return { ...body, combatants }
     })
@@ -97,19 +102,11 @@ export async function removeTokensFromCombat(encounterId: string | undefined, to
   })
 }
 
-/** On which side somebody fought before players led them. */
-const sides = new Map<string, Combatant['side']>()
-
-/** Whom players are given in the middle of a fight is worth them no experience, unless the DM takes them back. */
+/** Players are given somebody in the middle of a fight, or the DM takes them back. */
 export async function changeSides(before: MapToken, token: MapToken): Promise<void> {
   const { encounterId, combatantId } = token
   if (encounterId === undefined || isLed(before) === isLed(token)) return
-  const change = (one: Combatant): Combatant => {
-    if (one.id !== combatantId) return one
-    if (!isLed(token)) return { ...one, side: sides.get(one.id) ?? one.side }
-    sides.set(one.id, one.side)
-    return { ...one, side: 'ally' }
-  }
+  const change = (one: Combatant) => (one.id === combatantId ? withSideOf(token, one) : one)
   // The fight may be over, or deleted.
   await changeCombatants(encounterId, (body) => ({ ...body, combatants: body.combatants.map(change) })).catch(() => 0)
 }

@@ -212,7 +212,8 @@ test('whom a player is given in the middle of a fight is no enemy there, nor in 
   await changeSides(wild, tamed)
   expect(await side(id)).toEqual(['ally'])
   await changeSides(tamed, wild)
-  expect(await side(id)).toEqual(['enemy'])
+  await changeSides({ ...tamed, encounterId: next }, { ...wild, encounterId: next })
+  expect([await side(id), await side(next)]).toEqual([['enemy'], ['enemy']])
 })
 
 test('players keep the order that they know while the room can’t be reached', async () => {

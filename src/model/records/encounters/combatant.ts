@@ -15,6 +15,8 @@ export const combatantSchema = z
     id: encounterId.min(1),
     name: trimmed(1, 120),
     side: z.enum(['enemy', 'ally']),
+    /** On which side it fights once players no longer lead it. */
+    ownSide: z.enum(['enemy', 'ally']).optional(),
     hp: hitPoints.min(0),
     maxHp: hitPoints.min(1),
     /** What single hits took and healing gave back: from several devices, these add up, and typed numbers don't. */
