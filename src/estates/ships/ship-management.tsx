@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -37,6 +37,7 @@ export function ShipState({ holding, vessel }: ShipProps) {
     return vessel.mode === 'sailing' ? 'Underway' : 'at no place yet'
   })
   const load = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
+  const isDm = useSeat().role === 'dm'
   return (
     <>
       <h4 className="subheading ship-name">Ship · {holding.name}</h4>
@@ -44,6 +45,9 @@ export function ShipState({ holding, vessel }: ShipProps) {
         <strong className="work-word">{vessel.mode.replace('-', ' ')}</strong> · {place} · {load.toLocaleString('en')}/
         {vessel.stats.cargoWeight.toLocaleString('en')} lb cargo
       </p>
+      {isDm && !holding.locationId && vessel.mode !== 'sailing' && (
+        <p className="small">Before anybody boards or sails it, choose its “Property location” under “Deed”.</p>
+      )}
     </>
   )
 }
