@@ -46,7 +46,7 @@ export function ShipState({ holding, vessel }: ShipProps) {
         {vessel.stats.cargoWeight.toLocaleString('en')} lb cargo
       </p>
       {isDm && !holding.locationId && vessel.mode !== 'sailing' && (
-        <p className="small">Before anybody boards or sails it, choose its “Property location” under “Deed”.</p>
+        <p className="small">Before anybody boards or sails it, bring it to its port under “Damage & teleport”.</p>
       )}
     </>
   )
