@@ -101,7 +101,8 @@ export function keepFocus(): () => void {
 }
 
 /** A tab that gives way to another one, or a list that folds, may stay on the page, hidden. */
-const isThere = (element: Element) => element.checkVisibility() && !element.closest('[hidden]')
+const isThere = (element: Element) =>
+  (element.checkVisibility?.() ?? element.isConnected) && !element.closest('[hidden]')
 
 const canTakeFocus = (element: Element) => isThere(element) && !element.matches(':disabled')
 

@@ -11,7 +11,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage, typedText } from './sheet-from-typed-page.ts'
+import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
 
 test('a form is read whatever its fields are called', () => {
   const reading = sheetFromFormFields({
@@ -996,6 +996,9 @@ test('a comma within a thing’s name parts nothing', () => {
     '50 ft of rope',
   ])
 })
+
+test('a title with many brackets is read at once, whatever parts its lines', () =>
+  expect(titleOf(`Bran\nElf wizard 5 ${'(a)'.repeat(40)} \u2028 x`)).toContain('Name: Bran'))
 
 test('a sheet keeps as much as it can hold of an import that says too much', () => {
   const lines = (line: string) => `${line}\n`.repeat(300)
