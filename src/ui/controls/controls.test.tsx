@@ -120,6 +120,11 @@ test('what is chosen comes back as it was listed: a number, a yes, the id of a r
   expect(onChange.mock.calls).toEqual([[''], [2], [true], ['ana']])
 })
 
+test('a Hebrew name begins with its first letter, by which browsers find it', () => {
+  render(<Select aria-label="Who" options={['שרה כהן · 3 gp', 'Ana · 5 gp']} value="" onChange={vi.fn()} />)
+  expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toContain('שרה כהן\u200E · 3 gp')
+})
+
 test('a choice among many is found by typing', async () => {
   const onChange = vi.fn()
   const options = Array.from({ length: 300 }, (_, index) => ({ value: `t${index}`, label: `Town ${index}` }))

@@ -109,9 +109,12 @@ export function Select<Value extends ChoiceValue, None extends string | undefine
   )
 }
 
+/** Whoever types the first letter of a name finds it only where no sign stands before it. */
+const optionText = (label: string) => aroundNames(label).replace(/^\u2067([^\u2069]*)\u2069/, '$1\u200E')
+
 const optionFor = ({ value, label, disabled }: Choice<ChoiceValue>) => (
   <option key={String(value)} value={String(value)} disabled={disabled}>
-    {aroundNames(label)}
+    {optionText(label)}
   </option>
 )
 
