@@ -8,7 +8,6 @@ import { runCommand } from '../campaign-work.ts'
 import { findSeat, seatIn } from './admit-seat.ts'
 import { archivedFor, withoutAwaited } from './archives.ts'
 import { assertNoDrafts } from './drafts.ts'
-import { saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, assertDm, seated } from './seats.ts'
@@ -28,7 +27,12 @@ export async function endPlay(service: RoomService, input: z.output<typeof roomI
     must(input.revision === undefined || input.revision === room.revision, 'The table changed.')
     assertNoDrafts(room)
     // By when it was played last, its DM tells it from another one of the same name.
-    if (dm.userId) await saveMembership(transaction, { userId: dm.userId, code: room.code })
+    await transaction
+      .updateTable('membership')
+      .set({ updatedAt: Date.now() })
+      .where('userId', '=', dm.userId ?? '')
+      .where('code', '=', room.code)
+      .execute()
     if (input.keepOnline) return archived(room, dm)
     // What is closed and in nobody's library is deleted: nobody comes back to an old test.
     if (room.testSetup) await transaction.deleteFrom('membership').where('code', '=', room.code).execute()
