@@ -103,16 +103,21 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     const { server, db } = running
     const dm = await host(server, randomCampaign())
     const { code, sessionId } = dm
+    // Whoever was there for an ended session reads it as each of them.
+    const ben = await join(server, dm, 'ben')
+    for (const end of [false, true]) await send(server, dm, [{ kind: 'session', name: 'One', end }])
+    await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
     for (let round = 0; round < 60; round += 1) {
-      const guest = { code, sessionId, purseId: 'ana', name: `Guest ${round}` }
+      const guest = { code, sessionId, purseId: 'ana', name: `Guest ${round}`, earlier: ben.token }
       const seat = await server.call('joinCloudRoom', guest, { from: `198.51.100.${round}` })
       const left = { ...dm, token: seat.token, action: 'leave', seatId: seat.seatId } as const
       await server.call('actOnCloudSeat', left)
     }
     const { departed = [] } = await read(server, dm)
-    expect([departed.length, departed.at(-1)?.name]).toEqual([51, 'Guest 59'])
+    expect([departed.length, departed.at(-1)?.name]).toEqual([52, 'Guest 59'])
+    expect((await readWhole(server, dm)).journal.reports?.at(-1)?.readerIds).toHaveLength(1)
     await finish(() => deleteForgottenSeat(db))
-    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(52)
+    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(53)
   })
 
   test('an account closes no campaigns without end, and finds those that take its space', async () => {

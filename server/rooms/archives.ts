@@ -113,12 +113,16 @@ function hasLeft({ seats }: Room, { id, status, purseId, since }: Seat): boolean
   return isGone && !seats.some((other) => other.id !== id && other.purseId === purseId && other.since >= since)
 }
 
-/** What somebody's earlier seats may read of ended sessions, the one that they have now may read, too. */
-export function withReader(table: CampaignTable, seatId: string, earlier: ReadonlySet<string>): CampaignTable {
-  return withReports(table, (report) => {
+/**
+ * What somebody's earlier seats may read of ended sessions, the one that they have now may read, too. Whoever has left such
+ * a one comes back by the first, or joining and leaving would fill the list.
+ */
+export function withReader(room: Room, seatId: string, earlier: ReadonlySet<string>): CampaignTable {
+  const isHere = (id: string) => findById(room.seats, id)?.status === 'seated'
+  return withReports(room.table, (report) => {
     const { seatIds = [], readerIds = [] } = report
     const readers = [...seatIds, ...readerIds]
     const isTheirs = !readers.includes(seatId) && readers.some((id) => earlier.has(id))
-    return isTheirs ? { ...report, readerIds: [...readerIds, seatId] } : report
+    return isTheirs ? { ...report, readerIds: [...readerIds.filter(isHere), seatId] } : report
   })
 }

@@ -73,7 +73,7 @@ export function withPastOfEarlier(room: Room, { id: seatId, purseId }: Seat, { i
   const own = new Set(room.seats.filter((seat) => isOver(seat) && isOwn(seat)).map(({ id }) => id))
   const isLeft = ({ visibility, authorId, seatId: owner = authorId }: JournalEntry) =>
     visibility === 'player' && own.has(owner)
-  const table = withReader(room.table, seatId, own)
+  const table = withReader(room, seatId, own)
   const { journal } = table
   if (!journal.entries?.some(isLeft)) return table === room.table ? room : { ...room, table }
   const entries = journal.entries.map((entry) => (isLeft(entry) ? { ...entry, purseId, seatId } : entry))

@@ -13,9 +13,7 @@ export async function withoutIdleSeats(transaction: Transaction<Schema>, room: R
   const left = room.seats.filter(({ role, status }) => role === 'player' && status !== 'seated')
   if (left.length <= mostLeft) return room
   // Who sat in an ended session may still read it, and whom the DM sent away stays away.
-  const readers = new Set(
-    room.table.journal.reports?.flatMap(({ seatIds = [], readerIds = [] }) => [...seatIds, ...readerIds]),
-  )
+  const readers = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
   const isSentAway = ({ status, userId, invited }: Seat) =>
     invited === 1 || (userId !== null && (status === 'kicked' || status === 'banned'))
   const unneeded = left.slice(0, -mostLeft).filter((seat) => !readers.has(seat.id) && !isSentAway(seat))
