@@ -52,7 +52,7 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
             <p className="font-semibold">
               {save.name} {isLockedFile(save.file) && <Badge>Locked</Badge>}
             </p>
-            <p className="small hint">{[formatMoment(save.savedAt), campaignOf(save)].filter(Boolean).join(' · ')}</p>
+            <p className="small hint">{[timeOf(save), campaignOf(save)].filter(Boolean).join(' · ')}</p>
           </div>
           <Button
             variant="secondary"
@@ -70,4 +70,9 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
       ))}
     </ul>
   )
+}
+
+/** Two DMs who lead in turns have several files of one campaign: the time of the import doesn't tell which is the latest. */
+function timeOf({ savedAt, capturedAt }: DeviceBackup): string {
+  return capturedAt ? `From ${formatMoment(capturedAt)}, imported ${formatMoment(savedAt)}` : formatMoment(savedAt)
 }

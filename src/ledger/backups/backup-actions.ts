@@ -89,7 +89,9 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
     async commit() {
       if (action.kind === 'load') await keepReplaced(context, passwords)
       await assertSameBackupContext(context)
-      if (action.kind === 'import') await saveDeviceBackup({ name, campaignId: context.campaignId, file: copy })
+      const { campaignId } = context
+      if (action.kind === 'import')
+        await saveDeviceBackup({ name, capturedAt: summary.capturedAt, campaignId, file: copy })
       if (action.kind === 'load') await replaceCampaign(backup)
     },
   }
@@ -123,7 +125,7 @@ export async function saveBackup({ name, download }: SaveAction, passwords: Back
 export async function exportBackup({ save }: CopyAction<'export'>, passwords: BackupPasswords = {}): Promise<boolean> {
   const context = await openContext(passwords)
   const file = await lockedAsNeeded(await openBackupFile(await unpackedFile(save.file), passwords), context, passwords)
-  return downloadJson(deviceBackupFileName(save.name, save.savedAt), file)
+  return downloadJson(deviceBackupFileName(save.name, save.capturedAt ?? save.savedAt), file)
 }
 
 async function openContext({ campaign }: BackupPasswords): Promise<BackupContext> {

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { downloadJson } from '#platform/save-file.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -14,12 +15,12 @@ import { lockSave } from '#storage/lock/locked-save.ts'
 import { mapViewKey } from '#storage/device/whose.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
+import { exportBackup, needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
 import { downloadCampaign } from './download-campaign.ts'
 import { restoreFile } from './restore-file.ts'
 
-vi.mock(import('#platform/save-file.ts'), () => ({ downloadJson: () => Promise.resolve(true) }))
+vi.mock(import('#platform/save-file.ts'), () => ({ downloadJson: vi.fn(() => Promise.resolve(true)) }))
 
 const password = 'Speak, friend'
 const table = campaign()
@@ -76,6 +77,16 @@ test('a copy that was saved as a file counts, wherever it was asked for', async 
     await save()
     expect(lastDownloadedAt(backupCampaignKey())).not.toBeNull()
   }
+})
+
+test('an imported file keeps the day of its campaign, also once it is exported again', async () => {
+  const exportedAt = Date.UTC(2026, 2, 5)
+  const value = { ...(await exportDeviceCampaign()), exportedAt }
+  await (await reviewBackup({ kind: 'import', name: 'Saltmarsh', value })).commit()
+  const [save] = await listDeviceBackups()
+  expect(save).toMatchObject({ name: 'Saltmarsh', capturedAt: exportedAt })
+  if (save) await exportBackup({ kind: 'export', save })
+  expect(downloadJson).toHaveBeenLastCalledWith('coinreckon-saltmarsh-2026-03-05.json', expect.anything())
 })
 
 test('what a copy takes the place of is among the copies from then on', async () => {

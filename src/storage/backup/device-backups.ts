@@ -14,6 +14,8 @@ export interface DeviceBackup {
   id: string
   name: string
   savedAt: number
+  /** When its campaign was like this, for a file that was imported: it may be weeks old. */
+  capturedAt?: number | null
   campaignId: string
   file: CampaignBackup | LockedSave | PackedFile
 }
@@ -42,13 +44,9 @@ async function changeSaves(change: (saves: IDBObjectStore) => void, otherwise: s
   }
 }
 
-export async function saveDeviceBackup({
-  name,
-  campaignId,
-  file,
-}: Pick<DeviceBackup, 'name' | 'campaignId' | 'file'>): Promise<DeviceBackup> {
+export async function saveDeviceBackup(backup: Omit<DeviceBackup, 'id' | 'savedAt'>): Promise<DeviceBackup> {
   assertNotPreviewing()
-  const save = { id: randomId(), name: normalizeBackupName(name), savedAt: Date.now(), campaignId, file }
+  const save = { ...backup, id: randomId(), name: normalizeBackupName(backup.name), savedAt: Date.now() }
   await putDeviceBackups([save])
   return save
 }
