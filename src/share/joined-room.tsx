@@ -147,17 +147,20 @@ function PlayerExit() {
         await navigate({ to: '/share', search, state: { characterId: other.id } })
       },
     )
-  const leave = () =>
-    changeWhenSure(
+  const leave = () => {
+    const copy = saveOwnCharacter()
+    const kept = copy ? `${left} A copy takes your character along, to any campaign.` : left
+    return changeWhenSure(
       {
         title: 'Leave this room?',
-        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${left} A copy takes your character along, to any campaign.`,
+        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${kept}`,
         confirmLabel: 'Leave room',
-        copy: saveOwnCharacter(),
+        copy,
       },
       (room) => room.leaveRoom(),
       'You left the room.',
     )
+  }
   return (
     <>
       {!viewOnly && (
