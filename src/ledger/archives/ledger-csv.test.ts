@@ -126,7 +126,7 @@ test('what spreadsheets would run stays text, and an ended session that doesn’
   const archive = { id: 's', name: 'Evening', at, snapshot: JSON.stringify(evening) }
   const table = campaign({
     purses: evening.purses,
-    ledger: [line('a'), line('b', { summary: '=1+1', copper: -12, gift: 'Ana gave Ben 12 cp' })],
+    ledger: [line('a'), line('b', { summary: '=1+1', copper: -12, gift: 'Ana gave أحمد 12 cp' })],
     journal: {
       sessions: [...evening.journal.sessions, { id: 'next', name: 'Next', startedAt: at }],
       events: [{ id: 'e', at: at + 1, kind: 'prices' as const, summary: '-5 %, "all"', dmOnly: true }],
@@ -140,7 +140,7 @@ test('what spreadsheets would run stays text, and an ended session that doesn’
   expect(text.split('\r\n').slice(1)).toEqual([
     `${when},Evening,ledger,${name},Harbour,a,purchase,5,5 cp,5,a,,`,
     expect.stringMatching(/^2026-04-05 06:07:08,Lost,gap,,,".*",unreadable archive,,,,broken,,$/),
-    `${when},Next,ledger,${name},,'=1+1: Ana gave Ben 12 cp,transaction,-12,"\u22121 sp, 2 cp",-7,b,,`,
+    `${when},Next,ledger,${name},,'=1+1: Ana gave أحمد 12 cp,transaction,-12,"\u22121 sp, 2 cp",-7,b,,`,
     `${when},Next,event,,,"'-5 %, ""all""",prices,,,,e,,yes`,
     '',
   ])

@@ -162,10 +162,14 @@ function lineType({ transactionType, split, loot, award }: LedgerLine): string {
 const lineGroup = ({ split, trade, loot, award, reversalOf }: LedgerLine) =>
   split?.id ?? trade?.receiptId ?? loot?.id ?? award?.receiptId ?? reversalOf
 
-/** A spreadsheet takes a text that begins like a formula for one, and runs it. */
+/**
+ * A spreadsheet takes a text that begins like a formula for one, and runs it. The signs that keep a line in its order on
+ * screens would hide its names from who looks for them there.
+ */
 function csvField(value: string | number | undefined): string {
   if (typeof value !== 'string') return String(value ?? '')
-  const text = /^[=+\-@\t\r]/.test(value) ? `'${value}` : value
+  const plain = value.replaceAll(/[\u2067\u2069]/g, '')
+  const text = /^[=+\-@\t\r]/.test(plain) ? `'${plain}` : plain
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
