@@ -42,7 +42,8 @@ test('what the DM writes outlives the end of the turn, which is told beside it',
   await userEvent.type(name, 'A silver cup')
   expect(dialog.queryByText(/turn/)).toBeNull()
 
-  act(() => publishRoomState({ mine: false, who: 'Jo' }))
+  // Whole, since the room of an earlier test may still end meanwhile.
+  act(() => publishRoomState({ ...room, mine: false, who: 'Jo' }))
   dialog.getByText(/^It is Jo’s turn\./)
   expect([name.isConnected, name.value]).toEqual([true, 'A silver cup'])
 })
