@@ -31,14 +31,14 @@ test('a fight goes on in a new room, through a lost connection and a page that l
   const card = window.getByRole('group').filter({ has: window.getByRole('button', { name: 'Damage' }) })
   await card.getByRole('button', { name: 'Damage' }).first().click()
   await page.getByText('8 / 10').first().waitFor()
+  // The first turn began the fight: each hit is saved.
+  await window.getByText('Saved to the campaign').waitFor()
   await window.close()
 
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.context().setOffline(true)
   await page.reload()
   await hit('7')
-  await button('Save encounter').click()
-  await page.getByText('Encounter saved.').waitFor()
   const waiting = page.getByText('The campaign gets it as soon as the room can be reached.')
   await waiting.waitFor()
   await atEachWidth(page, expectUsable)

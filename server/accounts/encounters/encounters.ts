@@ -49,7 +49,10 @@ export async function listEncounters(db: Kysely<Schema>, { id: userId }: Account
   const codes = rooms.map(({ code }) => code)
   const encounters = await db
     .selectFrom('encounter')
-    .select(['id', 'code', 'name', 'status', 'updatedAt'])
+    .select((is) => [
+      ...(['id', 'code', 'name', 'status', 'updatedAt'] as const),
+      is('body', 'not like', '%"activeId":""%').as('hasTurn'),
+    ])
     .where((is) => is.or([is('userId', '=', userId), ...(codes.length > 0 ? [is('code', 'in', codes)] : [])]))
     .orderBy('updatedAt', 'desc')
     .orderBy('id')
@@ -63,8 +66,9 @@ export async function listEncounters(db: Kysely<Schema>, { id: userId }: Account
         ...(closed && { closed: true }),
       })),
     ],
-    encounters: encounters.map(({ code, updatedAt, ...encounter }) => ({
+    encounters: encounters.map(({ code, updatedAt, hasTurn, ...encounter }) => ({
       ...encounter,
+      hasTurn: Boolean(hasTurn),
       code: code ?? personal,
       updated_at: updatedAt,
     })),

@@ -31,6 +31,8 @@ export interface EncounterSummary {
   name: string
   status: EncounterStatus
   updated_at: number
+  /** Somebody has a turn, whether or not the fight was ever started. */
+  hasTurn?: boolean
 }
 
 export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls' | 'saves'> {

@@ -36,7 +36,7 @@ function usualEncounter(
   if (!resume && !review) {
     // Many a fight is played without ever being saved or started.
     const [changed, another] = encounters.filter(
-      (row) => row.code === code && row.status !== 'awarded' && changedIds.includes(row.id),
+      (row) => row.code === code && row.status !== 'awarded' && (row.hasTurn || changedIds.includes(row.id)),
     )
     return singleOpenEncounter(encounters, code) ?? (another ? undefined : changed)
   }

@@ -229,9 +229,13 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     if (kept.changed !== changed) show({ error: '', notice: '' })
   }
 
-  /** Players who see the fight on a map go by what is saved, and so does the DM's phone once the laptop is dead. */
-  function isFollowed({ status, code }: EncounterDetail): boolean {
-    if (status !== 'active') return false
+  /**
+   * Players who see the fight on a map go by what is saved, and so does the DM's phone once the laptop is dead. Many a fight is
+   * never started: its first turn begins it, too.
+   */
+  function isFollowed({ status, code, body }: EncounterDetail): boolean {
+    const { activeId } = kept.changed?.draft ?? body
+    if (status !== 'active' && (status !== 'draft' || activeId === '')) return false
     return (
       code === roomLink().code || readWorld(campaignOfEncounter({ code })?.journal.world).combat?.encounterId === id
     )

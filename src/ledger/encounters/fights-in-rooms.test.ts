@@ -5,6 +5,7 @@ import { type Encounter, newEncounter } from '#model/records/encounters/encounte
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { nextTurn } from '#model/rules/encounters/turns.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -255,19 +256,24 @@ test('what was written without a line outlives its encounter, which another devi
   await expect.poll(list, slowly).toMatchObject([{ name: 'Ford at dawn', status: 'draft' }])
 })
 
-test('a hit counts at once for the DM’s next device, also where the room has no map of the fight', async () => {
+test.each([
+  ['that was started', true],
+  ['that the first turn began', false],
+])('a hit counts at once for the DM’s next device, also without a map, in a fight %s', async (_, isStarted) => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
   const { code } = dm.run(({ getRoomState }) => getRoomState())
   const id = await dm.run(async ({ encounterRequest }) => {
-    const created = await encounterRequest('encounters/create', { code, encounter: fight })
-    await encounterRequest('encounters/start', { id: created.id, revision: 0 })
+    const created = await encounterRequest('encounters/create', { code, encounter: { ...fight, activeId: '' } })
+    if (isStarted) await encounterRequest('encounters/start', { id: created.id, revision: 0 })
     return created.id
   })
   const tracker = await dm.open(id)
   const hit = (now: Encounter) => ({ ...now, combatants: now.combatants.map((one) => hurt(one, 1)) })
-  for (const _ of [1, 2]) dm.run(() => tracker.play(hit))
+  for (const step of [nextTurn, hit, hit]) dm.run(() => tracker.play(step))
   await expect.poll(() => tracker.current().changed).toBeUndefined()
+  const { encounters } = await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))
+  expect(encounters).toContainEqual(expect.objectContaining({ id, hasTurn: true }))
   expect((await ask(dm, id)).body).toMatchObject({ combatants: [{ hp: 8 }] })
   tracker.close()
 })

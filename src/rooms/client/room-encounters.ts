@@ -108,7 +108,8 @@ async function list(code: string, signal?: AbortSignal): Promise<EncounterReques
     const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
     const encounters = held.flatMap((each): EncounterSummary[] => {
       const { id, body, status, updated_at } = shown(each, table) ?? {}
-      return id && body && status ? [{ id, code, name: body.name, status, updated_at: updated_at ?? 0 }] : []
+      if (!id || !body || !status) return []
+      return [{ id, code, name: body.name, status, updated_at: updated_at ?? 0, hasTurn: body.activeId !== '' }]
     })
     const name = getRoomState().campaignName || (cleanCampaignName(getActiveCampaign().name) ?? 'Campaign')
     return {
