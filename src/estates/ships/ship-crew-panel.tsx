@@ -6,6 +6,7 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { landingGroup } from '#model/rules/fleet/board-ship.ts'
+import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -91,6 +92,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
     const port = entry?.propertyId === holding.id && entry.returnInParty && holding.locationId
     return port ? landingGroup(table, entry, port) === undefined : false
   })
+  const isElsewhere = useLedgerValue((table) => !chosen?.isAboard && !isAtShip(table, holding, chosen?.value))
   const action = chosen?.isAboard ? 'disembark' : 'board'
   const dmLabel = action === 'board' ? 'Board character' : 'Disembark character'
   return (
@@ -117,6 +119,12 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
       {isDm && staysApart && (
         <p className="small">
           The party is elsewhere: whoever lands here leaves it. Set “Party location” in the Market to this port first.
+        </p>
+      )}
+      {isDm && isElsewhere && chosen && holding.locationId && vessel.mode !== 'sailing' && (
+        <p className="small">
+          {chosen.label} isn’t where the ship lies. Bring the party here first: set “Party location” in the Market to
+          this port.
         </p>
       )}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
