@@ -59,7 +59,7 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
     if (skip?.(table)) return table
     const apply = async () => {
       const isDm = actor.role === 'dm'
-      const options = isDm ? byDm : { ...rolledHere, ...(await readEndedFight(table, transaction)) }
+      const options = { ...(isDm ? byDm : rolledHere), ...(await readEndedFight(table, transaction)) }
       if (!isDm && isPlayerCopy()) return applyOnPlayerDevice(table, { actor, command, options, transaction })
       return applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
     }

@@ -7,11 +7,19 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { type Follower, followersTo, type FollowTrip, planFollowTrip } from '#model/rules/maps/follow-trip.ts'
+import {
+  type Follower,
+  followersTo,
+  type FollowTrip,
+  isFightOn,
+  planFollowTrip,
+} from '#model/rules/maps/follow-trip.ts'
 import { squarePosition, tokenOf } from '#model/rules/maps/token-squares.ts'
 import { mapPlaceKey, placeKeyName } from '#model/rules/world/place-keys.ts'
 import { zoneTravelMessage } from '#model/rules/world/zone-travel.ts'
+import { loadMapNews } from '#rooms/resume-room.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { companyOf, tellEndedRequest, tellGroupChange } from './tell-move.ts'
 
 /** Brings a player's characters along to the map that the player opened, one after the other. */
@@ -23,8 +31,17 @@ export async function followTokensToMap(seat: Seat, mapId: string, proposeJourne
   }
 }
 
+/** Whether the fight is over that one of the maps still shows: only the room knows. */
+async function isFightOver(table: CampaignTable, { from, to }: Follower): Promise<boolean> {
+  const shown = [from, to].find((map) => isFightOn(table, map))
+  if (!shown || !roomLink().joined) return false
+  const { readCombatOrder } = await loadMapNews()
+  return (await readCombatOrder(shown.id))?.status === 'concluded'
+}
+
 async function follow(table: CampaignTable, follower: Follower, proposeJourney: () => void): Promise<void> {
-  const trip = planFollowTrip(table, follower, { newId: randomId })
+  const isOver = await isFightOver(table, follower).catch(() => false)
+  const trip = planFollowTrip(table, follower, { newId: randomId, isFightOver: isOver })
   if ('command' in trip) {
     await take(table, trip, follower).catch((error: unknown) =>
       toast.info(failureText(error, 'Your token stays where it is.')),

@@ -54,7 +54,7 @@ export const zoneRequest = defineCommand({
     if (!isGroupChange(check) || check.rule.allow || check.rule.rule === 'block')
       return refuse("This move can't be requested now. Refresh and try again.")
     const { from, to, rule } = check
-    must(!isFoughtAt(before, from) && !isFoughtAt(before, to), 'Finish the encounter before leaving.')
+    must(!isFoughtAt(before, options, from) && !isFoughtAt(before, options, to), 'Finish the encounter before leaving.')
     const known = before.journal.world?.zoneRequests ?? []
     must(!findById(known, requestId), 'This request was already sent.')
 

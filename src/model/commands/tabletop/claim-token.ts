@@ -86,7 +86,7 @@ function changeOfGroup(
   const obstacle = zoneTravelMessage(check)
   if (obstacle !== undefined) refuse(obstacle)
   if (!isGroupChange(check)) return undefined
-  must(!isFoughtAt(before, check.from), 'Finish the encounter before leaving.')
+  must(!isFoughtAt(before, options, check.from), 'Finish the encounter before leaving.')
   const request = splitRequestMessage(check, purse.name, map.name, options)
   return request === undefined ? check : refuse(request)
 }

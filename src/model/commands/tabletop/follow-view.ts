@@ -13,7 +13,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isFogRevealed } from '../../rules/maps/fog.ts'
 import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
-import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
+import { mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
 import { occupiedSquares, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
@@ -24,7 +24,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { newToken } from './claim-token.ts'
-import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
+import { foughtMapId, isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand } from './token-places.ts'
 
@@ -74,7 +74,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   const obstacle = zoneTravelMessage(check)
   if (obstacle !== undefined) refuse(obstacle)
   const change = isGroupChange(check) ? check : undefined
-  if (change && isFoughtAt(before, change.from))
+  if (change && isFoughtAt(before, options, change.from))
     refuse(`Finish the encounter before leaving ${placeKeyName(before, change.from)}.`)
   const request = fromRequest || actor.role === 'dm' ? undefined : splitRequestMessage(check, name, map.name, options)
   if (request !== undefined) refuse(request)
@@ -140,8 +140,12 @@ interface Leaving {
 }
 
 /** Nobody goes from or to a fight, and players only where the DM lets them. */
-function assertMayLeave({ before, actor }: CommandContext, map: MapRecord, { name, purseId, stays }: Leaving): void {
-  must(!activeCombatOnMap(before, map.id), `In combat: your token stays on ${stays.name}.`)
+function assertMayLeave(
+  { before, actor, options }: CommandContext,
+  map: MapRecord,
+  { name, purseId, stays }: Leaving,
+): void {
+  must(foughtMapId(before, options) !== map.id, `In combat: your token stays on ${stays.name}.`)
   if (actor.role === 'dm') return
   must(mapMovementMode(map) === 'auto', `The DM moves the tokens on ${map.name}.`)
   must(!map.tabletop?.lockedPurseIds?.includes(purseId), `The DM has locked ${name}'s movement on ${map.name}.`)

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { ApplyOptions } from '../apply-options.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
@@ -85,12 +86,12 @@ function isOffered(table: CampaignTable, mapId: string): boolean {
 }
 
 /** Follows with the tokens as Ana's player sees them. */
-function follow(table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana) {
+function follow(table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana, options?: ApplyOptions) {
   const seen = playerView(table, actor)
   const [from, to] = [tokenOn(seen, 'inn'), tokenOn(seen, mapId)]
-  return applyCommand(table, actor, {
+  const command = {
     id: 'c',
-    kind: 'map-token-follow',
+    kind: 'map-token-follow' as const,
     mapId,
     grid: canonicalJson(grid),
     purseId: 'ana',
@@ -100,7 +101,8 @@ function follow(table: CampaignTable, mapId: string, fields: object = {}, actor:
     tokenId: to?.id ?? from?.id ?? 'new',
     at,
     ...fields,
-  })
+  }
+  return applyCommand(table, actor, command, options)
 }
 
 const free: Zone = {
@@ -210,6 +212,12 @@ describe('a token goes along to the map that its player opens', () => {
       tokenOn(follow(haven({ cellar: { tokens: [token('ben', { ...at, visibility })] } }), 'cellar'), 'cellar')
     expect(came('dm')).toMatchObject(at)
     expect(came('party')).toMatchObject({ column: 3, row: 3 })
+  })
+
+  test.each(['cellar', 'reef'])('from a fight that is over, though its map still shows it, to the %s', (mapId) => {
+    const fought = haven({}, { zones: [free], combat: fight })
+    const ended = { mapCombat: { encounterId: 'e', status: 'concluded' } } as const
+    expect(tokenOn(follow(fought, mapId, {}, ana, ended), mapId)).toBeDefined()
   })
 
   test('to where it stands there already', () => {

@@ -21,10 +21,19 @@ export function isGroupChange(check: ZoneTravelCheck): check is GroupChange {
   return check.kind === 'join' || check.kind === 'split'
 }
 
-/** Whether a fight is played at a place. */
-export function isFoughtAt(table: CampaignTable, key: string): boolean {
+type FightOptions = Pick<ApplyOptions, 'mapCombat' | 'preview'>
+
+/** The map on which a fight goes on. One shows it long after it is over, which only the room itself can tell. */
+export function foughtMapId(table: CampaignTable, { mapCombat, preview = false }: FightOptions): string | undefined {
   const { combat } = readWorld(table.journal.world)
-  return combat?.phase === 'active' && mapPlaceKey(table, combat.mapId) === key
+  const isOver = mapCombat ? mapCombat !== 'unavailable' && mapCombat.status === 'concluded' : preview
+  return combat?.phase === 'active' && !isOver ? combat.mapId : undefined
+}
+
+/** Whether a fight is played at a place. */
+export function isFoughtAt(table: CampaignTable, options: FightOptions, key: string): boolean {
+  const mapId = foughtMapId(table, options)
+  return mapId !== undefined && mapPlaceKey(table, mapId) === key
 }
 
 /** Why a player can't leave the group by themselves; nothing if they can, or don't leave it. */

@@ -12,7 +12,7 @@ import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tokenInsideGrid } from '../../records/world/token-inside-grid.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { activeCombatOnMap, approvalMoveAllowed, assertPlayersTurn, leaveOf } from '../../rules/maps/movement.ts'
+import { approvalMoveAllowed, assertPlayersTurn, leaveOf } from '../../rules/maps/movement.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
 import { moveTokenTo, squarePosition, tokenActingPurse, tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
@@ -21,6 +21,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { applyTokenFollow } from './follow-view.ts'
+import { foughtMapId } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
@@ -84,7 +85,12 @@ export const mapMoveRequest = defineCommand({
 })
 
 /** Where the DM wants to be asked for moves, an entrance asks, too. */
-function assertMayAskToLeave({ before, actor }: CommandContext, from: MapRecord, to: MapRecord, token: MapToken): void {
+function assertMayAskToLeave(
+  { before, actor, options }: CommandContext,
+  from: MapRecord,
+  to: MapRecord,
+  token: MapToken,
+): void {
   must(
     tabletopSessionOf(readWorld(before.journal.world)).followView,
     "The DM hasn't turned on tokens following your map view.",
@@ -93,7 +99,8 @@ function assertMayAskToLeave({ before, actor }: CommandContext, from: MapRecord,
   const isOwn = token.kind === 'character' && purse !== undefined && actor.purseIds.includes(purse.id)
   if (!isOwn || token.locked || leaveOf([from, to], purse.id) !== 'approval')
     return refuse("You can't move this token on this map.")
-  must(!activeCombatOnMap(before, from.id) && !activeCombatOnMap(before, to.id), 'Finish the encounter before leaving.')
+  const fought = foughtMapId(before, options)
+  must(fought !== from.id && fought !== to.id, 'Finish the encounter before leaving.')
   const obstacle = zoneTravelMessage(checkZoneTravel(before, purse, to.id, from.id))
   return obstacle === undefined ? undefined : refuse(obstacle)
 }

@@ -53,14 +53,17 @@ function closeVote(before: CampaignTable, run: CommandRun, request: ZoneRequest)
 function obstacle(
   table: CampaignTable,
   { purseId, seatId, votes, fromMapId, groupId, tokenAt, fromZone, toZone }: ZoneRequest,
-  { options: { playerSeats } }: CommandRun,
+  { options }: CommandRun,
 ): string | undefined {
+  const { playerSeats } = options
   const name = findById(table.purses, purseId)?.name ?? 'The character'
   if (votes && playerSeats && !findById(playerSeats, seatId)) return `Cancelled: ${name}'s player left.`
   if (groupId !== undefined && groupId !== groupOf(table, purseId)) return `Cancelled: ${name}'s group changed.`
   if (tokenAt !== undefined && tokenAt !== tokenAtFingerprint(table, purseId, fromMapId))
     return `Cancelled: ${name}'s token moved.`
-  return isFoughtAt(table, fromZone) || isFoughtAt(table, toZone) ? 'Cancelled: combat started.' : undefined
+  return isFoughtAt(table, options, fromZone) || isFoughtAt(table, options, toZone)
+    ? 'Cancelled: combat started.'
+    : undefined
 }
 
 const groupOf = (table: CampaignTable, purseId: string) => activeGroupId(table, purseGroupId(table, purseId))

@@ -64,16 +64,18 @@ interface TripOptions {
   newId: () => string
   /** The very spot; without it, the free square nearest to the way in. */
   at?: SquarePosition
+  /** The fight is over that a map still shows. */
+  isFightOver?: boolean
 }
 
 /** Plans a character's way to another map. The way back is planned by the same rules. */
 export function planFollowTrip(
   table: CampaignTable,
   { purse, from, to }: Follower,
-  { newId, at }: TripOptions,
+  { newId, at, isFightOver = false }: TripOptions,
 ): FollowTrip {
   const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
-  if (isFightOn(table, from) || isFightOn(table, to)) return { kind: known ? 'held' : 'fight' }
+  if (!isFightOver && (isFightOn(table, from) || isFightOn(table, to))) return { kind: known ? 'held' : 'fight' }
   const leave = leaveOf([from, to], purse.id)
   if (left?.locked || leave === 'off' || isAskedFor(table, purse, to)) return { kind: 'held' }
   const check = checkZoneTravel(table, purse, to.id, from.id)
