@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { Open5eKind } from '#contract/open-rules/open5e-search.ts'
 import { createOpen5eReader, openRulesSettings } from '#contract/open-rules/open5e.ts'
+import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type Reply, rulesPage, startRulesService } from '../testing/rules-service.ts'
 import { createOpen5eLists } from './open5e-lists.ts'
 import { plainText } from './plain-text.ts'
@@ -145,6 +146,47 @@ test('spells and creatures have no price, and entries without a name or of anoth
     undefined,
     undefined,
   ])
+})
+
+test('a spell tells all that decides whether and how it is cast', () => {
+  const record = {
+    level: 1,
+    casting_time: '1minute',
+    ritual: true,
+    duration: '1 hour',
+    concentration: true,
+    verbal: true,
+    somatic: false,
+    material: true,
+    material_specified: 'A pearl worth at least 100gp.',
+    classes: [{ name: 'Bard' }, { name: 'Wizard' }],
+    desc: 'You learn its **name**.',
+    higher_level: 'And its age.',
+  }
+  expect(read('spells', record)).toMatchObject({
+    facts: [
+      'Spell level: 1',
+      'Casting time: 1 minute or ritual',
+      'Components: V, M (A pearl worth at least 100gp)',
+      'Duration: Concentration, 1 hour',
+      'Classes: Bard, Wizard',
+    ],
+    description: 'You learn its name.\n\nAt higher levels: And its age.',
+  })
+  const shield = { casting_time: 'reaction', reaction_condition: 'when you are hit' }
+  expect(read('spells', shield)?.facts).toEqual(['Casting time: Reaction, when you are hit'])
+})
+
+test.each([
+  [
+    { requires_attunement: true, attunement_detail: 'requires attunement by a druid' },
+    ['Requires attunement: by a druid'],
+  ],
+  [{ requires_attunement: true, attunement_detail: null }, ['Requires attunement']],
+  [{ requires_attunement: false }, []],
+])('a magic item with %j says who has to attune to it, as its notes do', (record, facts) => {
+  expect(read('magicitems', record)?.facts).toEqual(facts)
+  expect(attunementFromNotes(['Warm.', ...facts].join('\n\n')).requiresAttunement).toBe(facts[0])
 })
 
 test.each([

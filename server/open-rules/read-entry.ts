@@ -16,7 +16,7 @@ export function readEntry(
   settings: OpenRulesSettings,
 ): Open5eEntry | undefined {
   const record = fieldsOf(value)
-  const [key, name, text] = ['key', 'name', 'desc'].map((field) => textOf(record[field]).trim())
+  const [key, name, text, more] = ['key', 'name', 'desc', 'higher_level'].map((field) => textOf(record[field]).trim())
   if (!key || !name || fieldsOf(record['document'])['key'] !== edition) return undefined
   const isGoods = kind === 'items' || kind === 'magicitems'
   const abilities = kind === 'creatures' ? creatureAbilities(record) : ''
@@ -28,8 +28,8 @@ export function readEntry(
     source: books[edition],
     copper: isGoods ? copperOf(record['cost']) : null,
     ...(isGoods && { category: sellerOf(nameOf(record['category']), name) }),
-    facts: factsOf[kind](record).flatMap(([label, fact]) => (fact ? `${label}: ${fact}` : [])),
-    description: plainText([text, abilities].filter(Boolean).join('\n\n')),
+    facts: factsOf[kind](record).flatMap(([label, fact]) => (fact === true ? label : fact ? `${label}: ${fact}` : [])),
+    description: plainText([text, more && `At higher levels: ${more}`, abilities].filter(Boolean).join('\n\n')),
     url: `${settings.origin}/v2/${kind}/${encodeURIComponent(key)}/`,
     attribution: open5eCredit(books[edition], settings),
   }
@@ -41,26 +41,36 @@ function copperOf(cost: unknown): number | null {
   return Number(rest) === 0 ? Number(gold + copper.padEnd(2, '0')) || null : null
 }
 
-type Fact = [label: string, fact: string]
+/** Some say all with their label. */
+type Fact = [label: string, fact: string | boolean]
 
 const goodsFacts = (record: Fields): Fact[] => [
   ['Type', sentenceCase(nameOf(record['category']))],
   ['Rarity', sentenceCase(nameOf(record['rarity']))],
+  // Where an item's notes have a line that begins so, its character can attune to it.
+  ['Requires attunement', record['requires_attunement'] === true && (attunedBy(record) || true)],
   ['Weight', withUnit(record['weight'], 'lb.')],
 ]
+
+const attunedBy = (record: Fields): string =>
+  textOf(record['attunement_detail'])
+    .replace(/^\s*requires attunement/i, '')
+    .trim()
 
 const factsOf: Record<Open5eKind, (record: Fields) => Fact[]> = {
   items: goodsFacts,
   magicitems: goodsFacts,
-  spells: ({ level, school, casting_time: castingTime, range_text: range, duration, concentration }) => [
-    ['Spell level', numberOf(level)],
-    ['School', nameOf(school)],
-    ['Casting time', sentenceCase(spaced(textOf(castingTime)))],
-    ['Range', sentenceCase(textOf(range))],
+  spells: ({ duration, concentration, ...record }) => [
+    ['Spell level', numberOf(record['level'])],
+    ['School', nameOf(record['school'])],
+    ['Casting time', castingTimeOf(record)],
+    ['Range', sentenceCase(textOf(record['range_text']))],
+    ['Components', componentsOf(record)],
     [
       'Duration',
       sentenceCase([concentration === true ? 'concentration' : '', textOf(duration)].filter(Boolean).join(', ')),
     ],
+    ['Classes', namesOf(record['classes'])],
   ],
   creatures: (record) => [
     ['Type', nameOf(record['type'])],
@@ -69,10 +79,25 @@ const factsOf: Record<Open5eKind, (record: Fields) => Fact[]> = {
     ['Hit points', numberOf(record['hit_points'])],
     ['Challenge rating', ratingOf(record['challenge_rating'])],
     ['XP', numberOf(record['experience_points'])],
-    ['Found in', listOf(record['environments']).map(nameOf).filter(Boolean).join(', ')],
+    ['Found in', namesOf(record['environments'])],
   ],
   conditions: () => [],
 }
+
+/** "Reaction, which you take when you are hit", "1 minute or ritual". */
+function castingTimeOf({ casting_time: time, reaction_condition: condition, ritual }: Fields): string {
+  const told = [sentenceCase(spaced(textOf(time))), textOf(condition).trim()].filter(Boolean).join(', ')
+  return ritual === true && !/ritual/i.test(told) ? [told, 'ritual'].filter(Boolean).join(' or ') : told
+}
+
+/** "V, S, M (a pearl worth at least 100 gp)". */
+function componentsOf({ verbal, somatic, material, material_specified: specified }: Fields): string {
+  const of = textOf(specified).trim().replace(/\.$/, '')
+  const parts = [verbal === true && 'V', somatic === true && 'S', material === true && (of ? `M (${of})` : 'M')]
+  return parts.filter(Boolean).join(', ')
+}
+
+const namesOf = (value: unknown): string => listOf(value).map(nameOf).filter(Boolean).join(', ')
 
 /** What the service names with a record, or with a text. */
 function nameOf(value: unknown): string {
