@@ -77,7 +77,7 @@ const playerActions: Action[] = [
     'Open my character sheet',
     'Character sheet',
     '/?view=sheet',
-    'sheet, level up, xp, experience, hp, hit points, heal, damage, death save, conditions, spell slots, ac, stats, rest, long rest, short rest',
+    'sheet, level up, xp, experience, hp, hit points, heal, damage, death save, conditions, spell slots, prepare spells, cast, concentration, spellbook, multiclass, ac, stats, rest, long rest, short rest',
   ],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20, initiative, attack'],
   ['Open quest log', 'Quest log', '/features/quests', 'quests, missions, objectives'],
@@ -100,6 +100,12 @@ const look = 'theme, dark mode, light mode, night, appearance, colours, colors, 
 const signOut: Action = ['Sign out', 'My account', '/account', 'log out, logout, sign off']
 const everybodysTasks: readonly Action[] = [
   signOut,
+  [
+    'Look up a spell',
+    'Library → Spells',
+    '/catalog?pane=open5e&kind=spells',
+    'spell description, cantrip, ritual, learn a spell, new spell, spell list',
+  ],
   [
     'Password & recovery key',
     'My account → Profile',
@@ -143,14 +149,14 @@ const dmTasks: readonly Action[] = [
     'Character sheets',
     'Party → Characters',
     sheets,
-    'sheet, hp, hit points, health, heal, stats, skills, abilities, ability scores, spell slots, armor class',
+    'sheet, hp, hit points, health, heal, stats, skills, abilities, ability scores, spell slots, prepare spells, multiclass, armor class',
   ],
   ['Level up', 'Character sheets', sheets, 'level, new level'],
   [
     'Funds & inventory',
     'Party',
     '/party?section=funds',
-    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment',
+    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment, identify, attune, charges, recharge',
   ],
   ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, pool, unclaimed loot, need or greed, claims'],
   [

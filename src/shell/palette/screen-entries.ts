@@ -13,7 +13,7 @@ const shared: Screen[] = [
   [
     'Maps',
     '/maps',
-    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, travel, journey, photo, picture',
+    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, travel, journey, photo, picture, area of effect, aoe',
   ],
 ]
 
@@ -22,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, conditions',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, conditions, concentration',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
@@ -34,7 +34,7 @@ const playerScreens: Screen[] = [
   [
     'Party & inventory',
     '/party',
-    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, equipment, gear, attune',
+    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, equipment, gear, attune, identify, charges, recharge',
   ],
   ['Campaign', '/share', 'room, rolls, players, who is here'],
   ...shared,
