@@ -110,6 +110,16 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   expect((await stored())?.spells).toMatchObject([{ name: 'Light', prepared: true }])
 })
 
+test('spells that are prepared are at hand, and the others folded away', async () => {
+  const spell = (name: string, level: number, prepared = false) =>
+    ({ name, level, prepared, description: '', formula: '', source: '' }) as const
+  const spells = [spell('Bane', 1), spell('Bless', 1, true), spell('Light', 0)]
+  await openSheet('player', { sheet: { ...hero, spells } })
+  await turnTo('Spells')
+  const isFolded = (name: string) => screen.getByText(name).closest('details') !== null
+  expect(spells.map(({ name }) => isFolded(name))).toEqual([true, false, false])
+})
+
 test('damage, a spell slot and a spent resource wait together until they are saved', async () => {
   await openSheet('player')
   await press('Use level 1 slot')

@@ -1,7 +1,6 @@
 import { memo, useState } from 'react'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
@@ -35,71 +34,77 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
   const [isOpen, setOpen] = useState(isNew)
   const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
   return (
-    <Disclosure
-      className="edit-spell"
-      open={isNew}
-      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-      summary={
-        <>
-          <FantasyIcon entry={{ kind: 'spells', name, source }} size={28} />
-          <span>
-            {name}
-            <span className="hint font-normal">
-              {' · '}
-              {level === 0 ? 'Cantrip' : `Level ${level}`}
-              {prepared && ' · Prepared'}
+    <div className="edit-spell">
+      {/* Outside of the fold: many prepare a dozen anew each morning. */}
+      <label>
+        <input
+          type="checkbox"
+          className="checkbox-box"
+          aria-label={`Prepare ${name}`}
+          checked={prepared}
+          disabled={!canPrepare}
+          onChange={({ currentTarget }) => change({ prepared: currentTarget.checked })}
+        />
+      </label>
+      <Disclosure
+        open={isNew}
+        onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+        summary={
+          <>
+            <FantasyIcon entry={{ kind: 'spells', name, source }} size={28} />
+            <span>
+              {name}
+              <span className="hint font-normal">
+                {' · '}
+                {level === 0 ? 'Cantrip' : `Level ${level}`}
+                {prepared && ' · Prepared'}
+              </span>
             </span>
-          </span>
-        </>
-      }
-    >
-      {isOpen && (
-        <div className="edit-entry edit-spell-fields">
-          <SheetText
-            label={`Spell ${index + 1} name`}
-            value={name}
-            disabled={disabled}
-            onChange={(text) => change({ name: text })}
-          />
-          <SheetNumber
-            of={name}
-            label="level"
-            max={9}
-            value={level}
-            disabled={disabled}
-            onChange={(number) => change({ level: number })}
-          />
-          <SheetText
-            of={name}
-            label="roll formula"
-            value={formula}
-            disabled={disabled}
-            onChange={(text) => change({ formula: text })}
-          />
-          <CheckboxRow
-            label={`Prepare ${name}`}
-            checked={prepared}
-            disabled={!canPrepare}
-            onChange={(isPrepared) => change({ prepared: isPrepared })}
-          />
-          <SheetLongText
-            of={name}
-            label="description"
-            value={description}
-            disabled={disabled}
-            onChange={(text) => change({ description: text })}
-          />
-          <p className="small hint whitespace-pre-line">{source}</p>
-          <div className="edit-rolls">
-            {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
-            {!disabled && (
-              <Button variant="remove" onClick={() => onRemove(index)}>
-                Remove spell<span className="read-aloud"> {name}</span>
-              </Button>
-            )}
+          </>
+        }
+      >
+        {isOpen && (
+          <div className="edit-entry edit-spell-fields">
+            <SheetText
+              label={`Spell ${index + 1} name`}
+              value={name}
+              disabled={disabled}
+              onChange={(text) => change({ name: text })}
+            />
+            <SheetNumber
+              of={name}
+              label="level"
+              max={9}
+              value={level}
+              disabled={disabled}
+              onChange={(number) => change({ level: number })}
+            />
+            <SheetText
+              of={name}
+              label="roll formula"
+              value={formula}
+              disabled={disabled}
+              onChange={(text) => change({ formula: text })}
+            />
+            <SheetLongText
+              of={name}
+              label="description"
+              value={description}
+              disabled={disabled}
+              onChange={(text) => change({ description: text })}
+            />
+            <p className="small hint whitespace-pre-line">{source}</p>
+            <div className="edit-rolls">
+              {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
+              {!disabled && (
+                <Button variant="remove" onClick={() => onRemove(index)}>
+                  Remove spell<span className="read-aloud"> {name}</span>
+                </Button>
+              )}
+            </div>
           </div>
-        </div>
-      )}
-    </Disclosure>
+        )}
+      </Disclosure>
+    </div>
   )
 })

@@ -135,6 +135,7 @@ function Spells({ open }: { open: OpenSheet }) {
   const disabled = !open.mayChange('spells')
   return (
     <>
+      {spells.length > 0 && <p className="small hint">Tick what is prepared.</p>}
       <div>
         {byLevel.map(({ spell, index, key }) => (
           <SpellRow

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { abilityKeys, signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
-import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import type { CharacterSheet, SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -72,9 +72,26 @@ export const SpellsPanel = memo(function SpellsPanel({
       </p>
     )
   const byLevel = spells.map((spell, index) => ({ ...spell, index })).toSorted((a, b) => a.level - b.level)
+  // A cleric prepares some of forty; a sorcerer knows a few, and ticks none.
+  const isChosen = spells.some(({ level, prepared }) => level > 0 && prepared)
+  const isAtHand = ({ level, prepared }: SheetSpell) => !isChosen || level === 0 || prepared
+  const others = byLevel.filter((spell) => !isAtHand(spell))
+  return (
+    <>
+      <SpellList spells={byLevel.filter(isAtHand)} />
+      {others.length > 0 && (
+        <Disclosure summary={`Not prepared · ${others.length}`}>
+          <SpellList spells={others} />
+        </Disclosure>
+      )}
+    </>
+  )
+})
+
+function SpellList({ spells }: { spells: readonly (SheetSpell & { index: number })[] }) {
   return (
     <ul>
-      {byLevel.map(({ name, level, prepared, description, formula, source, index }) => (
+      {spells.map(({ name, level, prepared, description, formula, source, index }) => (
         <li key={index} className="play-spell">
           <div className="play-entry">
             <FantasyIcon entry={{ kind: 'spells', name, source }} size={40} />
@@ -95,7 +112,7 @@ export const SpellsPanel = memo(function SpellsPanel({
       ))}
     </ul>
   )
-})
+}
 
 type SkillsPanelProps = Pick<CharacterSheet, 'scores' | 'proficiency' | 'saves' | 'skills'>
 
