@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { paletteEntries } from '#shell/palette/palette-entries.ts'
+import { defaultSeat } from '#storage/device/seat.ts'
 import {
   booksSearch,
   charactersSearch,
+  encountersSearch,
   featureSearch,
   homeSearch,
   mapsSearch,
@@ -29,6 +32,21 @@ test.each<[string, Reader, string, object]>([
   ['hours with a zero', featureSearch, 'hours=07&from=/party', { from: '/party' }],
 ])('%s', (_, read, search, expected) => {
   expect(read(parseSearch(search) as never)).toEqual(expected)
+})
+
+test.each(['dm', 'player'] as const)('what the search of a %s leads to opens there', (role) => {
+  const readers: Partial<Record<string, Reader>> = {
+    '/': homeSearch,
+    '/party': partySearch,
+    '/encounters': encountersSearch,
+    '/features/time': featureSearch,
+    '/features/quests': featureSearch,
+  }
+  for (const { href } of paletteEntries(undefined, { ...defaultSeat, role })) {
+    const { pathname, search } = new URL(href, 'https://table.example')
+    const asked = parseSearch(search)
+    expect(readers[pathname]?.(asked as never) ?? asked, href).toMatchObject(asked)
+  }
 })
 
 test('what was dropped is named, or the router would take it from the address', () => {

@@ -44,7 +44,7 @@ export const homeSearch = reader(({ view, customize, id }) => ({
 
 export const partySearch = reader(({ preview, action, section, period, character, placement }) => ({
   preview: isOn(preview),
-  action: oneOf(action, ['add', 'give', 'pay', 'split', 'split-party']) ?? ('' as const),
+  action: oneOf(action, ['add', 'give', 'pay', 'split', 'split-party', 'xp']) ?? ('' as const),
   section: oneOf(section, ['funds', 'characters', 'pool', 'fairness']),
   period: whole(period, 150),
   character: whole(character, 150),

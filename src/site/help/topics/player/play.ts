@@ -8,13 +8,15 @@ export const play: HelpGroup = {
       id: 'characters',
       title: 'Your character',
       called:
-        'character, sheet, xp, experience, level up, hp, hit points, heal, rest, long rest, short rest, sleep, attune, charges, torch, import, pdf',
+        'character, sheet, xp, experience, level up, hp, hit points, heal, rest, long rest, short rest, sleep, spells, spell slots, cast, prepare, warlock, attune, charges, torch, potion, import, pdf',
       paragraphs: [
         '“Open character sheet” on your home page opens it. “Play sheet” is for the table: hit points, attacks, spells, dice. Hit points save at once.',
         'Under “Edit sheet” you can change what your DM allows. If a field is locked, ask: it is a switch on the DM’s side.',
         'After a rest, press “Long rest” under “Edit sheet → Combat”: hit points, spell slots and resources come back. If the button is missing, your DM gives the rest.',
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
-        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. For torches, potions and the like, ask your DM once to switch on “Track uses”: then you use them up yourself.',
+        'Cast a spell with a press on one of your spell slots, then save. Pressed by mistake? “Manage” beside the slots leads to “Used”: lower it. What you have prepared you tick there, too.',
+        'A warlock’s slots come back with a short rest if you add them under “Edit sheet → Combat” as a resource with the recovery “short”.',
+        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. Torches, potions and the like you use up under “Edit sheet → Inventory & currency”: lower the quantity. Or your DM switches on “Track uses”, and they have “Use”, too.',
         'When enough experience has come together, the sheet says that you are “Ready to level up”. Your level doesn’t rise by itself.',
       ],
       links: [
