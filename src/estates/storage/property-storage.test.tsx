@@ -29,6 +29,15 @@ test('when somebody takes the goods first, the next in the list aren’t stored 
   expect(await stored()).toEqual(['bread'])
 })
 
+test('nobody is sent to a property that is nowhere', async () => {
+  await openMill(PropertyStorage, {}, ['ana'], (table) => ({
+    ...table,
+    holdings: table.holdings.map(({ locationId: _, ...each }) => each),
+  }))
+  await screen.findByText(/Ask the DM to set one\.$/)
+  expect(screen.queryByText('Travel here to move goods.')).toBeNull()
+})
+
 test('what several people store comes out for whom it belongs to', async () => {
   const ale = holding({ id: 'ale', name: 'Ale', purseId: 'ben', custody: { kind: 'property', propertyId: 'mill' } })
   await openMill(PropertyStorage, {}, undefined, (table) => ({ ...table, holdings: [...table.holdings, ale] }))

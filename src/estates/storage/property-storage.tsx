@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isOpenRecord } from '#model/rules/estates/list-room.ts'
+import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -46,10 +47,12 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
       own: pursesToChoose(table, seat),
       load: storageLoad(table, holding.id),
       isHere: isSeatAtProperty(table, holding, seat),
+      /** Nobody can go there: a ship at sea is another matter. */
+      isNowhere: !holding.locationId && isAtShip(table, holding) === undefined,
     }
   })
   if (!shown) return null
-  const { carried, purses, own, load, isHere } = shown
+  const { carried, purses, own, load, isHere, isNowhere } = shown
   // A request names its lot, and is fulfilled with that one.
   const asked = state.withdrawals.filter((request) => isOpenRecord('withdrawals', request))
   const isChosen = (id: string) => id === move.lotId || asked.some(({ holdingId }) => holdingId === id)
@@ -125,8 +128,15 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         {isDm && (
           <TickBox label="Record a DM location override for this movement" checked={override} set={setOverride} />
         )}
-        {!isHere && !isDm && <p className="small hint">Travel here to move goods.</p>}
-        {!isHere && isDm && (
+        {isNowhere && (
+          <p className="small hint">
+            {isDm
+              ? 'This property has no location, so nobody can be here. Set one under Deed & settings.'
+              : 'This property has no location, so nobody can travel here. Ask the DM to set one.'}
+          </p>
+        )}
+        {!isHere && !isNowhere && !isDm && <p className="small hint">Travel here to move goods.</p>}
+        {!isHere && !isNowhere && isDm && (
           <p className="small hint">
             Set the party location through{' '}
             <AppLink href="/market#market-locations" className="link">
