@@ -97,7 +97,7 @@ function Account({ purse, table, bank, locked }: AccountProps) {
         </div>
       </div>
       <h3 className="caps">Loans &amp; repayments</h3>
-      {owed.length === 0 && <p className="small hint">Nothing is owed.</p>}
+      {owed.length === 0 && <p className="small hint">No loan is owed.</p>}
       {owed.map((loan) => (
         <Loan key={loan.id} loan={loan} coins={coinsToCopper(coins)} table={table} bank={bank} locked={locked} />
       ))}
