@@ -2,6 +2,7 @@ import { cleanup, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import type { EstateLetter, PropertySupplier } from '#model/records/estates/estate-post.ts'
+import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { corner, fair } from '#model/testing/fair.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -100,7 +101,8 @@ test('a manager is told to trade only where the property stands', async () => {
 })
 
 test('an order that is brought back still says what it may cost', async () => {
-  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  const buyer: EstateStaff = { ...tamsin, duties: ['supplies'], budgetCopper: 900 }
+  await openMill(PropertyLetters, { staff: [buyer], suppliers: [supplier] })
   const letters = await form('Send a property letter')
   const budget = () => letters.getByLabelText('Maximum order spend (copper)')
   await userEvent.selectOptions(letters.getByLabelText('Manager instruction'), 'supply')
@@ -110,9 +112,20 @@ test('an order that is brought back still says what it may cost', async () => {
   await userEvent.type(budget(), '900')
   expect(screen.queryByText('With a limit of 0 cp, the manager can’t buy anything.')).toBeNull()
   cleanup()
-  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  await openMill(PropertyLetters, { staff: [buyer], suppliers: [supplier] })
   const again = await form('Send a property letter')
   await waitFor(() => expect(again.getByLabelText('Maximum order spend (copper)')).toHaveProperty('value', '9 gp'))
+})
+
+test('what a contract rules out is said before postage is paid', async () => {
+  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  await screen.findAllByText(/^Tamsin can’t do this: the contract lacks the duty “reports”/)
+  cleanup()
+  await openMill(PropertyLetters, { staff: [{ ...tamsin, duties: ['supplies'] }], suppliers: [supplier] })
+  const letters = await form('Send a property letter')
+  await userEvent.selectOptions(letters.getByLabelText('Manager instruction'), 'supply')
+  await userEvent.type(letters.getByLabelText('Maximum order spend (copper)'), '9')
+  await screen.findAllByText(/^Tamsin can’t buy anything: the contract’s cap is 0 cp/)
 })
 
 test('a post office that opens again takes no letters from towns', async () => {

@@ -3,7 +3,8 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, periodText } from '#model/base/text.ts'
-import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
+import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
+import { dutyFor, type ManagerOrder } from '#model/records/estates/manager-order.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -64,12 +65,11 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const orderFields = (
     <ManagerOrderFields holding={holding} state={state} value={order} set={(next) => edit.change({ order: next })} />
   )
+  const inVain = inVainBecause(findById(managers, managerId), order, budgetCopper)
   const budgetField = (label: string) => (
     <>
       <CoinAmountField label={label} value={budgetCopper} onChange={(budgetCopper) => edit.change({ budgetCopper })} />
-      {buysNothing(order, budgetCopper) && (
-        <p className="small hint work-wide">With a limit of 0 cp, the manager can’t buy anything.</p>
-      )}
+      {inVain && <p className="small hint work-wide">{inVain}</p>}
     </>
   )
   return (
@@ -170,8 +170,18 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   )
 }
 
-/** Both limits begin at nothing, and postage is paid before the manager can say so. */
-function buysNothing(order: ManagerOrder, budgetCopper: number): boolean {
-  if (order.kind === 'market') return order.direction === 'buy' && Math.min(order.limitCopper, budgetCopper) === 0
-  return order.kind === 'supply' && budgetCopper === 0
+/** Limits and contracts begin with nothing allowed, and postage is paid before the manager can say so. */
+function inVainBecause(manager: EstateStaff | undefined, order: ManagerOrder, budgetCopper: number) {
+  if (!manager) return undefined
+  const duty = dutyFor[order.kind]
+  const way = 'The DM can change that under Staff & managers.'
+  if (!manager.duties.includes(duty))
+    return `${manager.name} can’t do this: the contract lacks the duty “${duty}”. ${way}`
+  const isPurchase = order.kind === 'supply' || (order.kind === 'market' && order.direction === 'buy')
+  if (!isPurchase) return undefined
+  const limit = order.kind === 'market' ? Math.min(order.limitCopper, budgetCopper) : budgetCopper
+  if (limit === 0) return 'With a limit of 0 cp, the manager can’t buy anything.'
+  return manager.budgetCopper === 0
+    ? `${manager.name} can’t buy anything: the contract’s cap is 0 cp. ${way}`
+    : undefined
 }

@@ -66,6 +66,9 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
               />
             ))}
           </div>
+          {terms.manager && duties.length === 0 && (
+            <p className="small hint">Tick what this manager may do: without a duty, every order is refused.</p>
+          )}
           <div className="work-pair staff-pair">
             <CoinAmountField
               required

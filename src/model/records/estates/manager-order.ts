@@ -1,6 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { copper, day, id, key, periodDays, quantity } from '../fields.ts'
 import { deliveryDays } from './estate-fields.ts'
+import type { EstateStaff } from './estate-staff.ts'
 
 /** What a letter or a standing order tells a property's manager to do. */
 export const managerOrderSchema = z.discriminatedUnion('kind', [
@@ -28,6 +29,17 @@ export const managerOrderSchema = z.discriminatedUnion('kind', [
 ])
 
 export type ManagerOrder = z.infer<typeof managerOrderSchema>
+
+/** The duty that a manager needs for an order. */
+export const dutyFor: Readonly<Record<ManagerOrder['kind'], EstateStaff['duties'][number]>> = {
+  message: 'reports',
+  report: 'reports',
+  project: 'projects',
+  rent: 'rent',
+  staff: 'staff',
+  supply: 'supplies',
+  market: 'supplies',
+}
 
 /** An order that repeats. */
 export const standingOrderSchema = z.strictObject({

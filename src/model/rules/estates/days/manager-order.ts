@@ -1,7 +1,6 @@
 import { must, refuse } from '../../../base/refusal.ts'
 import { countOf } from '../../../base/text.ts'
-import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
-import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
+import { dutyFor, type ManagerOrder } from '../../../records/estates/manager-order.ts'
 import { assertWithinBudget, type EstateDay, isActingManager, runsByItself, siteOf } from './estate-day.ts'
 import { type Mandate, orderSupplies, tradeStoredGoods } from './order-goods.ts'
 import { remedied } from '../remedies.ts'
@@ -20,16 +19,6 @@ export interface SentOrder {
   operationId: string
 }
 
-const duties: Record<ManagerOrder['kind'], EstateStaff['duties'][number]> = {
-  message: 'reports',
-  report: 'reports',
-  project: 'projects',
-  rent: 'rent',
-  staff: 'staff',
-  supply: 'supplies',
-  market: 'supplies',
-}
-
 /** Lets a property's manager carry out an order, whole or not at all. Gives back what the owner reads of it. */
 export function executeManagerOrder(today: EstateDay, sent: SentOrder): string {
   const { propertyId, managerId, order, budgetCopper, ownerId, operationId } = sent
@@ -39,7 +28,7 @@ export function executeManagerOrder(today: EstateDay, sent: SentOrder): string {
   const isReady = property && property.purseId === ownerId && site?.enabled && runsByItself(today, site)
   if (!isReady || !manager || !isActingManager(today, manager))
     refuse(remedied('Current ownership, manager or wage requirements block this order.'))
-  must(manager.duties.includes(duties[order.kind]), remedied('The manager is not authorized for this duty.'))
+  must(manager.duties.includes(dutyFor[order.kind]), remedied('The manager is not authorized for this duty.'))
   assertWithinBudget(manager, today.day, 0, '')
   const mandate = { today, property, manager, budgetCopper, operationId }
   switch (order.kind) {
