@@ -16,10 +16,8 @@ async function middleOf(share: number): Promise<number[]> {
 
 test('on larger artwork, what stands on a map keeps its place, and one press brings the old artwork back', async () => {
   const { page } = await travel(blank, { asDm: true, ...onPhone })
-  const [small, large] = [
-    Buffer.from(await page.evaluate(middleOf, 0.5)),
-    Buffer.from(await page.evaluate(middleOf, 1)),
-  ]
+  const cut = async (share: number) => Buffer.from(await page.evaluate(middleOf, share))
+  const [part, small, large] = [await cut(0.3), await cut(0.5), await cut(1)]
   const guard = { id: 'guard', label: 'Guard', kind: 'other', column: 2, row: 2, visibility: 'party' }
   const town = mapRecordSchema.parse({
     id: 'town',
@@ -31,6 +29,7 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
     markers: [],
     grid: { columns: 20, rows: 10 },
     tokens: [guard],
+    tabletop: { vision: 'party' },
   })
   await keepCampaign(
     page,
@@ -48,10 +47,13 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   await expect.poll(guardPlace).toEqual([near(0.125), near(0.25)])
   await page.getByRole('button', { name: 'Map settings' }).last().click()
   await page.getByRole('button', { name: 'Edit map & anchors' }).click()
-  await page
-    .getByLabel('Map artwork or video')
-    .setInputFiles({ name: 'town.png', mimeType: 'image/png', buffer: large })
-  await page.getByText('This picture shows more around the last one.').waitFor()
+  for (const [buffer, told] of [
+    [part, 'The new picture doesn’t show what the last one did'],
+    [large, 'This picture shows more around the last one.'],
+  ] as const) {
+    await page.getByLabel('Map artwork or video').setInputFiles({ name: 'town.png', mimeType: 'image/png', buffer })
+    await page.getByText(told).waitFor()
+  }
   await page.getByRole('button', { name: 'Save map' }).click()
   await expect.poll(guardPlace).toEqual([near(0.3125), near(0.375)])
   await page.getByRole('button', { name: 'Undo', exact: true }).click()

@@ -3,8 +3,8 @@ import { refuse } from '#model/base/refusal.ts'
 import { type PicturePlace, wholePicture } from '#model/rules/maps/picture-place.ts'
 
 /**
- * Where a map's last picture lies on its next one, which has more around it. Nothing for the same view in another size, and
- * where it isn't found for sure.
+ * Where a map's last picture lies on its next one: all over it (`wholePicture`) for the same view in another size, a part of
+ * it where that has more around. Nothing where it isn't found for sure.
  */
 export async function placeOfLastPicture(last: string, next: string): Promise<PicturePlace | undefined> {
   try {
@@ -12,7 +12,7 @@ export async function placeOfLastPicture(last: string, next: string): Promise<Pi
     const isSameView =
       place &&
       (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(place[side] - wholePicture[side]) < 0.005)
-    return isSameView ? undefined : place
+    return isSameView ? wholePicture : place
   } catch {
     // One of them can't be read here: the DM is told to look.
     return undefined

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { mapRecord } from '#model/testing/campaign.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
-import { hidesOtherParts, withNewPicture } from './new-picture.ts'
+import { withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
 
 const at = (x: number, y: number) => ({ x, y })
@@ -42,18 +41,6 @@ test.each([
   ],
 ])('of a picture of %o, squares fill the height', (size, rows) => {
   expect(withNewPicture(map, { ...picture, media: { ...media, ...size } }).grid).toMatchObject(rows)
-})
-
-test.each([
-  [{ vision: 'party' }, { width: 300, height: 130 }, true],
-  [{ vision: 'party' }, { width: 900, height: 301 }, false],
-  [{}, { width: 300, height: 130 }, false],
-])('a map with %o and a picture of %o may hide other parts: %s', (settings, next, isSo) => {
-  const hiding = mapRecordSchema.parse({
-    ...map,
-    tabletop: { ...settings, media: { ...media, width: 300, height: 100 } },
-  })
-  expect(hidesOtherParts(hiding, next)).toBe(isSo)
 })
 
 test('a scene from another program is a battle map that nobody but the DM sees', () => {

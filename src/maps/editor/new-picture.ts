@@ -5,7 +5,6 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { mostSquares } from '#model/rules/maps/geometry.ts'
 import { mapOnNextPicture, type PicturePlace } from '#model/rules/maps/picture-place.ts'
-import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import type { UniversalVttImport } from './universal-vtt.ts'
 
 type Size = Pick<MapMediaRef, 'width' | 'height'>
@@ -38,14 +37,6 @@ export function withNewPicture(
     ...(grid && !lastPicture && { grid: withFittingRows(grid, mapTabletopSettings(map).media, media) }),
     ...(scene && { visible: false, grid: scene.grid, type: 'battle' }),
   }
-}
-
-/** Whether fog or walls that hide parts of a map hide others on its next picture. */
-export function hidesOtherParts(map: MapRecord, next: Size): boolean {
-  const settings = mapTabletopSettings(map)
-  const { media } = settings
-  if (!media || !needsProtectedPlayerView(settings)) return false
-  return Math.abs((media.width * next.height) / (media.height * next.width) - 1) >= 0.01
 }
 
 /** Squares as they were, as many down as there is room for on a picture of other proportions. */

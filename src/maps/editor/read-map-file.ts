@@ -4,11 +4,13 @@ import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import type { PicturePlace } from '#model/rules/maps/picture-place.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { type PicturePlace, wholePicture } from '#model/rules/maps/picture-place.ts'
+import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
 import { placeOfLastPicture } from './find-picture.ts'
-import { hidesOtherParts, withNewPicture } from './new-picture.ts'
+import { withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
 
 interface MapFile {
@@ -30,8 +32,9 @@ export async function readMapFile(file: File, last: MapRecord): Promise<MapFile>
   const named = (map: MapRecord) => (map.name.trim() ? map : { ...map, name: titleOf(file.name) })
   if (!universalVtt.test(file.name)) {
     const bundle = await importMapMedia(file)
-    const lastPicture = last.image ? await placeOfLastPicture(last.image, bundle.manifest.preview) : undefined
-    const isHiddenElsewhere = !lastPicture && hidesOtherParts(last, bundle.manifest)
+    const place = last.image ? await placeOfLastPicture(last.image, bundle.manifest.preview) : wholePicture
+    const lastPicture = place === wholePicture ? undefined : place
+    const isHiddenElsewhere = !place && needsProtectedPlayerView(mapTabletopSettings(last))
     return {
       bundle,
       warnings: lastPicture ? [keptInPlace] : isHiddenElsewhere ? [hiddenElsewhere] : [],
@@ -56,7 +59,7 @@ const keptInPlace =
   'This picture shows more around the last one. Fog, walls, lights, pins and tokens stay where they are on the map.'
 
 const hiddenElsewhere =
-  'The new picture has other proportions, so fog, walls and pins lie elsewhere on it. To look it over before players do, don’t share it yet.'
+  'The new picture doesn’t show what the last one did, so fog, walls and pins may lie over other places. To look it over before players do, don’t share it yet.'
 
 const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })
 
