@@ -78,22 +78,41 @@ async function lead(url) {
   return page.focus()
 }
 
-/** The page as the server gives it, or else the one that the device keeps. */
-async function openPage(request) {
-  const asked = fetch(request)
+/** What comes in time, if anything. */
+function soon(awaited) {
   const silence = new Promise((done) => {
     setTimeout(done, patience)
   })
-  const page = await Promise.race([asked, silence]).catch(() => undefined)
+  return Promise.race([awaited, silence]).catch(() => undefined)
+}
+
+/**
+ * What the device keeps, or else what the server gives. While a new build is written, a busy device may take very long to
+ * find something: then whichever comes first.
+ */
+async function keptOr(kept, ask) {
+  const found = await soon(kept)
+  if (found) return found
+  const late = kept.then((file) => file ?? Promise.reject(new Error('Not kept.')))
+  const asked = ask()
+  // The server's own failure tells more than that of both.
+  return Promise.any([late, asked]).catch(() => asked)
+}
+
+/** The page as the server gives it, or else the one that the device keeps. */
+async function openPage(request) {
+  const asked = fetch(request)
+  const page = await soon(asked)
   // What stands before a server that is down answers in its place.
   if (page && page.status < 500) return page
-  return (await caches.match(shell, { cacheName: ownCache })) ?? asked
+  return keptOr(caches.match(shell, { cacheName: ownCache }), () => asked)
 }
 
 /** A file under /assets/ never changes, whichever build it is of. One that the device can't read is fetched again. */
-async function openFile(request) {
+function openFile(request) {
   const find = async (options) => caches.match(request, options).catch(() => undefined)
-  return (await find({ cacheName: ownCache })) ?? (await find()) ?? fetch(request)
+  const kept = find({ cacheName: ownCache }).then((file) => file ?? find())
+  return keptOr(kept, () => fetch(request))
 }
 
 /** The drawings, by name: the build has them in one file. */
@@ -101,7 +120,7 @@ let emblems
 
 async function openEmblem(request, name) {
   emblems ??= readEmblems().catch(() => undefined)
-  const drawing = (await emblems)?.[name]
+  const drawing = (await soon(emblems))?.[name]
   if (drawing) return new Response(drawing, { headers: { 'content-type': 'image/svg+xml' } })
   return fetch(request)
 }

@@ -67,6 +67,19 @@ test('a page that the server doesn’t give in time, or at all, opens as the dev
   vi.useRealTimers()
 })
 
+test('a device that never finds what it keeps leaves no page and no file waiting', async () => {
+  const { answer } = await startWorker([])
+  vi.stubGlobal('caches', { match: () => new Promise(() => {}) })
+  vi.useFakeTimers()
+  const late = () => new Promise<Response>((done) => setTimeout(() => done(new Response('given')), 4000))
+  vi.stubGlobal('fetch', late)
+  const asked = [{ mode: 'navigate', url: 'https://play.example/maps' }, { url: 'https://play.example/assets/maps.js' }]
+  const answers = Promise.all(asked.map(answer))
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(await Promise.all((await answers).map((file) => file.text()))).toEqual(['given', 'given'])
+  vi.useRealTimers()
+})
+
 test.each([
   ['bytes=0-1', 206, 'ke', 'bytes 0-1/4'],
   ['bytes=1-', 206, 'ept', 'bytes 1-3/4'],
