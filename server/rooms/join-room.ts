@@ -94,7 +94,7 @@ export async function joinRoom(
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
-    const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, proof)
+    const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(known, proof))
     const own = await withOwnNotes(transaction, kept, seat, proof)
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(own, purseId)), seat)
   })
@@ -213,6 +213,17 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
     return [version, version - 1].some((each) => sameSecret(token, seatToken(hash, { ...seat, version: each })))
   }
   return { shown: [...tokens.keys()], isOwn }
+}
+
+/**
+ * A guest who left, and came back on another device, has nothing to show for the seat there. Once the DM frees the new one for
+ * the same player, what they wrote for themselves under that name is theirs again.
+ */
+function vouchedFor(known: Seat | undefined, proof: SeatProof): SeatProof {
+  if (known?.status !== 'released' || !known.invited) return proof
+  const isSameGuest = ({ userId, purseId, name, status }: Seat) =>
+    status === 'left' && userId === null && purseId === known.purseId && name === known.name
+  return { ...proof, isOwn: (seat) => proof.isOwn(seat) || isSameGuest(seat) }
 }
 
 function earlierPlayers({ seats }: Room, purseId: string): Seat[] {

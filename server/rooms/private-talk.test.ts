@@ -86,6 +86,23 @@ test('whoever lost their account has what is theirs when the DM says so, by the 
   expect([await reads('Gus'), await reads('Kim')]).toEqual([[], ['I am the traitor.']])
 })
 
+test('a guest who left has the own pages again on another device once the DM says who it is', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana', { name: 'Kim' })
+  await note(ana, 'The DM cheats.')
+  await leave(dm, ana)
+  const reads = async (name: string, isSamePlayer: boolean) => {
+    await release(isSamePlayer)(dm, await join(server, dm, 'ana', { name }))
+    const back = await join(server, dm, 'ana', { name })
+    const found = await privately(back)
+    await release(false)(dm, back)
+    return found
+  }
+  expect([await reads('Gus', true), await reads('Kim', false)]).toEqual([[], []])
+  expect(await reads('Kim', true)).toEqual(['The DM cheats.'])
+})
+
 test('whose character the DM hides still talks with the DM, and with nobody else', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
