@@ -434,6 +434,20 @@ test('wounds that the DM counts in the fight stand on the sheet after a press', 
   expect((await readCampaign()).purses[0]?.sheet?.hp).toBe(10)
 })
 
+test('the wounds that no sheet knows of are written there once the fight is over, and nobody’s own count is', async () => {
+  const purses = Object.entries({ ana: 13, bo: 4 }).map(([id, hp]) =>
+    purse({ id, name: id, sheet: { ...blankCharacterSheet(), hp, maxHp: 13 } }),
+  )
+  const combatants = purses.map(({ id, name }) => ({ ...newCustomEnemy(id), name, side: 'ally' as const }))
+  await open([{ combatants }], campaign({ purses }))
+  await press('Conclude & review loot')
+  await answerQuestion('Conclude the encounter?', true)
+  await screen.findByText(/ana 10 HP \(sheet: 13\)\.$/)
+  await press('Write them on the sheets')
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())
+  expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([10, 4])
+})
+
 test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
   const aided = { ...newCustomEnemy('ana'), hp: 18, maxHp: 18 }

@@ -50,6 +50,8 @@ export function BattleTracker(props: BattleTrackerProps) {
   const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
+  // Sheets go on after a fight that is over.
+  const sheetHpOf = (combatant: Combatant) => (isLocked ? undefined : otherHitPoints(purses, combatant))
   const active = findById(combatants, activeId)
   const prefix = useId()
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`
@@ -149,7 +151,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               elementId={placeOf(combatant.id)}
               combatant={combatant}
               portrait={findById(purses, combatant.id)?.portrait}
-              sheetHp={otherHitPoints(purses, combatant)}
+              sheetHp={sheetHpOf(combatant)}
               isActing={combatant === active}
               isOpen={cards.isOpen(combatant.id)}
               onPress={cards.press}
@@ -170,7 +172,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               >
                 <CombatantCard
                   combatant={combatant}
-                  sheetHp={otherHitPoints(purses, combatant)}
+                  sheetHp={sheetHpOf(combatant)}
                   isActing={combatant === active}
                   isLocked={isLocked}
                   nameFieldId={`${prefix}name-${combatant.id}`}

@@ -6,6 +6,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { tellSheet } from '#model/rules/encounters/party-combatants.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { toastWithActions } from '#platform/toasts.ts'
@@ -157,20 +158,16 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   )
 })
 
-/**
- * Where the DM counts the party's wounds, its players read them, and the next fight begins with them. What a spell gives
- * beyond the sheet's maximum stays in the fight.
- */
-function TellSheet({ id, hp }: Pick<Combatant, 'id' | 'hp'>) {
-  const sheet = useLedgerValue(({ purses }) => findById(purses, id)?.sheet)
-  const told = Math.min(hp, sheet?.maxHp ?? 0)
-  if (!sheet || told === sheet.hp) return null
-  const tell = () => reportCommand({ kind: 'character', purseId: id, before: sheet, sheet: { ...sheet, hp: told } }, {})
+/** Where the DM counts the party's wounds, its players read them, and the next fight begins with them. */
+function TellSheet(fighter: Pick<Combatant, 'id' | 'hp'>) {
+  const purses = useLedgerValue((table) => table.purses)
+  const command = purses && tellSheet(purses, fighter)
+  if (!command) return null
   return (
     <>
       {' or '}
-      <button type="button" className="link" onClick={() => void tell()}>
-        write {told} there
+      <button type="button" className="link" onClick={() => void reportCommand(command, {})}>
+        write {command.sheet.hp} there
       </button>
     </>
   )

@@ -27,6 +27,7 @@ import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
 import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
+import { FightWounds } from './fight-wounds.tsx'
 import { LootList } from './loot-list.tsx'
 import { LootTables } from './loot-tables.tsx'
 import { missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
@@ -87,7 +88,8 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const isInReview = status === 'review'
   const shared = useSharedTurn(code)
   const { joined } = useRoomLink()
-  const isElsewhere = !useIsCampaignOpen(code) && code !== 'device' && code !== 'personal'
+  const isOpenHere = useIsCampaignOpen(code)
+  const isElsewhere = !isOpenHere && code !== 'device' && code !== 'personal'
   const purses = useMemo(() => inReadingOrder(pursesToChoose(table)), [table])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
@@ -142,6 +144,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   return (
     <>
       <fieldset ref={review} className="content award" disabled={isLocked}>
+        {isInReview && isOpenHere && <FightWounds purses={table.purses} combatants={encounter.combatants} />}
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />

@@ -341,6 +341,8 @@ function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
     await run(async () => {
       if (!(await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label }))) return false
       onConclude()
+      // The review begins at its top, however far down the fight was.
+      requestAnimationFrame(() => goOnFrom(part.current))
       return open.conclude()
     })
   }

@@ -46,6 +46,24 @@ export function otherHitPoints(purses: readonly Purse[], { id, hp }: Pick<Combat
   return sheet && sheet.maxHp > 0 && sheet.hp !== hp ? sheet.hp : undefined
 }
 
+/**
+ * Writes the hit points of a fight on the sheet, where that says other ones. What a spell gives beyond the sheet's maximum
+ * stays in the fight.
+ */
+export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
+  const { sheet } = findById(purses, id) ?? {}
+  const told = Math.min(hp, sheet?.maxHp ?? 0)
+  if (!sheet || told === sheet.hp) return undefined
+  return { kind: 'character' as const, purseId: id, before: sheet, sheet: { ...sheet, hp: told } }
+}
+
+/** The party's wounds that no sheet knows of. Where players count themselves, a sheet has no more than the fight. */
+export const untoldWounds = (purses: readonly Purse[], combatants: readonly Combatant[]) =>
+  combatants.flatMap((one) => {
+    const told = one.side === 'ally' ? tellSheet(purses, one) : undefined
+    return told && told.sheet.hp < told.before.hp ? { ...one, told } : []
+  })
+
 /** Those who travel with the party and don't fight yet, without the sample's people. */
 export function partyCombatants(table: CampaignTable, fighting: readonly Pick<Combatant, 'id'>[]): Combatant[] {
   const ids = new Set([...fighting, ...leftoverSample(table)].map(({ id }) => id))
