@@ -1,10 +1,15 @@
 import { Suspense, useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { voyageDay } from '#estates/ships/voyages/voyage-days.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { isAwayFromPlaces } from '#model/rules/services/presence.ts'
@@ -12,7 +17,7 @@ import { NoCharacter } from '#party/no-character.tsx'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { characterSheetHref } from '#shell/links/anchors.ts'
+import { characterSheetHref, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -117,6 +122,27 @@ function HomeContent() {
   )
 }
 
+/** The ship on which somebody is, and how far it has come; those who share it find it by its name. */
+function AboardShip({ table, shipId, name }: { table: CampaignTable; shipId: string; name: string }) {
+  const { vessels, voyages } = readFleet(table.journal.fleet)
+  const sails = vessels.some(({ propertyId, mode }) => propertyId === shipId && mode === 'sailing')
+  const voyage = voyages.find((one) => sails && one.propertyId === shipId && isOpenVoyage(one))
+  const port = voyage && locationLabel(readMarket(table.journal.market), voyage.destinationId)
+  return (
+    <p className="small">
+      Aboard{' '}
+      {findById(table.holdings, shipId) ? (
+        <AppLink href={`/features/properties#${propertyAnchorId(shipId)}`} className="link">
+          {name}
+        </AppLink>
+      ) : (
+        name
+      )}
+      {voyage && ` · to ${port}, ${voyageDay(voyage)}`}
+    </p>
+  )
+}
+
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
   const { shipId = '', shipName = findById(table.holdings, shipId)?.name } = characterPlacement(table, purse)
   const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
@@ -128,7 +154,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <h2 className="heading">{purse.name}</h2>
         <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
         {shipName ? (
-          <p className="small">Aboard {shipName}</p>
+          <AboardShip table={table} shipId={shipId} name={shipName} />
         ) : (
           isAwayFromPlaces(table, purse) && <p className="small">On downtime, away from the party</p>
         )}

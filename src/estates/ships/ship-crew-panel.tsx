@@ -1,16 +1,21 @@
+import { useState } from 'react'
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { landingGroup } from '#model/rules/fleet/board-ship.ts'
+import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
+import { activeGroupId, activeGroups, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -18,7 +23,6 @@ import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { AskedAtProperty } from '../review/asked-at-property.tsx'
 import type { ShipProps } from './ship-management.tsx'
-import { useShipDraft } from './use-ship-draft.ts'
 
 /** Who is aboard, and the way there and back. */
 export function ShipCrewPanel(props: ShipProps) {
@@ -75,7 +79,8 @@ function OwnRequests({ holding }: Pick<ShipProps, 'holding'>) {
 function CharacterBoardingForm({ holding, vessel }: ShipProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const plan = useShipDraft('boarding', holding.id, { purseId: seat.purseIds[0] })
+  const before = useLedgerValue((table) => shipFingerprint(table, holding.id)) ?? ''
+  const [purseId, choosePurse] = useState(seat.purseIds[0])
   const people =
     useLedgerValue((table) =>
       pursesToChoose(table, seat)
@@ -86,13 +91,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
           isAboard: characterPlacement(table, purse).shipId === holding.id,
         })),
     ) ?? []
-  const chosen = people.find(({ value }) => value === plan.draft.purseId) ?? people[0]
-  const staysApart = useLedgerValue((table) => {
-    const entry = readFleet(table.journal.fleet).aboard.find(({ purseId }) => purseId === chosen?.value)
-    const port = entry?.propertyId === holding.id && entry.returnInParty && holding.locationId
-    return port ? landingGroup(table, entry, port) === undefined : false
-  })
-  const isElsewhere = useLedgerValue((table) => !chosen?.isAboard && !isAtShip(table, holding, chosen?.value))
+  const chosen = people.find(({ value }) => value === purseId) ?? people[0]
   const action = chosen?.isAboard ? 'disembark' : 'board'
   const dmLabel = action === 'board' ? 'Board character' : 'Disembark character'
   return (
@@ -100,64 +99,97 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
       title={isDm ? 'Move character aboard / ashore' : 'Request boarding / disembarking'}
       label={isDm ? dmLabel : 'Submit request'}
       disabled={vessel.mode === 'sailing' || !chosen}
-      edit={plan}
+      edit={null}
       command={() => ({
         kind: 'ship-board',
         propertyId: holding.id,
         purseId: chosen?.value ?? '',
         action,
-        before: plan.before,
+        before,
       })}
     >
-      <RecordField
-        label="Boarding character"
-        value={chosen?.value ?? ''}
-        options={people}
-        set={(purseId) => plan.change({ purseId })}
-      />
+      <RecordField label="Boarding character" value={chosen?.value ?? ''} options={people} set={choosePurse} />
       {vessel.mode === 'sailing' && <p className="small hint">Nobody boards or leaves a ship at sea.</p>}
-      {isDm && staysApart && (
-        <p className="small">
-          The party is elsewhere: whoever lands here leaves it. Set “Party location” in the Market to this port first.
-        </p>
-      )}
-      {isDm && isElsewhere && chosen && holding.locationId && vessel.mode !== 'sailing' && (
-        <p className="small">
-          {chosen.label} isn’t where the ship lies. Bring the party here first: set “Party location” in the Market to
-          this port.
-        </p>
-      )}
+      {chosen && <Whereabouts holding={holding} name={chosen.label} purseId={chosen.value} />}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
     </PropertyCommandForm>
   )
 }
 
+/** Tells what is in the way of somebody who boards or lands, and where that is changed. */
+function Whereabouts({ holding, name, purseId }: Pick<ShipProps, 'holding'> & { name: string; purseId: string }) {
+  const isDm = useSeat().role === 'dm'
+  const known = useLedgerValue((table) => {
+    const port = holding.locationId
+    if (!port) return undefined
+    const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
+    return {
+      port: locationLabel(readMarket(table.journal.market), port),
+      isHere: isAtShip(table, holding, purseId),
+      staysApart: entry?.returnInParty === true && landingGroup(table, entry, port) === undefined,
+      placesHref: isPartySplit(table) ? '/party' : '/market',
+    }
+  })
+  if (!known || (!isDm && known.isHere)) return null
+  const { port, isHere, staysApart, placesHref } = known
+  if (!isHere)
+    return (
+      <p className="small">
+        {name} isn’t at {port}.{' '}
+        {isDm ? (
+          <AppLink href={placesHref} className="link">
+            Say where the party is
+          </AppLink>
+        ) : (
+          'The DM says where the party is.'
+        )}
+      </p>
+    )
+  if (!staysApart) return null
+  return (
+    <p className="small">
+      The others are elsewhere: whoever lands here leaves the party.{' '}
+      <AppLink href="/party" className="link">
+        Split the party
+      </AppLink>{' '}
+      afterwards, and they are a group of it here.
+    </p>
+  )
+}
+
 /** A whole group goes aboard. Those that split off stay a group there; of the main one, everybody boards for themselves. */
 function GroupBoardingForm({ holding, vessel }: ShipProps) {
-  const plan = useShipDraft('group-boarding', holding.id, { groupId: '' })
+  const before = useLedgerValue((table) => shipFingerprint(table, holding.id)) ?? ''
+  const [groupId, chooseGroup] = useState('')
   const groups =
     useLedgerValue((table) =>
       // Those that split off come first: mostly, they are the travellers.
       [...activeGroups(table).map(({ id }) => id), mainGroupId].map((id) => {
-        const ashore = id === mainGroupId ? groupMembers(table, id).map((purse) => purse.id) : []
-        const away = id === mainGroupId && ashore.length === 0 ? fromMainGroup(table, holding.id) : []
-        const isAboard = away.length > 0 || groupShipId(table, id) === holding.id
-        return { ...groupBadge(table, id), isAboard, purseIds: [...ashore, ...away] }
+        const members = groupMembers(table, id).map((purse) => purse.id)
+        const isHere = members.some((purseId) => isAtShip(table, holding, purseId))
+        const away = isHere ? [] : whoReturnsTo(table, holding.id, id)
+        return {
+          ...groupBadge(table, id),
+          isAboard: away.length > 0 || groupShipId(table, id) === holding.id,
+          goesTogether: id !== mainGroupId && away.length === 0,
+          purseIds: away.length > 0 ? away : members,
+        }
       }),
     ) ?? []
-  const chosen = groups.find(({ id }) => id === plan.draft.groupId) ?? groups[0]
+  const chosen = groups.find(({ id }) => id === groupId) ?? groups[0]
   if (!chosen) return null
+  const [first] = chosen.purseIds
   return (
     <PropertyCommandForm
       title="Board a whole group"
       label={chosen.isAboard ? `Land ${chosen.name}` : `Board ${chosen.name} as a group`}
       disabled={vessel.mode === 'sailing'}
-      submitDisabled={chosen.id === mainGroupId && chosen.purseIds.length === 0}
-      edit={plan}
+      submitDisabled={first === undefined}
+      edit={null}
       command={() => {
         const action = chosen.isAboard ? ('disembark' as const) : ('board' as const)
-        const terms = { propertyId: holding.id, action, before: plan.before }
-        if (chosen.id !== mainGroupId) return { kind: 'ship-board-group', groupId: chosen.id, ...terms }
+        const terms = { propertyId: holding.id, action, before }
+        if (chosen.goesTogether) return { kind: 'ship-board-group', groupId: chosen.id, ...terms }
         return chosen.purseIds.map((purseId) => ({ kind: 'ship-board', purseId, ...terms }))
       }}
     >
@@ -166,9 +198,10 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
           aria-label="Group to board"
           options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
           value={chosen.id}
-          onChange={(groupId) => plan.change({ groupId })}
+          onChange={chooseGroup}
         />
       </FormField>
+      {first !== undefined && <Whereabouts holding={holding} name={chosen.name} purseId={first} />}
       <p className="small hint">
         The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are
         out of reach while sailing. Group A comes back together where it lands.
@@ -177,10 +210,10 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
   )
 }
 
-/** Who is aboard and goes back to the main group. */
-function fromMainGroup(table: CampaignTable, propertyId: string): string[] {
+/** Who went aboard alone and goes back to a group. */
+function whoReturnsTo(table: CampaignTable, propertyId: string, groupId: string): string[] {
   return readFleet(table.journal.fleet).aboard.flatMap((entry) => {
-    const isOfMain = entry.returnInParty && activeGroupId(table, entry.returnGroupId) === mainGroupId
-    return entry.propertyId === propertyId && isOfMain ? entry.purseId : []
+    const isOfGroup = entry.returnInParty && activeGroupId(table, entry.returnGroupId) === groupId
+    return entry.propertyId === propertyId && isOfGroup ? entry.purseId : []
   })
 }

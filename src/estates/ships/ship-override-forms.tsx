@@ -9,6 +9,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { PortsToCome } from './ports-to-come.tsx'
 import type { ShipProps } from './ship-management.tsx'
 
 const longestReason = 1000
@@ -79,6 +80,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
             setFacilityId('')
           }}
         />
+        {places.length === 0 && <PortsToCome />}
         <RecordField
           label="Teleport arrival berth"
           value={facilityId}

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { holding } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
@@ -72,6 +73,15 @@ test('a player asks to come aboard, and the DM lets them aboard and ashore again
   await press('Disembark character')
   await screen.findByText('Move character aboard / ashore recorded.')
   expect(fleetOf(await readCampaign()).aboard).toEqual([])
+})
+
+test('whoever isn’t at the ship reads that they have to be', async () => {
+  const { journal, ...rest } = harbour()
+  await open({ ...rest, journal: { ...journal, market: { ...readMarket(journal.market), currentLocationId: 'mill' } } })
+  await unfold(/^Crew/)
+  await screen.findByText(/^Ana isn’t at Docks\./)
+  await choose('Boarding character', /^Ben/)
+  expect(screen.queryByText(/isn’t at Docks/)).toBeNull()
 })
 
 test('a group boards as a whole and lands again', async () => {

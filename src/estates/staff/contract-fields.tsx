@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
@@ -12,6 +14,7 @@ export type StaffTerms = Pick<
 >
 
 interface ContractFieldsProps {
+  propertyId: string
   terms: StaffTerms
   change: (changes: Partial<StaffTerms>) => void
   labels: Readonly<Record<Exclude<keyof StaffTerms, 'duties'>, string>>
@@ -23,14 +26,22 @@ interface ContractFieldsProps {
 
 const longestPeriod = 3650
 
-export function ContractFields({ terms, change, labels, showsAll = false, children }: ContractFieldsProps) {
+export function ContractFields({ propertyId, terms, change, labels, showsAll = false, children }: ContractFieldsProps) {
   const { duties } = terms
+  const sails = useLedgerValue(({ journal }) =>
+    readFleet(journal.fleet).vessels.some((vessel) => vessel.propertyId === propertyId),
+  )
   return (
     <>
       {(['name', 'role'] as const).map((field) => (
         <TextField
           key={field}
           label={labels[field]}
+          hint={
+            field === 'role' && sails
+              ? 'A sailor, crew, navigator or captain sails the ship: one hand for each contract.'
+              : undefined
+          }
           required
           maxLength={160}
           value={terms[field]}

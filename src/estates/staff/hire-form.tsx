@@ -61,7 +61,7 @@ export function HireForm({ propertyId }: { propertyId: string }) {
         },
       })}
     >
-      <ContractFields terms={terms} change={change} labels={labels}>
+      <ContractFields propertyId={propertyId} terms={terms} change={change} labels={labels}>
         {isDm && <NpcField npcId={npcId} set={(npcId) => change({ npcId })} />}
       </ContractFields>
     </PropertyCommandForm>

@@ -44,7 +44,13 @@ function ContractForm({ contract }: { contract: EstateStaff }) {
         staff: { ...contract, ...form.draft },
       })}
     >
-      <ContractFields terms={form.draft} change={form.change} labels={labels} showsAll />
+      <ContractFields
+        propertyId={contract.propertyId}
+        terms={form.draft}
+        change={form.change}
+        labels={labels}
+        showsAll
+      />
       <p className="small hint">Paid wages, arrears and spending already recorded are retained.</p>
     </PropertyCommandForm>
   )

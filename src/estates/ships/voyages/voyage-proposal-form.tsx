@@ -34,6 +34,7 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { BerthFeeLine } from '../berth-fee-line.tsx'
+import { PortsToCome } from '../ports-to-come.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
@@ -98,7 +99,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
     routeNotes: draft.routeNotes,
   } as const
   const { budgetCopper = wholeTravelCost(vessel, plan) } = draft
-  const unmanned = crewObstacle(table, vessel, plan)
+  // Nobody boards a ship that lies nowhere: its crew comes after its port.
+  const unmanned = locationId ? crewObstacle(table, vessel, plan) : ''
   const shortages = voyageShortages(table, vessel, { ...plan, budgetCopper })
   return (
     <div className="voyage-plan">
@@ -130,6 +132,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           options={ports}
           set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
         />
+        {seat.role === 'dm' && ports.length === 0 && <PortsToCome />}
         {seat.role === 'player' && !ports.some(({ kind }) => kind !== 'region') && (
           <p className="small">
             You know no other port yet. Ask the DM to share a map with one, or to plan the voyage for you.

@@ -4,9 +4,15 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { type BoardingRequest, boardingRequestSchema } from '../../records/fleet/boarding.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Vessel } from '../../records/fleet/vessel.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { boardCharacter, boardGroup } from '../../rules/fleet/board-ship.ts'
 import { isAtShip } from '../../rules/fleet/ship-presence.ts'
+import { groupMembers } from '../../rules/party/group-members.ts'
+import { activeGroupId, positionGroupId } from '../../rules/party/party-groups.ts'
+import { joinGroups } from '../groups/join-groups.ts'
 import {
   assertMayCommandShips,
   defineShipCommand,
@@ -17,6 +23,7 @@ import {
 } from './define-ship-command.ts'
 
 const { action } = boardingRequestSchema.shape
+type Way = BoardingRequest['action']
 
 /** The DM sends a whole group aboard or ashore. */
 export const shipBoardGroup = defineShipCommand({
@@ -45,7 +52,7 @@ export const shipBoard = defineShipCommand({
     const { actor } = context
     must(isOwnPurse(work, purseId), 'Request movement only for your assigned character.')
     if (actor.role === 'dm') {
-      boardCharacter(work, vessel, purseId, way)
+      moveCharacter(work, vessel, purseId, way)
       return { propertyId, summary: `A character ${way === 'board' ? 'boarded' : 'left'} ${ship.name}.` }
     }
     must(
@@ -84,7 +91,7 @@ export const shipBoardReview = defineShipCommand({
     const { vessel, ship } = usableShip(work, propertyId)
     if (approve) {
       must(mayStillUse(work, known), 'The requester no longer has ship access.')
-      boardCharacter(work, vessel, purseId, way)
+      moveCharacter(work, vessel, purseId, way)
     }
     request.status = approve ? 'approved' : 'denied'
     return { propertyId, summary: `A character’s request to ${wayOf(way, ship)} was ${request.status}.` }
@@ -92,9 +99,26 @@ export const shipBoardReview = defineShipCommand({
 })
 
 /** Names nobody: players who share the ship read it, and may not know all who are aboard. */
-const wayOf = (way: BoardingRequest['action'], { name }: { name: string }) =>
-  `${way === 'board' ? 'board' : 'leave'} ${name}`
+const wayOf = (way: Way, { name }: { name: string }) => `${way === 'board' ? 'board' : 'leave'} ${name}`
 
 function mayStillUse({ table, stored }: ShipCommandWork, { propertyId, purseId }: BoardingRequest): boolean {
   return canAccessPropertyStorage(table, stored, propertyId, { role: 'player', purseIds: [purseId] })
+}
+
+/** A group whose last one comes ashore among others ends with them, or nobody could leave the ship. */
+function moveCharacter(work: ShipCommandWork, vessel: Vessel, purseId: string, way: Way): void {
+  const { context, table } = work
+  boardCharacter(work, vessel, purseId, way)
+  if (way === 'board') return
+  const { aboard } = readFleet(table.journal.fleet)
+  const left = activeGroupId(table, aboard.find((entry) => entry.purseId === purseId)?.returnGroupId)
+  const landed = context.draft.journal.world?.characterPositions.find((position) => position.purseId === purseId)
+  const joined = landed && positionGroupId(landed)
+  if (left === mainGroupId || joined === undefined || joined === left) return
+  const returning = [
+    ...aboard.filter((entry) => entry.purseId !== purseId),
+    ...readWorld(table.journal.world).characterPositions.flatMap(({ downtime }) => downtime ?? []),
+  ]
+  const isAwaited = returning.some((one) => one.returnInParty && activeGroupId(table, one.returnGroupId) === left)
+  if (!isAwaited && groupMembers(table, left).length === 0) joinGroups(context, left, joined)
 }

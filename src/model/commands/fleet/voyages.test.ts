@@ -2,12 +2,13 @@ import { describe, expect, test } from 'vitest'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
-import { purseStandpoints, seatStandpoints } from '../../rules/party/group-members.ts'
+import { groupMembers, purseStandpoints, seatStandpoints } from '../../rules/party/group-members.ts'
 import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
@@ -110,6 +111,18 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
   const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
   expect(gone.journal.market?.currentLocationId).toBe('mill')
   expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])
+})
+
+test('a group that went aboard one by one ends where its last one comes ashore among others', () => {
+  const land = (purseId: string): Step => [dm, { kind: 'ship-board', purseId, action: 'disembark' }]
+  const teleport: Step = [dm, { kind: 'ship-teleport', destinationId: 'mill', facilityId: null, reason: '' }]
+  const { journal, ...rest } = bay()
+  const met = { ...rest, journal: { ...journal, market: { ...readMarket(journal.market), currentLocationId: 'mill' } } }
+  const first = afterAtGull(met, aboard('ben'), aboard('cleo'), teleport, land('ben'))
+  expect(first.journal.world?.groups).toMatchObject([{ id: 'scouts', status: 'active' }])
+  const landed = afterAtGull(first, land('cleo'))
+  expect(landed.journal.world?.groups).toMatchObject([{ id: 'scouts', status: 'merged', mergedInto: 'main' }])
+  expect(groupMembers(landed, 'main').map(({ id }) => id)).toEqual(['ana', 'ben', 'cleo', 'mira'])
 })
 
 const slow = { stats: { ...gull.stats, milesPerDay: 30 } }

@@ -28,9 +28,9 @@ const remedies = {
     'The DM can raise the budget; its payer needs the coins, and a hired captain the authority to spend them.',
   'Settle ship maintenance arrears before sailing.': 'They are paid under “Ship expenses”.',
   'The ship needs its minimum paid crew or assigned aboard characters.':
-    'The DM can let characters aboard sail. Or hire sailors for the ship, pay those whose wages are owed, and bring hired NPCs aboard.',
+    'The DM can let characters aboard sail. Or hire more: each contract counts as one whose role is sailor, crew, navigator or captain. Pay those whose wages are owed, and bring hired NPCs aboard.',
   'An unattended voyage needs an active, paid captain with manager authority.':
-    'Hire one for the ship, pay the captain’s wages, or bring a captain who is an NPC aboard.',
+    'Hire a captain as a manager with delegated duties, pay the captain’s wages, or bring a captain who is an NPC aboard.',
   'Repair disabled hull, helm or movement components first.':
     'At sea only the DM can help: with its hit points in “DM ship settings”, or by teleporting the ship to a port.',
   'This facility has no available berth/storage slots.': 'The DM can let the ship moor without a berth.',
