@@ -117,6 +117,22 @@ test('an order that is brought back still says what it may cost', async () => {
   await waitFor(() => expect(again.getByLabelText('Maximum order spend (copper)')).toHaveProperty('value', '9 gp'))
 })
 
+test('a manager who may not run the place alone is no use to write to', async () => {
+  const need = { role: 'steward', minimum: 1, wageCopper: 0, periodDays: 7, purpose: 'automation' as const }
+  const open = (role: string) =>
+    openMill(PropertyLetters, { staff: [{ ...tamsin, role, duties: ['reports'] }] }, undefined, (table) => {
+      const { propertyOperations } = table.journal
+      if (!propertyOperations) return table
+      const templates = propertyOperations.templates.map((template) => ({ ...template, staff: [need] }))
+      return { ...table, journal: { ...table.journal, propertyOperations: { ...propertyOperations, templates } } }
+    })
+  await open('manager')
+  await screen.findAllByText(/^Every order is refused until the staff for automation/)
+  cleanup()
+  await open('Steward')
+  await waitFor(() => expect(screen.queryAllByText(/^Every order is refused/)).toEqual([]))
+})
+
 test('what a contract rules out is said before postage is paid', async () => {
   await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
   await screen.findAllByText(/^Tamsin can’t do this: the contract lacks the duty “reports”/)

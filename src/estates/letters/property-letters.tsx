@@ -9,6 +9,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { staffMinimumMet } from '#model/rules/estates/operating-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -37,7 +38,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     purses,
     stock,
     economy: readTradeEconomy(journal.tradeEconomy),
-    day: parseFinance(journal.finance).day,
+    finance: parseFinance(journal.finance),
   }))
   const senders = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const managers = state.staff.filter(
@@ -54,7 +55,8 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const { order, budgetCopper, periodDays, chosenSender } = edit.draft
   if (!shown) return null
 
-  const { purses, day, ...names } = shown
+  const { purses, finance, ...names } = shown
+  const { day, rules } = finance
   const orderNames = { operations: state, ...names }
   const { id: propertyId } = holding
   const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
@@ -65,7 +67,12 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const orderFields = (
     <ManagerOrderFields holding={holding} state={state} value={order} set={(next) => edit.change({ order: next })} />
   )
-  const inVain = inVainBecause(findById(managers, managerId), order, budgetCopper)
+  const site = state.sites.find((each) => each.propertyId === propertyId)
+  const isUnderstaffed = site !== undefined && !staffMinimumMet(state, rules, site, 'automation')
+  const inVain =
+    managerId && isUnderstaffed
+      ? 'Every order is refused until the staff for automation is hired and paid. Staff & managers says whom it takes.'
+      : inVainBecause(findById(managers, managerId), order, budgetCopper)
   const budgetField = (label: string) => (
     <>
       <CoinAmountField label={label} value={budgetCopper} onChange={(budgetCopper) => edit.change({ budgetCopper })} />
