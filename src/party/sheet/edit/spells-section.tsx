@@ -1,6 +1,7 @@
 import { Suspense, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -133,6 +134,10 @@ function Spells({ open }: { open: OpenSheet }) {
     .map((spell, index) => ({ spell, index, key: rows.keys[index] ?? 0 }))
     .toSorted((a, b) => (levels.get(a.key) ?? 10) - (levels.get(b.key) ?? 10))
   const disabled = !open.mayChange('spells')
+  // A thumb taps twice, and who learns a level's spells one by one loses count.
+  const learn = (spell: SheetSpell) => {
+    if (!spells.some(({ name, source }) => name === spell.name && source === spell.source)) rows.add(spell)
+  }
   return (
     <>
       {spells.length > 0 && <p className="small hint">Tick what is prepared.</p>}
@@ -155,7 +160,7 @@ function Spells({ open }: { open: OpenSheet }) {
             Add custom spell
           </Button>
           <Suspense>
-            <Open5eSpellSearch onAdd={rows.add} />
+            <Open5eSpellSearch onAdd={learn} />
           </Suspense>
         </>
       )}
