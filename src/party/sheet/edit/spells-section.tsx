@@ -134,13 +134,18 @@ function Spells({ open }: { open: OpenSheet }) {
     .map((spell, index) => ({ spell, index, key: rows.keys[index] ?? 0 }))
     .toSorted((a, b) => (levels.get(a.key) ?? 10) - (levels.get(b.key) ?? 10))
   const disabled = !open.mayChange('spells')
+  const chosen = spells.filter(({ level, prepared }) => level > 0 && prepared).length
   // A thumb taps twice, and who learns a level's spells one by one loses count.
   const learn = (spell: SheetSpell) => {
     if (!spells.some(({ name, source }) => name === spell.name && source === spell.source)) rows.add(spell)
   }
   return (
     <>
-      {spells.length > 0 && <p className="small hint">Tick what is prepared.</p>}
+      {spells.length > 0 && (
+        <p className="small hint">
+          Tick a spell to prepare it. <span aria-live="polite">{chosen} prepared.</span>
+        </p>
+      )}
       <div>
         {byLevel.map(({ spell, index, key }) => (
           <SpellRow
