@@ -86,7 +86,7 @@ export async function withoutPlayer(
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
-  const table = withOffersFor(withTalkOf(room.table, seat), seat.purseId)
+  const table = withOffersFor(withTalkOf(room.table, seat), seat.purseId, true)
   // Who leaves between sessions isn't there for the next one.
   const since = room.viewOnly ? seat.since : Date.now()
   const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, since, version: seat.version + 1 }), seat)

@@ -43,7 +43,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
   const tableOf = async (seat: TestSeat) => (await read(server, seat)).table as CampaignTable
   const anasMoney = async (dm: TestSeat) => money(await tableOf(dm), 'ana')
 
-  test('what waits for a player who leaves, the DM answers', async () => {
+  test('what waits for a player who leaves, the DM answers until somebody plays on', async () => {
     const { dm, ana } = await sit()
     const ben = await join(server, dm, 'ben')
     const [left, right] = ['ana', 'ben'].map((purseId) => ({ purseId, copper: 1, items: [] }))
@@ -53,6 +53,8 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await isAsked()).toBeUndefined()
     await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
     expect(await isAsked()).toBe(true)
+    await join(server, dm, 'ben')
+    expect(await isAsked()).toBeUndefined()
   })
 
   test('what a device sends again is done once, and an id means one action', async () => {

@@ -38,14 +38,19 @@ export function asksDmInBarter({ journal, purses }: CampaignTable, { awaitingId,
   return purse?.kind === 'party' || purse?.control === 'npc'
 }
 
-/** The campaign when somebody has left its table: the DM answers what others offered them. */
-export function withOffersFor(table: CampaignTable, purseId: string): CampaignTable {
+/** The campaign when somebody has left its table, or is back: as long as they are away, the DM answers what others offered them. */
+export function withOffersFor(table: CampaignTable, purseId: string, isAway: boolean): CampaignTable {
   const { journal } = table
   const { world } = journal
   const playerOf = ({ awaitingId }: BarterTrade) => npcOf(table, awaitingId)?.controllerPurseId ?? awaitingId
-  const isTheirs = (trade: BarterTrade) => trade.status === 'pending' && playerOf(trade) === purseId
+  const isTheirs = (trade: BarterTrade) =>
+    trade.status === 'pending' && playerOf(trade) === purseId && Boolean(trade.asksDm) !== isAway
   if (!world?.trades.some(isTheirs)) return table
-  const trades = world.trades.map((trade) => (isTheirs(trade) ? { ...trade, asksDm: true as const } : trade))
+  const trades = world.trades.map((trade) => {
+    if (!isTheirs(trade)) return trade
+    const { asksDm: _, ...offer } = trade
+    return isAway ? { ...offer, asksDm: true as const } : offer
+  })
   return deepFreeze({ ...table, journal: { ...journal, world: { ...world, trades } } })
 }
 
