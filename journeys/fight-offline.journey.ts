@@ -31,8 +31,7 @@ test('a fight goes on in a new room, through a lost connection and a page that l
   const card = window.getByRole('group').filter({ has: window.getByRole('button', { name: 'Damage' }) })
   await card.getByRole('button', { name: 'Damage' }).first().click()
   await page.getByText('8 / 10').first().waitFor()
-  // The first turn began the fight: each hit is saved.
-  await window.getByText('Saved to the campaign').waitFor()
+  // Its hit is being saved, and this window never hears that it was.
   await window.close()
 
   await page.evaluate(() => navigator.serviceWorker.ready)

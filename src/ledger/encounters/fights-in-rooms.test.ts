@@ -278,6 +278,25 @@ test.each([
   tracker.close()
 })
 
+test('a hit counts once without a line, though its page was closed before it heard that the room has it', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const [{ id } = { id: '' }] = (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
+  const { body: before, revision } = await ask(dm, id)
+  const encounter = { ...before, combatants: [hurt(orc, 1)] }
+  const sent = { requestKey: 'closed-in-the-middle', encounter }
+  await dm.run(async ({ changeEncounterDraft, encounterRequest }) => {
+    await encounterRequest('encounters/save', { id, revision, before, ...sent })
+    await changeEncounterDraft(id, () => ({ before, revision, draft: encounter, sent }))
+  })
+  dm.window.line = 'cut'
+  await dm.reload()
+  const tracker = await dm.open(id)
+  expect(await tracker.save()).toBe(true)
+  expect((await ask(dm, id)).body).toMatchObject({ combatants: [{ hp: 9 }] })
+  tracker.close()
+})
+
 test('a fight that other screens look at while it is saved can be concluded afterwards', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))

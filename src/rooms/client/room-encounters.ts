@@ -200,7 +200,7 @@ async function change(step: EncounterStep): Promise<{ id: string }> {
   const table = await readCampaign()
   await changeHeldEncounter(id, (held = { id, waiting: [] }) => {
     // A save whose answer was lost may be pressed again.
-    if (held.waiting.some(({ key }) => key === step.key)) return held
+    if (held.waiting.some(({ key }) => key === step.key) || held.taken?.includes(step.key)) return held
     const now = shown(held, table)
     // The room numbers its changes, and this device only guesses: which one was seen says nothing here.
     afterStep(id, now, step, table, now?.revision)
@@ -239,6 +239,9 @@ function sendSteps(id: string): Promise<void> {
   return sent
 }
 
+/** More than a device sends before it hears of the first. */
+const mostTaken = 20
+
 async function sendEachStep(id: string): Promise<void> {
   for (;;) {
     const step = (await readHeldEncounter(id))?.waiting[0]
@@ -264,7 +267,8 @@ async function sendEachStep(id: string): Promise<void> {
       if (!held?.waiting.some(({ key }) => key === step.key)) return held
       const kept = refusal ? held.kept : shown({ ...held, waiting: [step] }, table)
       const waiting = held.waiting.filter(({ key }) => key !== step.key)
-      return kept || waiting.length > 0 ? { id, kept, waiting } : undefined
+      const taken = refusal ? held.taken : [...(held.taken ?? []), step.key].slice(-mostTaken)
+      return kept || waiting.length > 0 ? { id, kept, waiting, ...(taken && { taken }) } : undefined
     })
     if (refusal) await (tell ? tell(refusal) : handBack(id, step))
     // Whoever has it open, here or in another window, reads that it waits.

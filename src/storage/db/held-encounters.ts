@@ -35,6 +35,8 @@ export interface HeldEncounter {
   kept?: KeptEncounter | undefined
   /** The oldest first. */
   waiting: readonly EncounterStep[]
+  /** The keys of what the room took last: whoever never heard so does it again, and it would count twice here. */
+  taken?: readonly string[]
 }
 
 const prefix = 'roomEncounter:'
