@@ -129,11 +129,15 @@ export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<str
 /** A square, as people count. */
 export const squareName = ({ column, row }: Pick<MapToken, 'column' | 'row'>) => `column ${column + 1}, row ${row + 1}`
 
+/** "The Tallow King", "Bram’s wolf" and "Osk the lich" need no other article. */
+const hasArticle = /^an?\b|\bthe\b|['’]s\b/i
+
 /** Who acts: "The guard is acting", "Nobody is acting yet". */
 export function actingPhrase({ acting, waiting }: Pick<TurnStatus, 'acting' | 'waiting'>, tokens: readonly MapToken[]) {
   if (waiting) return 'Nobody is acting yet'
   if (!acting) return 'Another combatant is acting'
   const token = findById(tokens, acting.tokenId)
-  const name = token && token.kind !== 'character' ? `the ${acting.label}` : acting.label
+  const name =
+    token && token.kind !== 'character' && !hasArticle.test(acting.label) ? `the ${acting.label}` : acting.label
   return `${name.charAt(0).toUpperCase()}${name.slice(1)} is acting`
 }

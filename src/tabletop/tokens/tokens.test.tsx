@@ -15,7 +15,7 @@ import type { SelectionBox } from '../tools/use-token-selection.ts'
 import { speedInFeet } from '../turns/movement-chips.tsx'
 import { reachOutline } from './reach.tsx'
 import { TokenLayer } from './token-layer.tsx'
-import { discSize, nameParts, tellingWords } from './token-look.ts'
+import { actingPhrase, discSize, nameParts, tellingWords } from './token-look.ts'
 
 afterEach(() => setSeat(defaultSeat))
 
@@ -112,6 +112,15 @@ test.each([
   ['slow', undefined],
 ])('the speed "%s"', (text, feet) => {
   expect(speedInFeet(text)).toBe(feet)
+})
+
+test.each([
+  ['Goblin 2', 'The Goblin 2 is acting'],
+  ['The Tallow King', 'The Tallow King is acting'],
+  ['Bram’s wolf', 'Bram’s wolf is acting'],
+  ['Osk the lich', 'Osk the lich is acting'],
+])('whoever is called “%s” has one article at most', (label, phrase) => {
+  expect(actingPhrase({ acting: { tokenId: 'foe', label } }, [token({ id: 'foe', label })])).toBe(phrase)
 })
 
 test('of names that begin alike, the word stands out that tells them apart', () => {

@@ -119,7 +119,8 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
   const { encounter, fault, isBound } = fight
   const { combat, maps } = readWorld(table.journal.world)
   const there = combat && combat.mapId !== map.id ? findById(maps, combat.mapId) : undefined
-  const elsewhere = useEncounterOnMap(there && combat?.encounterId).value
+  const { value: elsewhere, fault: unread } = useEncounterOnMap(there && combat?.encounterId)
+  if (there && !elsewhere && !unread) return <p role="status">Reading the encounter…</p>
   if (there && elsewhere && elsewhere.status !== 'awarded')
     return (
       <p>
