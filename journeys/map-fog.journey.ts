@@ -96,6 +96,13 @@ test.each([
   await move(0.5, 0.3)
   await move(0.5, 0.4)
   await up()
+  // What is noted at a door leaves it shut, and doesn't lie over its handle.
+  await page.getByRole('button', { name: 'Place marker' }).click()
+  await down(0.5, 0.3)
+  await up()
+  await page.getByLabel('Marker name').fill('Trap')
+  await page.getByRole('button', { name: 'Save live marker' }).click()
+  await page.getByTitle('Marker: Trap').waitFor()
   await page.getByRole('button', { name: 'Select / move', exact: true }).click()
   const door = page.getByRole('application').getByRole('button', { name: 'Door', exact: true })
   await (isTouch ? door.tap() : door.click())

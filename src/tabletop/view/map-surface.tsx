@@ -39,9 +39,8 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   selected: readonly MapPlaceRecord[]
   shown: ShownKinds
   gridShown: boolean
-  isPlacing: boolean
-  /** Whoever is placing tokens moves those that stand there already as ever. */
-  isPlacingTokens: boolean
+  /** What the next press is for, if not for the tools. Whoever is placing tokens moves those that stand there as ever. */
+  placing: MapViewportProps['placementKind'] | 'route'
   /** Further lines over the picture, and what stands on it. */
   lines: ReactNode
   standing: (
@@ -61,12 +60,12 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
 
 /** The map itself: its picture with all that is drawn on it, and what stands on it. */
 export function MapSurface(props: MapSurfaceProps) {
-  const { map, table, groupPins, isDm, camera, isPlaced, ratio, tools, sketches, shown, selected } = props
+  const { map, table, groupPins, isDm, camera, isPlaced, ratio, tools, sketches, shown, selected, placing } = props
   const { fog } = tools.scene
   const showsFog = isDm && (fog.enabled || tools.tool === 'fog-brush')
   const taker: PressTaker = {
     down(point, tokenId, additive) {
-      const isTools = !props.isPlacing || (props.isPlacingTokens && tokenId !== undefined)
+      const isTools = placing === undefined || (placing === 'token' && tokenId !== undefined)
       if (!sketches.active) return isTools && tools.press.down(point, tokenId, additive)
       sketches.down(point)
       return true
@@ -93,8 +92,8 @@ export function MapSurface(props: MapSurfaceProps) {
     },
   }
   const { hold, onTap, onMenu } = props
-  const isPlacing = props.isPlacingTokens || tools.claim.purseId !== ''
-  const { handlers, isClick } = useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu })
+  const placed = tools.claim.purseId === '' ? placing : 'token'
+  const { handlers, isClick } = useMapPointer({ isPlacing: placed === 'token', camera, taker, hold, onTap, onMenu })
   useMapWheel(camera)
 
   // With a tool that draws, a pointer's press was the tool's.
@@ -124,7 +123,7 @@ export function MapSurface(props: MapSurfaceProps) {
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keys go by where the focus is
       tabIndex={0}
       aria-label="Interactive campaign map"
-      data-placing={props.isPlacing || undefined}
+      data-placing={placed}
       data-tool={sketches.active ? 'sketch' : tools.tool}
       onKeyDown={props.onKeyDown}
       // What a finger presses is in sight, and stays under it.
@@ -148,14 +147,6 @@ export function MapSurface(props: MapSurfaceProps) {
           {tools.overlay}
         </PictureLayer>
         <StandingLayer camera={camera}>
-          {isDm && (
-            <DoorHandles
-              walls={tools.scene.walls}
-              onPress={(door, event) => {
-                if (isFreePress(event)) tools.toggleDoor(door)
-              }}
-            />
-          )}
           {groups.map((group) => (
             <RecordIcons
               key={group.key}
@@ -169,6 +160,15 @@ export function MapSurface(props: MapSurfaceProps) {
               }}
             />
           ))}
+          {/* A pin on a door doesn't lie over its handle. */}
+          {isDm && (
+            <DoorHandles
+              walls={tools.scene.walls}
+              onPress={(door, event) => {
+                if (isFreePress(event)) tools.toggleDoor(door)
+              }}
+            />
+          )}
           {hasTokens && (
             <TokenLayer
               map={map}

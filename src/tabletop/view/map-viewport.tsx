@@ -212,8 +212,7 @@ export function MapViewport(props: MapViewportProps) {
         speedFeet={speedFeet}
         pings={pings}
         gridShown={squares?.shown ?? false}
-        isPlacing={placementKind !== undefined || planner.isOpen}
-        isPlacingTokens={placementKind === 'token' && !planner.isOpen}
+        placing={planner.isOpen ? 'route' : placementKind}
         lines={
           <>
             <Suspense>{hasQuests && <QuestCircles quests={quests} />}</Suspense>
