@@ -165,6 +165,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
                 The DM decides whether the elapsed hours qualify. Hit dice, conditions and manual resources remain
                 DM-managed, as on the character sheet.
               </p>
+              <p className="small hint">Wands and the like have “Recharge” in their menu in the inventory.</p>
             </Disclosure>
           </fieldset>
         )}
