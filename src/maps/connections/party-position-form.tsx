@@ -5,6 +5,8 @@ import type { PartyPosition } from '#model/records/party/party-position.ts'
 import { type Surroundings, travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
@@ -34,6 +36,9 @@ const options = <Name extends string>(names: readonly Name[]) => names.map((name
 /** Puts the party somewhere on the map that is no listed place. */
 export function PartyPositionForm({ map, table, point, begin, done, bare = false }: PartyPositionFormProps) {
   const { position, locationId } = groupPlace(table, mainGroupId)
+  // Whoever went aboard a ship alone is where it is, and leaves the group's place behind.
+  const standpoints = partyStandpoints(table)
+  const elsewhere = standpoints.includes(mainGroupId) ? [] : standpoints.map((id) => groupPlaceLabel(table, id))
   const { environment: around = 'Roads', biome: wilds = 'Forest', description: words = '' } = position ?? {}
   const edit = useDraft<Required<Surroundings> & { description: string }>({
     form: 'party-position',
@@ -61,6 +66,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
           ? `Travelling: ${partyPositionLabel(position)}.`
           : 'Place the party anywhere, without creating or choosing a listed location.'}
       </p>
+      {elsewhere.length > 0 && <p>Nobody goes along now. The party: {elsewhere.join(', ')}.</p>}
       {!bare && (
         <Button variant="outline" className="justify-self-start" onClick={begin}>
           Place party on map
