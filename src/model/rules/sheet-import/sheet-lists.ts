@@ -33,6 +33,7 @@ function linesOf(text: string): string[] {
 export function legacyListsToSheet(reading: SheetReading): SheetLists {
   return {
     attacks: linesOf(reading.attacks)
+      .flatMap((line) => line.replace(/^(?:weapons|attacks): /i, '').split(beforeAttack))
       .flatMap((line) => readAttack(line) ?? [])
       .slice(0, mostAttacks),
     equipment: readEquipment(reading),
@@ -48,6 +49,9 @@ const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 
 /** Between blanks alone, only its sign and the dice tell which number is the bonus. */
 const spacedAttackLine = /^(.*?[^\s:,(-])[\s:,(-]+([+-]\d{1,3})[\s:,(-]+(?:to hit[\s:,(-]+)?(\d*[dwkt]\d.*)$/i
+
+/** "Rapier +5 1d8+2, dagger +5 1d4+2". */
+const beforeAttack = /[,;] (?=[^,;]* \(?[+-]\d{1,3}[ :,(-]+(?:to hit[ :,(-]+)?\d*d\d)/i
 
 /** "Longsword · +5 · 1d8+3 slashing", or "Longsword +5 1d8+3 slashing". */
 function readAttack(line: string): SheetAttack | undefined {

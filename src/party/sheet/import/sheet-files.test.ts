@@ -973,6 +973,17 @@ Notes: owes 50 gp`
   ])
 })
 
+test.each([
+  [
+    'Weapons: Rapier +5 1d8+3, half-moon blade (+4, 1d6), Dagger +5 to hit 1d4',
+    ['Rapier', 'half-moon blade', 'Dagger'],
+  ],
+  ['Rapier +5 1d8+3 piercing, finesse', ['Rapier']],
+])('the attacks in “%s” are %j', (line, names) => {
+  const sheet = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Bard 5\nSTR 8\n${line}`))
+  expect(sheet.attacks.map(({ name }) => name)).toEqual(names)
+})
+
 test('a comma within a thing’s name parts nothing', () => {
   const read = sheetFromJson({
     edition: '2014',
@@ -996,6 +1007,11 @@ test('a comma within a thing’s name parts nothing', () => {
     '50 ft of rope',
   ])
 })
+
+test('a title on a picture has a wide gap before its level', () =>
+  expect(titleOf('Tobiah\nGnome wizard (illusion), Level  5')).toBe(
+    '\nName: Tobiah\nRace: Gnome\nClass: wizard (illusion) 5',
+  ))
 
 test('a title with many brackets is read at once, whatever parts its lines', () =>
   expect(titleOf(`Bran\nElf wizard 5 ${'(a)'.repeat(40)} \u2028 x`)).toContain('Name: Bran'))
