@@ -1,6 +1,7 @@
 import type { Line } from 'tesseract.js'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { refusePicture } from '../picture-file.ts'
+import { eraseRules } from './erase-rules.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 import { median, type PageLine, textItemsToBoxes } from './page-lines.ts'
 
@@ -88,10 +89,13 @@ export async function createOcrReader(
   return {
     read: async (picture, page = 1) => {
       must(!isSpent, 'Text recognition has ended. Choose the file again.')
+      if (layout === 'page') clearTables(picture)
       const { data } = await inTime(worker.recognize(picture, {}, { text: true, blocks: true }))
-      const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
+      const lines = (data.blocks ?? [])
+        .flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
+        .map(withListMark)
       return {
-        text: data.text,
+        text: data.text.replaceAll(listMarks, '•'),
         confidence: data.confidence,
         lines: lines.map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
           text: text.trim(),
@@ -106,6 +110,23 @@ export async function createOcrReader(
     },
     close,
   }
+}
+
+/** As what the "•" before a list's line is read. */
+const listMarks = /^[^\S\n]*[*¢«»°®eo](?=[^\S\n]+[\p{L}\d])/gmu
+
+function withListMark(line: Line): Line {
+  const text = line.text.replaceAll(listMarks, '•')
+  const words = line.words.map((word, at) => (at === 0 ? { ...word, text: '•' } : word))
+  return text === line.text ? line : { ...line, text, words }
+}
+
+function clearTables(picture: HTMLCanvasElement): void {
+  const drawing = picture.getContext('2d')
+  const image = drawing?.getImageData(0, 0, picture.width, picture.height)
+  if (!drawing || !image) return
+  eraseRules(image)
+  drawing.putImageData(image, 0, 0)
 }
 
 /** A form's usual size of letters. */
