@@ -146,3 +146,31 @@ test('what comes to lie under a thumb by itself, or as the answer to its press, 
   tap('View guide')
   expect(pressed).toEqual(['Start', 'View guide'])
 })
+
+test.each(['touch', 'mouse'])(
+  'a double press on a link by %s presses nothing on the screen that it leads to',
+  async (pointerType) => {
+    const pressed: string[] = []
+    const button = (name: string) => (
+      <button key={name} onClick={() => pressed.push(name)}>
+        {name}
+      </button>
+    )
+    document.elementFromPoint = () => screen.getByRole('button')
+    const { rerender } = render(button('Visit'))
+    const press = (detail: number) => {
+      const where = { clientX: 40, clientY: 40 }
+      fireEvent.pointerDown(screen.getByRole('button'), { ...where, pointerType })
+      fireEvent.click(screen.getByRole('button'), { ...where, detail })
+    }
+    await unhurried()
+    press(1)
+    window.history.pushState(null, '', `/shop/${pointerType}`)
+    rerender(button('Buy'))
+    press(2)
+    expect(pressed).toEqual(['Visit'])
+    await unhurried()
+    press(1)
+    expect(pressed).toEqual(['Visit', 'Buy'])
+  },
+)

@@ -22,8 +22,8 @@ interface Press {
 const presses = new Set<Press>()
 /** What is being answered. */
 let inHand: Press | undefined
-/** The last press, whatever it did. */
-let last: MouseEvent | undefined
+/** The last press, whatever it did, and the address where it was made. */
+let last: (Pick<Press, 'control' | 'event'> & { href: string }) | undefined
 /** The button that was pressed last, and what it said then. */
 let lastRead: { control: Element; words: string; at: number } | undefined
 /** When Enter went down, and whether it followed another Enter in haste. */
@@ -72,16 +72,18 @@ function firstHalf({ control, event }: Press): Press | undefined {
 }
 
 /**
- * Whether a press was meant for what lay there before. Something that decides at once (`data-first-tap`) may move up under
- * a finger that is still tapping; where each tap counts (`data-every-tap`), nothing moves.
+ * Whether a press was meant for what lay there before: a double click on a link ends on the next screen. Something that
+ * decides at once (`data-first-tap`) may move up under a finger that is still tapping; where each tap counts
+ * (`data-every-tap`), nothing moves.
  */
-function isLate({ timeStamp, target, detail, clientX, clientY }: MouseEvent): boolean {
-  if (!last || timeStamp >= last.timeStamp + hastyPause || !(target instanceof Element)) return false
+function isLate({ control, event: { timeStamp, target, detail, clientX, clientY } }: Press): boolean {
+  if (!last || timeStamp >= last.event.timeStamp + hastyPause || !(target instanceof Element)) return false
+  const isOnNext = detail > 1 && last.href !== window.location.href && last.control !== control
   return (
     // A key presses without a place.
     detail > 0 &&
-    Math.hypot(clientX - last.clientX, clientY - last.clientY) < reach &&
-    target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true
+    Math.hypot(clientX - last.event.clientX, clientY - last.event.clientY) < reach &&
+    (isOnNext || target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true)
   )
 }
 
@@ -109,9 +111,6 @@ interface Spot {
   pressed: Element | undefined
   under: Element | undefined
   since: number
-  /** The same layer of the same screen: what opens over it, or another one, is looked at first. */
-  path: string
-  layer: Element
 }
 
 /** When each layer came that opened by itself over the page, such as an offer. */
@@ -136,10 +135,9 @@ function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerE
   if (pointerType !== 'touch' || !(target instanceof Element)) return false
   const isNew = (since = -Infinity) => timeStamp < since + glance
   if (isNew(arrivals.get(layerOf(target)))) return true
-  const [control, last] = [buttonOf(target), spot]
-  if (!last || !control || control === last.pressed) return false
-  const isSameScreen = last.path === window.location.pathname && last.layer === layerOf(target)
-  const isThere = isSameScreen && Math.hypot(clientX - last.x, clientY - last.y) < reach
+  const last = spot
+  if (!last || buttonOf(target) === last.pressed) return false
+  const isThere = Math.hypot(clientX - last.x, clientY - last.y) < reach
   look(last)
   // Its neighbour, which has been there all along, may lie as near.
   return isThere && last.under !== last.pressed && isNew(last.since)
@@ -154,8 +152,8 @@ function watchSpot({ clientX: x, clientY: y, target }: PointerEvent): void {
   leaveSpot()
   // What a menu covered was there before.
   if (!(target instanceof Element) || target.closest('[role=menu]')) return
-  const [pressed, layer] = [buttonOf(target), layerOf(target)]
-  const here: Spot = { x, y, pressed, under: pressed, since: -Infinity, path: window.location.pathname, layer }
+  const pressed = buttonOf(target)
+  const here: Spot = { x, y, pressed, under: pressed, since: -Infinity }
   spot = here
   const looking = setInterval(() => look(here), 50)
   // A slow phone draws a change, and is busy for long before it gets to the next look.
@@ -226,8 +224,8 @@ function watchPointer(event: PointerEvent): void {
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(event) || isTakenBack(press)
-  if (event.detail > 0) last = event
+  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(press) || isTakenBack(press)
+  if (event.detail > 0) last = { ...press, href: window.location.href }
   if (isHalf) {
     event.preventDefault()
     event.stopImmediatePropagation()
