@@ -39,6 +39,13 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await page.getByRole('menu').waitFor()
   await goBack()
   await page.getByRole('menu').waitFor({ state: 'hidden' })
+  // So does a part of the screen go that another one led to, also after somebody loaded the page anew.
+  await page.reload()
+  const inventory = page.getByRole('button', { name: /^Inventory of/ }).first()
+  await inventory.click()
+  await page.getByRole('button', { name: 'Payment' }).waitFor()
+  await goBack()
+  await inventory.waitFor()
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.

@@ -9,6 +9,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { useBackLayer } from '#shell/back/use-back-layer.ts'
 import { TurnNotice } from '#shell/connection/turn-notice.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
@@ -100,8 +101,16 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
     setSection('funds')
     setNewId(id)
   }
+  const [isLedToPurse, setLedToPurse] = useState(false)
+  // The address stays as it was: Back is on its way through the history just then.
+  useBackLayer(isLedToPurse && section === 'funds', () => setSection('characters'))
+  const chooseSection = (id: PartySection) => {
+    setLedToPurse(false)
+    openSection(id)
+  }
   const showPurse = (purseId: string) => {
     setSection('funds')
+    if (section === 'characters') setLedToPurse(true)
     // The purse stands on the other section, which has to be there first.
     setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
   }
@@ -159,7 +168,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
           )
         }
       >
-        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={openSection} />
+        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={chooseSection} />
         <FeatureLink feature="reports" anchor="full-activity">
           Ledger
         </FeatureLink>

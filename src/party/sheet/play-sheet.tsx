@@ -17,6 +17,7 @@ import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
 import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { useBackLayer } from '#shell/back/use-back-layer.ts'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -58,6 +59,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
   const [isUnnamed] = useState(isEditable && open.mayChange('name') && sheet.name === unnamedCharacter)
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
   const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
+  useBackLayer(mode === 'edit' && !isUnnamed, () => setMode('play'))
   const [hasTools, showTools] = useState(false)
   useDraftGuard(
     (isDirty || open.lockedOut !== '') && !open.isUntouched,

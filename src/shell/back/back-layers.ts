@@ -24,6 +24,8 @@ export function registerBackLayer(layer: BackLayer): () => void {
   return added(layers, layer)
 }
 
+export const hasBackLayers = (): boolean => layers.length > 0
+
 /** What the Back button does on a screen before it leaves it. */
 export function registerBackHandler(handler: BackHandler): () => void {
   return added(handlers, handler)

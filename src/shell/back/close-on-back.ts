@@ -1,3 +1,4 @@
+import { hasBackLayers } from './back-layers.ts'
 import { closeTopmostOverlay } from './close-topmost-layer.ts'
 
 /** What the router keeps with each entry of the browser's history, and whether it is a step of ours. */
@@ -17,14 +18,23 @@ const overlays = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="me
 export function closeOnBack(routerState: () => object): void {
   const current = () => (routerState() as EntryState).__TSR_index
   let isReturning = false
-  let isOnStep = false
+  // A page that is loaded anew stays where it was.
+  let isOnStep = (window.history.state as EntryState | null)?.isStep === true
 
   // From the first entry, Back would leave the page unheard: with an overlay comes one more, which the router needn't know.
-  document.addEventListener('focusin', ({ target }) => {
+  const addStep = () => {
     const state = window.history.state as EntryState | null
-    if (current() !== 0 || state?.isStep || !(target instanceof Element) || !target.closest(overlays)) return
+    // On the way there again, a new one would take the place of what Back returns to.
+    if (isReturning || current() !== 0 || state?.isStep) return
     History.prototype.pushState.call(window.history, { ...state, isStep: true }, '')
     isOnStep = true
+  }
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element && target.closest(overlays)) addStep()
+  })
+  // A layer may open without the focus. What Back itself presses to close something is no press of the user's.
+  document.addEventListener('click', ({ isTrusted }) => {
+    if (isTrusted && hasBackLayers()) addStep()
   })
 
   window.addEventListener('popstate', (event) => {
