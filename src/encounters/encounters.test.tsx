@@ -466,9 +466,22 @@ test('who was removed by mistake comes back to the same place, as they were', as
   await userEvent.click(screen.getAllByText('Stats, notes & source')[1] ?? document.body)
   await press('Remove combatant')
   expect(names()).toHaveLength(2)
-  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
-  act(() => action.onClick())
+  const undo = () => {
+    const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
+    act(() => action.onClick())
+  }
+  undo()
   expect(names()).toEqual(before)
+
+  // With the turn that they had.
+  await press(/^Next turn/)
+  const turns = within(screen.getByRole('group', { name: 'Turn order' }))
+  turns.getByText('Custom enemy')
+  await userEvent.click(screen.getAllByText('Stats, notes & source')[0] ?? document.body)
+  await press('Remove combatant')
+  turns.getByText('Chief')
+  undo()
+  turns.getByText('Custom enemy')
 })
 
 test('the party joins the fight as its sheets tell, each once', async () => {

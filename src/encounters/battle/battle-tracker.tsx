@@ -41,7 +41,7 @@ interface BattleTrackerProps {
   onAdd: (combatantId: string) => void
   onBuild: () => void
   /** What the map tells of the turns: players go by it until the encounter is saved. */
-  shownTurn: Pick<Encounter, 'activeId' | 'round'> | undefined
+  shownTurn: Pick<Encounter, 'activeId' | 'round' | 'combatants'> | undefined
   save: () => void
 }
 
@@ -194,7 +194,7 @@ export function BattleTracker(props: BattleTrackerProps) {
       <FootBar label="Turn order" className="battle-turns" onKeyDown={walkTurns}>
         {shownTurn && (shownTurn.activeId !== activeId || shownTurn.round !== round) && (
           <div role="status" className="battle-behind">
-            {turnText(findById(combatants, shownTurn.activeId))}
+            {turnText(findById(shownTurn.combatants, shownTurn.activeId))}
             <button
               type="button"
               className="link"

@@ -236,13 +236,21 @@ function Notes({ combatant, edit, change }: NotesProps) {
   const [beginsOpen] = useState(() => isReading && notes !== '')
   const [wasOpen, setWasOpen] = useState(beginsOpen)
   const remove = async () => {
-    let place = 0
-    change((now) => {
-      place = Math.max(place, indexOfId(now.combatants, id))
-      return withoutCombatants(now, new Set([id]))
+    let left: { before: Encounter; after: Encounter } | undefined
+    change((before) => {
+      const after = withoutCombatants(before, new Set([id]))
+      // It may be done again, on top of what another window did.
+      if (findById(before.combatants, id)) left = { before, after }
+      return after
     })
-    const comeBack = (now: Encounter) =>
-      findById(now.combatants, id) ? now : { ...now, combatants: now.combatants.toSpliced(place, 0, combatant) }
+    const comeBack = (now: Encounter) => {
+      if (!left || findById(now.combatants, id)) return now
+      const { before, after } = left
+      // Whose turn it was has it again, unless the fight went on.
+      const { activeId, round } = now.activeId === after.activeId && now.round === after.round ? before : now
+      const combatants = now.combatants.toSpliced(indexOfId(before.combatants, id), 0, combatant)
+      return { ...now, activeId, round, combatants }
+    }
     toastWithActions(`${name} removed`, { id: 'combatant-removed', undo: () => change(comeBack) })
   }
   return (
