@@ -1,10 +1,13 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { SmallFold } from '../../operations/small-fold.tsx'
+import { PortsToCome } from '../ports-to-come.tsx'
 import { listNames, useVesselDraft, type WrittenList } from './use-vessel-draft.ts'
 import './yard.css'
 
@@ -47,6 +50,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
   const edit = useVesselDraft(before, holding.id)
   const { draft, change, changeStats } = edit
   const { stats } = draft
+  const lacksPorts = useLedgerValue(({ journal }) => readMarket(journal.market).locations.length === 0)
   return (
     <div className="work-wide yard-terms">
       <PropertyCommandForm
@@ -59,6 +63,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           These editable starting values are examples. Review your campaign’s vehicle rules and prices before use. Set
           the property’s location first.
         </p>
+        {lacksPorts && <PortsToCome />}
         {names.map(([field, label]) => (
           <TextField
             key={field}
