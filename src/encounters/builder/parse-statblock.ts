@@ -5,9 +5,17 @@ import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/
 /** Makes an enemy out of a printed statblock's text. What isn't a number of the fight stays readable in its notes. */
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
-  const name = notes.split('\n', 1)[0]?.trim() ?? ''
-  const ac = numberAfter(notes, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
-  const hp = numberAfter(notes, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3})*)/i)
+  // Pages that people copy from mark headings and tables: "> ## Goblin", "**Armor Class** 15".
+  const plain = notes
+    .replace(/[*_#>|]+/g, ' ')
+    .replace(/[\u2014~](?=\d)/g, '-')
+    .trim()
+  // Older books print the challenge rating beside the name.
+  const name = (plain.split('\n', 1)[0] ?? '').replace(/^Name:|\bCR\s*\d.*/gi, '').trim()
+  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
+  const hp =
+    numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3})*)/i) ??
+    numberAfter(plain, /\bHit\s+Dice\b.*?\((\d+)\s*hp\b/i)
   must(
     name && name.length <= 120 && ac !== undefined && hp,
     'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
@@ -18,8 +26,8 @@ export function parseStatblock(text: string, id: string): Combatant {
     ac,
     hp,
     maxHp: hp,
-    ...challengeIn(notes),
-    initiativeBonus: initiativeIn(notes),
+    ...challengeIn(plain),
+    initiativeBonus: initiativeIn(plain),
     notes,
     source: 'Imported statblock; verify against the original',
   })
@@ -41,14 +49,19 @@ function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
 
 /** Newer statblocks tell it: "Initiative +2 (12)". From others, it follows. */
 function initiativeIn(text: string): number {
-  const [told, sign, digits] = /\bInitiative\s*:?\s*([+-])(\d{1,2})\b/i.exec(text) ?? []
+  const [told, sign, digits] = /\bInit(?:iative)?\s*:?\s*([+-])(\d{1,2})\b/i.exec(text) ?? []
   if (told) return sign === '-' ? -numberIn(digits) : numberIn(digits)
   return Math.floor(((dexterityIn(text) ?? 10) - 10) / 2)
 }
 
-/** The second score below the six headings, or the one beside its own name. */
+/** The second score below the headings, or the one beside its own name. */
 function dexterityIn(text: string): number | undefined {
-  const table = /STR\s+DEX\s+CON\s+INT\s+WIS\s+CHA([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
-  const scores = Array.from(table.matchAll(/(\d+)\s*\([+-]?\d+\)/g), ([, score]) => numberIn(score))
-  return scores[1] ?? numberAfter(text, /DEX(?:TERITY)?\s*:?\s*(\d{1,2})\s*[(+-]/i)
+  const table = /\bSTR\w*\s+DEX\w*(?:\s+(?:CON|INT|WIS|CHA)\w*)*([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
+  // "14 (+2)", "14 +2 +2", "+2 (14)", or "14 (2)" where the picture was read badly.
+  const [, second] =
+    table
+      .replace(/[+-]\s*\d+/g, '')
+      .replace(/(?<=\d\s*)\(\d+\)/g, '')
+      .match(/\d+/g) ?? []
+  return second ? numberIn(second) : numberAfter(text, /\bDEX(?:TERITY)?[\s:]*(?:[+-]\d+\s*\()?(\d{1,2})\b/i)
 }

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { parseStatblock } from './parse-statblock.ts'
+
+const scores = [17, 14, 13, 8, 12, 9]
+const names = ['STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA']
+const longNames = ['Strength', 'Dexterity', 'Constitution', 'Intelligence', 'Wisdom', 'Charisma']
+const attack =
+  'Bite. Melee Weapon Attack: +5 to hit, reach 5 ft. Hit: 10 (2d6 + 3) piercing damage and DC 13 Strength save.'
+
+/** The same creature as books of several editions, web pages and people write it. */
+function writtenStatblock(chance: Chance): string {
+  const minus = chance.pick(['-', '−', '–', '—'])
+  const modifier = (score: number) => signedNumber(abilityModifier(score)).replace(/[-−]/, minus)
+  const colon = chance.pick(['', ':'])
+  const bold = chance.pick(['', '', '**'])
+  const fact = (label: string, value: string) =>
+    `${bold}${label}${colon}${bold}${chance.pick([' ', ' ', '\n'])}${value}`
+  const [score, short] = [
+    chance.pick([
+      (each: number) => `${each} (${modifier(each)})`,
+      (each: number) => `${each}(${modifier(each)})`,
+      (each: number) => `${each} ${modifier(each)}`,
+      (each: number) => `${each} ${modifier(each)} ${modifier(each)}`,
+      String,
+    ]),
+    chance.pick([names, names.map((name) => name.charAt(0) + name.slice(1).toLowerCase()), longNames]),
+  ]
+  const each = scores.map((value) => score(value))
+  const pairs = short.map((name, at) => `${bold}${name}${bold}${colon} ${each[at]}`)
+  const head = chance.pick([
+    'Marsh Drake',
+    'MARSH DRAKE',
+    '## Marsh Drake',
+    '**Marsh Drake**',
+    '> ## Marsh Drake',
+    '___\n**Marsh Drake**',
+    'Marsh Drake  CR 1/2',
+    'Name: Marsh Drake',
+  ])
+  const abilities = chance.pick([
+    `${short.join(' ')}\n${each.join(' ')}`,
+    `${short.join('\t')}\n${each.join('\t')}`,
+    `${short.join('\n')}\n${each.join('\n')}`,
+    `|${short.join('|')}|\n|:---:|:---:|:---:|:---:|:---:|:---:|\n|${each.join('|')}|`,
+    short.map((name, at) => `${name}\n${each[at]}`).join('\n'),
+    pairs.join('\n'),
+    pairs.join(', '),
+    pairs.join(' '),
+    `${pairs.slice(0, 3).join(' ')}\n${pairs.slice(3).join(' ')}`,
+    `${short.slice(0, 3).join(' ')}\n${each.slice(0, 3).join(' ')}\n${short.slice(3).join(' ')}\n${each.slice(3).join(' ')}`,
+    `MOD SAVE MOD SAVE MOD SAVE\n${pairs.slice(0, 3).join(' ')}\n${pairs.slice(3).join(' ')}`,
+  ])
+  const armor = fact(
+    chance.pick(['Armor Class', 'AC', 'Armour Class', 'ARMOR CLASS']),
+    chance.pick(['15', '15 (natural armor)', '15, touch 12, flat-footed 13']),
+  )
+  const health =
+    chance.below(9) === 0
+      ? 'Hit Dice: 81d10 (1052 hp)'
+      : fact(
+          chance.pick(['Hit Points', 'HP', 'hp', 'HIT POINTS']),
+          chance.pick(['1,052', '1052 (81d10 + 81)', '1,052 (81d10+81)']),
+        )
+  const initiative = chance.pick(['', '', 'Initiative +5 (15)', 'Init +5; Senses darkvision 60 ft.', 'Initiative: +5'])
+  const rating = chance.pick([
+    fact('Challenge', '1/2 (1,100 XP)'),
+    fact('Challenge', '1/2 (1100 XP) Proficiency Bonus +2'),
+    fact('Challenge Rating', '½ (1,100 XP)'),
+    `${fact('CR', '1/2')} (XP 1,100; PB +2)`,
+    `${fact('CR', '1/2')}\nXP 1,100`,
+  ])
+  const speed = fact('Speed', '30 ft., swim 30 ft.')
+  const saves = chance.pick([[], [fact('Saving Throws', 'Str +5, Dex +4')], [fact('Skills', 'Perception +3')]])
+  const parts = chance.pick([
+    [armor, health, speed, abilities, ...saves, rating, initiative],
+    [`${armor} ${initiative}`, health, speed, abilities, ...saves, rating],
+    [rating, initiative, armor, health, speed, attack, abilities],
+    [initiative, abilities, armor, health, speed, rating],
+  ])
+  return [head, 'Large dragon, unaligned', ...parts, attack].filter(Boolean).join(chance.pick(['\n', '\n\n', '\r\n']))
+}
+
+test('a creature is read alike in whatever way its statblock is written', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 1500; round++) {
+    const text = writtenStatblock(chance)
+    const { name, ac, hp, cr, xp, initiativeBonus } = parseStatblock(text, 'id')
+    expect([name.toLowerCase(), ac, hp, cr, xp, initiativeBonus], text).toEqual([
+      'marsh drake',
+      15,
+      1052,
+      0.5,
+      1100,
+      text.includes('Init') ? 5 : 2,
+    ])
+  }
+})
