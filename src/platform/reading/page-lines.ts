@@ -134,14 +134,24 @@ function lineOf(run: readonly PdfTextItem[], page: number): PageLine {
   }
 }
 
-const price = /^\d[\d,.]*\s*(?:[csegp]\s*p|(?:gold|silver|copper|electrum|platinum)\s+pieces?)\b/i
+/** Perhaps with the weight close before it. */
+const price =
+  /^(?:[\d.,/⁄]+\s*lbs?\.?\s+|[—–]\s+)?\d[\d,.]*\s*(?:[csegp]\s*p|(?:gold|silver|copper|electrum|platinum)\s+pieces?)\b/i
 
 /** "2 cp (each)", but no sentence that goes on after it. */
 const isPriceAlone = ({ text }: PageLine) => price.test(text) && /^\s*(?:\(.*\))?$/.test(text.replace(price, ''))
 
+const property = String.raw`(?:ammunition|finesse|heavy|light|loading|reach|special|thrown|two-handed|versatile)(?: \([^()]*\))?`
+
 /** What a table tells of its goods between their name and their price. */
-const detail =
-  /^(?:(?:(?:un)?common|(?:very )?rare|legendary|artifact)(?: \(.*\))?|[\d.,/⁄ +-]+(?:lbs?\.?|pounds?|kg)?|\d+d\d+.*|[—–-])$/i
+const details = [
+  /(?:(?:un)?common|(?:very )?rare|legendary|artifact)(?: \(.*\))?/,
+  /[\d.,/⁄ +-]+(?:lbs?\.?|pounds?|kg)?|[—–-]/,
+  // Of weapons and armor, newer books print the price behind all the rest.
+  /\d+d\d+.*|\d+ piercing|\d+ \+ Dex.*|Str \d+|disadvantage|cleave|graze|nick|push|sap|slow|topple|vex/,
+  new RegExp(`${property}(?:, ${property})*`),
+]
+const detail = new RegExp(`^(?:${details.map(({ source }) => source).join('|')})$`, 'i')
 
 /** A price in a column of its own belongs to what stands before it. */
 function withPrices(row: readonly PageLine[], isList: boolean): PageLine[] {

@@ -30,6 +30,7 @@ describe('money as people write it', () => {
     ['5g 3s', 530],
     ['5 gp and 3 sp', 530],
     ['2 gold; 5 silver', 250],
+    ['2 gp, 4 sp, and 3 cp', 243],
     ['2 gp + 4 sp & 1 sp plus 3 cp', 253],
     ['1,250 Gold', 125_000],
     ['3 gold pieces, 1 silver piece', 310],

@@ -82,11 +82,17 @@ function coinOf(word: string): Coin {
   return word.length === 2 ? (word.toLowerCase() as Coin) : (`${word.charAt(0).toLowerCase()}p` as Coin)
 }
 
+/** What newer books tell of weapons and armor before the price, or a weight. */
+const columns =
+  / (?:\d+d\d+ (?:slashing|piercing|bludgeoning)|\d\d (?:\+ Dex|Str \d\d|—)|\+\d —)(?!\w).*|[\s(–—-]+[\d½¼.,/⁄]+\s*lbs?\.?\)?[\s.…·–—-]*$/i
+
 /** What stands before a price, without what leads from one to the other. */
 function soldFor(before: string): string {
   return before
     .slice(-200)
     .replace(/^(?: (?:each|apiece)\b)?[\s,;.)]*(?:(?:and|or) )?/i, '')
+    .trimEnd()
+    .replace(columns, '')
     .replace(/[\s.…·:;,(–—-]+$/, '')
     .replace(/ (?:for|at)$/i, '')
 }

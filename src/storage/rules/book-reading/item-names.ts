@@ -10,9 +10,7 @@ export function cleanItemName(found: string): string {
       .replace(/ (?:costs?|priced at|worth|price(?: of)?)$/i, '')
       .replace(dice, '')
       .replace(/^[\s,.;:–—-]+/, '')
-      .replace(/[,.;:–—-]+$/, '')
-      // The column of weights, which often stands before that of prices.
-      .replace(/ [\d½¼][\d.,/½¼]*\s*lbs?$/i, ''),
+      .replace(/[,.;:–—-]+$/, ''),
   )
   const isShouted = /[A-Z]/.test(name) && name === name.toUpperCase()
   const plain = isShouted ? name.toLowerCase() : name
@@ -54,5 +52,6 @@ export function isItemCandidate(name: string, quote: string): boolean {
   if (quote.length > 120 && all.length > 3) return false
   if (containers.test(quote) && filling.test(quote)) return false
   if (wages.test(quote) && !lodging.test(name)) return false
-  return all.length >= 2 || quote.search(dice) < 0
+  // The row of a weapon tells its damage.
+  return all.length >= 2 || !/^\D*\d*d(?:4|6|8|10|12|20|100)\b(?! (?:slashing|piercing|bludgeoning))/i.test(quote)
 }
