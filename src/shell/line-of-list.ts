@@ -1,3 +1,4 @@
+import { fightColumns } from '#model/rules/items/fight-columns.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 
 const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
@@ -30,7 +31,9 @@ const countBefore = part(
   String.raw`^(?:[x×]\s*(\d+)\s+|[([][x×]?\s*(\d+)\s*${pieces}?[)\]]\s*|(\d+)(?:\s*${pieces}|[x×](?=\p{L}))\s*`,
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
-const countBehind = part(String.raw`(?:${sign}|\s)\s*(?:[x×]\s*(\d+)|(\d+)\s*${pieces})[)\]]?$`)
+const countBehind = part(
+  String.raw`(?:${sign}|\s)\s*(?:[x×]\s*(\d+)|(\d+)\s*(?:${pieces}|(?:in stock|left|available|remaining)\b))[)\]]?$`,
+)
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?)\b)\.?[)\]]?$`)
 /** With dollars behind it where we printed the list. */
@@ -38,6 +41,13 @@ const priceBehind = part(
   String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|for(?=.*${each}))\s+)?(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
+/** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
+const priceBefore = part(
+  String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
+)
+const hasPrice = part(amount)
+/** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
+const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
@@ -67,12 +77,16 @@ export function counted(thing: string, isBundle: boolean): Counted {
 }
 
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
-export function lineOfList(line: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
-  if (isSum(line)) return { name: withOurCoins(line), price: '', quantity: '' }
+export function lineOfList(written: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+  if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
+  const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)
-  const [priced, weight] = apart(weighed, weightBehind)
-  const [sold, price] = apart(priced, priceBehind)
-  const { name, quantity } = counted(sold, price !== '' && !eachInPrice.test(line.slice(sold.length)))
+  const [priced, behind] = apart(weighed, weightBehind)
+  const [thing, priceAtEnd] = apart(priced, priceBehind)
+  const [sold, before] = priceAtEnd && !behind ? apart(thing, weightBehind) : [thing, '']
+  const weight = behind || before
+  const { name: told, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))
+  const [name, price] = priceAtEnd ? [told, priceAtEnd] : apart(told, priceBefore)
   const good = { name, price: withOurCoins(price).trim(), quantity: last || quantity }
   if (!weight) return good
   // A pound of flour is sold as such.

@@ -78,6 +78,14 @@ test.each([
     'Item Cost Weight\nAcid 25 gp 1 lb.\nOil\n(flask) 1 sp 1 lb.\nWhistle 5 cp —',
     ['Acid | 25 gp | ', 'Oil (flask) | 1 sp | ', 'Whistle | 5 cp | '],
   ],
+  [
+    'Name\tCost\tWeight\nSimple Melee Weapons\t\t\nClub\t1 sp\t2 lb.\nMace\t5 gp\t4 lb.',
+    ['Club | 1 sp | ', 'Mace | 5 gp | '],
+  ],
+  [
+    'Martial Ranged Weapons\nNet 1 gp 3 lb.\n2 x 50 gp pearl\n20 gp in a pouch\n20 gp for ale',
+    ['Net | 1 gp | ', 'pearl | 50 gp | 2', '20 gp in a pouch |  | ', '20 gp for ale |  | '],
+  ],
   ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Artigo\tQtd.\tPreço\nCorda\t6\t1 po\nÓleo\t3\t5 pp', ['Corda | 1 gp | 6', 'Óleo | 5 sp | 3']],

@@ -47,8 +47,9 @@ const aside =
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
 const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)(?:\s+(?:cost|price|value|weight))?\W*$/i
-/** The one above a table that lost its columns on the way, as out of a PDF. */
-const headLine = /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|#+\s+\D)/i
+/** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
+const headLine =
+  /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
 function coinOf(heading = ''): string {
@@ -165,7 +166,9 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
         (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
     )
   const head = hasHead ? first : []
-  const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
+  const goods = (hasHead ? below : rows).filter(
+    (cells) => !cells.some((cell) => sumLine.test(cell)) && !headLine.test(cells.join(' ')),
+  )
   const places = columnsOf(head, goods, 'notes' in form)
   const taken = Object.values(places)
   const further = Object.entries(furtherColumns)

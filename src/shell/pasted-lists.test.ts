@@ -17,6 +17,15 @@ const marks = ['', '- ', '• ', '•\t', '#. ', '#)\t', '[ ] ', '[19:04, 12/3/2
 const counts = 'Cx N|C x N|xC N|(C) N|C N|C pcs. N|N xC|N (xC)|N, Cx|N [C pcs]'.split('|')
 const prices = ' – P| - P each|: P| (P)| [P each]| @ P|.....P| . . . P| P| P apiece|, P| = P| -> P| at P'.split('|')
 const weights = ['', ', W', ' (W)', ' W', ' - W']
+const others = [
+  'P N',
+  'P - N',
+  'C × P N',
+  'N – P (C in stock)',
+  'N: P, C left',
+  'N P 1d8 slashing W Light',
+  'N 1d8 Slashing Sap W P',
+]
 const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']
 const headings = { N: 'Item', C: 'Qty', P: 'Price', W: 'Weight', T: 'Notes' }
 const forms = [{}, { notes: '' }, { notes: '', category: '' }, { notes: '', weight: '' }]
@@ -32,7 +41,8 @@ test('goods are read alike in whatever way people write them', () => {
       pick([0, 1]),
     ]
     const offer = pick(['N', pick(counts)]) + pick(prices) + pick(weights)
-    const line = sign ? pick(columns).split('').join(sign) : pick(marks) + pick([offer, pick(counts)])
+    const sold = pick([offer, offer, 'N' + pick(weights) + pick(prices), pick(others)])
+    const line = sign ? pick(columns).split('').join(sign) : pick(marks) + pick([sold, pick(counts)])
     const written = (cells: Partial<Record<string, string>>) =>
       line.replaceAll(/[NCPWT#]/g, (letter) => {
         const cell = cells[letter] ?? ''

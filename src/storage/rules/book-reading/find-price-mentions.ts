@@ -1,6 +1,7 @@
 import { type Coin, coinWorth } from '#model/base/money/coins.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { listMark } from '#model/base/text.ts'
+import { fightColumns } from '#model/rules/items/fight-columns.ts'
 import { collapseSpaces } from './collapse-spaces.ts'
 
 /** A printed price, what seems to be sold for it, and the passage where both stand. */
@@ -83,8 +84,7 @@ function coinOf(word: string): Coin {
 }
 
 /** What newer books tell of weapons and armor before the price, or a weight. */
-const columns =
-  / (?:\d+d\d+ (?:slashing|piercing|bludgeoning)|\d\d (?:\+ Dex|Str \d\d|—)|\+\d —)(?!\w).*|[\s(–—-]+[\d½¼.,/⁄]+\s*lbs?\.?\)?[\s.…·–—-]*$/i
+const columns = new RegExp(String.raw` ${fightColumns}.*|[\s(–—-]+[\d½¼.,/⁄]+\s*lbs?\.?\)?[\s.…·–—-]*$`, 'i')
 
 /** What stands before a price, without what leads from one to the other. */
 function soldFor(before: string): string {

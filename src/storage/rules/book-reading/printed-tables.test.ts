@@ -5,7 +5,7 @@ import { extractBookItems } from './extract-book-items.ts'
 
 /** Name, price in copper, weight, and what else books tell of it, in their columns. */
 const tables = [
-  `Backpack|200|5 lb.; Rope, hempen (50 feet)|100|10 lb.; Candle|1|—; Potion of healing|5000|½ lb.; Arrows (20)|100|1 lb.`,
+  `Backpack|200|5 lb.; Rope, hempen (50 feet)|100|10 lb.; Candle|1|—; Mace +1|50000|4 lb.; Potion of healing|5000|½ lb.; Arrows (20)|100|1 lb.`,
   `Longsword|1500|3 lb.|1d8 slashing|Versatile (1d10)|Sap; Dagger|200|1 lb.|1d4 piercing|Finesse, light, thrown (range 20/60)|Nick;
   Light crossbow|2500|5 lb.|1d8 piercing|Ammunition (range 80/320), loading, two-handed|Slow;
   Club|10|2 lb.|1d4 bludgeoning|Light|Slow; Mace|500|4 lb.|1d6 bludgeoning|—|Sap`,
