@@ -32,13 +32,13 @@ const countBefore = part(
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:[x×]\s*(\d+)|(\d+)\s*(?:${pieces}|(?:in stock|left|available|remaining)\b))[)\]]?$`,
+  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:in stock|left|available|remaining)\b))[)\]]?$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?)\b)\.?[)\]]?$`)
 /** With dollars behind it where we printed the list. */
 const priceBehind = part(
-  String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|for(?=.*${each}))\s+)?(${amount})`,
+  String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|value:?|valued at|for(?=.*${each}))\s+)?(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
@@ -46,6 +46,9 @@ const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
 )
 const hasPrice = part(amount)
+/** A hoard tells what kind of things follows: "Gems: 3 rubies". */
+const kindOfTreasure =
+  /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
 const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
@@ -77,7 +80,8 @@ export function counted(thing: string, isBundle: boolean): Counted {
 }
 
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
-export function lineOfList(written: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+  const written = pasted.replace(kindOfTreasure, '')
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)

@@ -86,6 +86,10 @@ test.each([
     'Martial Ranged Weapons\nNet 1 gp 3 lb.\n2 x 50 gp pearl\n20 gp in a pouch\n20 gp for ale',
     ['Net | 1 gp | ', 'pearl | 50 gp | 2', '20 gp in a pouch |  | ', '20 gp for ale |  | '],
   ],
+  [
+    'Coins: 450 gp, 20 pp\nGems: 3 rubies worth 100 gp each\nArt: ewer valued at 25 gp',
+    ['450 gp, 20 pp |  | ', 'rubies | 100 gp | 3', 'ewer | 25 gp | '],
+  ],
   ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Artigo\tQtd.\tPreço\nCorda\t6\t1 po\nÓleo\t3\t5 pp', ['Corda | 1 gp | 6', 'Óleo | 5 sp | 3']],

@@ -23,6 +23,7 @@ const others = [
   'C × P N',
   'N – P (C in stock)',
   'N: P, C left',
+  'N P, qty: C',
   'N P 1d8 slashing W Light',
   'N 1d8 Slashing Sap W P',
 ]
