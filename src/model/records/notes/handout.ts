@@ -19,5 +19,7 @@ export function normalizeHandouts(stored: unknown): Handout[] {
   )
 }
 
-/** The handouts of a campaign. */
-export const readHandouts = remembered((stored: readonly object[]) => normalizeHandouts(stored))
+/** The handouts of a campaign as they were shared, such as the pages of a diary. The campaign has them in the order of their ids. */
+export const readHandouts = remembered((stored: readonly object[]) =>
+  normalizeHandouts(stored).toSorted((a, b) => (a.at ?? 0) - (b.at ?? 0)),
+)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { mergeMessages, normalizeMessage, normalizeMessages } from './chat-note.ts'
-import { normalizeHandouts } from './handout.ts'
+import { normalizeHandouts, readHandouts } from './handout.ts'
 
 const note = { id: 'n', at: 5, from: 'player', to: 'dm', purseId: 'ana', text: 'Hello' } as const
 
@@ -42,4 +42,10 @@ test('handouts keep what players read of them', () => {
       ],
     }),
   ).toEqual([whole])
+})
+
+test('the pages of a diary are in the order in which they were found', () => {
+  const page = (id: string, at?: number) => ({ id, title: id, text: id, ...(at && { at }) })
+  const read = readHandouts([page('a', 3), page('b', 1), page('c'), page('d', 2)])
+  expect(read.map(({ id }) => id).join('')).toBe('cbda')
 })
