@@ -37,6 +37,14 @@ test.each([
   expect(linesToBlocks(page(1, ...lines).lines, 10).map(({ text }) => text)).toEqual(expected)
 })
 
+test.each([
+  ['a riddle keeps its lines', ['I have a bed', 'and never sleep, a mouth', 'and never eat'], '\n'],
+  ['what goes on below is one', ['A long road leads', 'over the hills, and', 'is empty'], ' '],
+])('%s', (_, texts, between) => {
+  const lines = page(1, ...texts).lines.map((line) => ({ ...line, width: 5 * line.text.length }))
+  expect(linesToBlocks(lines, 10).map(({ text }) => text)).toEqual([texts.join(between)])
+})
+
 test('a sentence goes on in the next column and on the next page', async () => {
   const [left, right, next] = [
     ['Whoever crosses', 'pays in salt or'],

@@ -49,6 +49,16 @@ test.each<[string, PdfTextItem[], string[]]>([
     [item('whoever crosses it', 0), item('Rare', 150), item('900 gp', 250)],
     ['whoever crosses it', 'Rare — 900 gp'],
   ],
+  [
+    'Hebrew is read from the right, with its numbers from the left',
+    [item('(', 0), item('\u05D1', 5), item('12', 20), item(':', 30), item('30', 35), item(')', 45), item('\u05D0', 55)],
+    ['\u05D0 (12:30 \u05D1)'],
+  ],
+  [
+    'and within a sentence of ours, too',
+    [item('the', 0), item('\u05D1', 18), item('\u05D0', 23), item('said', 31)],
+    ['the \u05D0\u05D1 said'],
+  ],
 ])('%s', (_, items, expected) => expect(texts(...items)).toEqual(expected))
 
 const line = (text: string, x: number, y: number, fields: Partial<PageLine> = {}): PageLine => ({

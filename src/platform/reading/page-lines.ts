@@ -114,18 +114,40 @@ function gap(left: { x: number; width: number }, right: { x: number }): number {
   return right.x - (left.x + left.width)
 }
 
+/** Arabic and Hebrew. */
+export const rightToLeft = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
+const mirrored: Readonly<Record<string, string>> = { '(': ')', ')': '(', '[': ']', ']': '[', '«': '»', '»': '«' }
+
+/**
+ * The pieces of a line as they are read. In Arabic and Hebrew that is from the right, with numbers and foreign words from
+ * the left, and brackets lie the other way round.
+ */
+function asRead(pieces: readonly string[]): string {
+  if (!pieces.some((text) => rightToLeft.test(text))) return pieces.join('')
+  const letters = pieces.join('').match(/\p{L}/gu) ?? []
+  const isFromRight = letters.filter((letter) => rightToLeft.test(letter)).length >= letters.length / 2
+  const ways = pieces.map((text) => (rightToLeft.test(text) ? 'r' : /[\p{L}\p{N}]/u.test(text) ? 'l' : '-')).join('')
+  const parts = Array.from(ways.matchAll(isFromRight ? /l(?:-*l)*|./g : /r(?:-*r)*|./g), ({ 0: part, index }) => {
+    const texts = pieces.slice(index, index + part.length)
+    if (isFromRight ? part.startsWith('l') : !part.startsWith('r')) return texts.join('')
+    return texts
+      .toReversed()
+      .join('')
+      .replaceAll(/[()[\]«»]/g, (sign) => mirrored[sign] ?? sign)
+  })
+  return (isFromRight ? parts.toReversed() : parts).join('')
+}
+
 function lineOf(run: readonly PdfTextItem[], page: number): PageLine {
   const x = run[0]?.x ?? 0
-  let text = ''
-  for (const [index, piece] of run.entries()) {
+  const pieces = run.flatMap((piece, index) => {
     const before = run[index - 1]
     const letter = before ? before.width / Math.max(1, before.str.length) : 0
     const isApart = before && gap(before, piece) > Math.max(0.6, 0.28 * letter)
-    if (isApart && !/\s$/.test(text) && !/^\s/.test(piece.str)) text += ' '
-    text += piece.str
-  }
+    return isApart ? [' ', piece.str] : piece.str
+  })
   return {
-    text: cleanText(text),
+    text: cleanText(asRead(pieces)),
     size: median(run.map(({ height }) => height)) || 10,
     x,
     y: median(run.map((piece) => piece.y)),

@@ -1,5 +1,5 @@
 import { endOf } from './page-columns.ts'
-import { cleanText, type PageLine } from './page-lines.ts'
+import { cleanText, type PageLine, rightToLeft } from './page-lines.ts'
 import { isPageNumber } from './page-order.ts'
 
 /** A paragraph, or a heading. */
@@ -14,13 +14,15 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
   const headings = headingLines(lines, bodySize)
   const blocks: TextBlock[] = []
   let paragraph = ''
+  let inParagraph: PageLine[] = []
   let previous: PageLine | undefined
   let headingSize = 0
   let isInRow = false
   const close = () => {
-    const text = cleanText(paragraph)
+    const text = cleanText(isSetByHand(inParagraph) ? paragraph : paragraph.replaceAll('\n', ' '))
     if (previous && text) blocks.push({ text, page: previous.page, heading: false })
     previous = undefined
+    inParagraph = []
   }
   for (const line of lines) {
     if (headings.has(line)) {
@@ -40,11 +42,14 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
     const isNextRow = wasInRow && !isInRow && !/^\p{Ll}/u.test(line.text)
     if (previous && isWordCut(previous, line)) paragraph = paragraph.slice(0, -1) + line.text
     else if (previous && !isAlone && !standsAlone(previous) && !isNextRow && isSameParagraph(previous, line))
-      paragraph += ` ${line.text}`
+      paragraph += (isLevel(previous, line) ? ' ' : '\n') + line.text
     else {
       close()
       paragraph = line.text
     }
+    // In the next column, lines end elsewhere.
+    if (previous && line.y > previous.y + 4) inParagraph = []
+    inParagraph.push(line)
     previous = line
   }
   close()
@@ -77,6 +82,18 @@ export function joinedParagraph(before: string, after: string): string | undefin
   return !isAlone && isSameSentence(before, after) ? `${before} ${after}` : undefined
 }
 
+/** Whether lines mostly end where the next word had room, as in a riddle or a list: these are no sentences that went on below. */
+function isSetByHand(lines: readonly PageLine[]): boolean {
+  const edge = Math.max(...lines.map(endOf))
+  const hadRoom = lines.slice(1).flatMap((next, index) => {
+    const line = lines[index]
+    if (!line || isLevel(line, next)) return []
+    const word = `${next.text} `.indexOf(' ') + 1
+    return endOf(line) + (next.width * word) / next.text.length < edge
+  })
+  return hadRoom.length > 0 && hadRoom.filter(Boolean).length >= hadRoom.length / 2
+}
+
 function isLevel(previous: PageLine, line: PageLine): boolean {
   return Math.abs(previous.y - line.y) <= 2 && line.x >= previous.x
 }
@@ -90,7 +107,8 @@ function isSameParagraph(previous: PageLine, line: PageLine): boolean {
   const drop = previous.y - line.y
   if (isLevel(previous, line)) return true
   if (drop < -4) return isSameSentence(previous.text, line.text)
-  const isIndented = line.x > previous.x + 6 && line.size <= 1.2 * previous.size
+  const indent = rightToLeft.test(line.text) ? endOf(previous) - endOf(line) : line.x - previous.x
+  const isIndented = indent > 6 && line.size <= 1.2 * previous.size
   return !isIndented && drop <= 1.7 * Math.max(previous.size, line.size)
 }
 
