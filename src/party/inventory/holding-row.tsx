@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { memo } from 'react'
-import { countOf, cutText } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold } from '#model/rules/items/told-holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
@@ -8,6 +8,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { HoldingMenu, type HoldingMenuTools } from './holding-menu.tsx'
 import type { InventoryStack } from './inventory-groups.ts'
+import { isLong, NotesBegin, type NotesProps } from './notes-begin.tsx'
 import { PropertyLink } from './property-link.tsx'
 import { type GoodsView, RecordRow } from './record-row.tsx'
 
@@ -113,28 +114,12 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
   )
 }
 
-/** Longer notes begin with this much of them. */
-const shownNotes = 90
-const isLong = (notes: string) => notes.trim().length > shownNotes * 1.3
-
-interface NotesProps {
-  holding: Holding
-  isUnfolded: boolean
-  onUnfold: () => void
-}
-
-function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: NotesProps) {
-  const text = notes.trim()
+function Notes({ holding, isUnfolded, onUnfold }: NotesProps) {
+  const { notes, custody } = holding
   return (
     <>
-      {text && ' · '}
-      {!isLong(notes) ? `${text} ` : !isUnfolded && `${cutText(text, shownNotes).trimEnd()}… `}
-      {isLong(notes) && (
-        <button type="button" className="link" aria-expanded={isUnfolded} onClick={onUnfold}>
-          {isUnfolded ? 'less' : 'more'}
-          <span className="read-aloud"> about {name}</span>
-        </button>
-      )}
+      {notes.trim() && ' · '}
+      <NotesBegin holding={holding} isUnfolded={isUnfolded} onUnfold={onUnfold} />
       {custody && (
         <>
           {' · '}

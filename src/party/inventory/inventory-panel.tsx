@@ -11,6 +11,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { matcher } from '#model/base/search.ts'
 import { LedgerArt } from '../ledger-art.tsx'
+import { NotesBegin } from './notes-begin.tsx'
 import { PropertyLink } from './property-link.tsx'
 import { useInventoryCategory } from './use-inventory-category.ts'
 import './inventory.css'
@@ -71,6 +72,7 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
 function GoodsRow({ holding, category }: { holding: Holding; category: string }) {
   const isDm = useSeat().role === 'dm'
   const { name, quantity, unitCopper, notes, reservedFor } = holding
+  const [isUnfolded, setUnfolded] = useState(false)
   return (
     <div className="goods-row">
       <LedgerArt holding={holding} />
@@ -79,7 +81,12 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
         <p className="small hint">
           {category} · ×{quantity}
         </p>
-        {notes && <p className="small hint line-clamp-2">{notes}</p>}
+        {notes.trim() && (
+          <p className="small hint">
+            <NotesBegin holding={holding} isUnfolded={isUnfolded} onUnfold={() => setUnfolded(!isUnfolded)} />
+          </p>
+        )}
+        {isUnfolded && <p className="row-notes">{notes.trim()}</p>}
         <Custody holding={holding} />
         {reservedFor && <p className="small hint">Reserved for approved property work</p>}
       </div>
