@@ -5,6 +5,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withOffersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
@@ -190,8 +191,8 @@ function withSheetOf(room: Room, purseId: string): Room {
 }
 
 /**
- * The seat that somebody had with a character, or the one that the DM has said to be theirs. Whoever had it in an account
- * and comes without that, as after a forgotten password, says by the same name who they are.
+ * The seat that somebody had with a character, or the one that the DM has said to be theirs. Whoever has nothing to show for
+ * it, as on a new phone, says by the same name who they are: somebody else may be faster, or play until they come.
  */
 function earlierSeat(
   room: Room,
@@ -199,10 +200,12 @@ function earlierSeat(
   { isOwn }: SeatProof,
 ): Seat | undefined {
   const earlier = earlierPlayers(room, purseId)
-  const last = earlier.at(-1)
-  const isAwaited = last?.status === 'released' && last.invited === 1 && (last.userId === null || last.name === name)
-  return earlier.findLast(isOwn) ?? (isAwaited ? last : undefined)
+  const isAwaited = (seat: Seat) => seat.status === 'released' && seat.invited === 1 && isCalled(seat, name)
+  return earlier.findLast(isOwn) ?? earlier.findLast(isAwaited)
 }
+
+/** Months later, hardly anybody knows whether they were “Zoë” or “zoe”. */
+const isCalled = (seat: Seat, name: string) => plainText(seat.name) === plainText(name)
 
 /** Each has to be the last secret that its seat had: to leave it renews the secret, and a room that closes keeps it. */
 function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): SeatProof {
@@ -224,7 +227,7 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
 function vouchedFor(known: Seat | undefined, proof: SeatProof): SeatProof {
   if (known?.status !== 'released' || !known.invited) return proof
   const isSameGuest = ({ userId, purseId, name, status }: Seat) =>
-    status === 'left' && userId === null && purseId === known.purseId && name === known.name
+    status === 'left' && userId === null && purseId === known.purseId && isCalled(known, name)
   return { ...proof, isOwn: (seat) => proof.isOwn(seat) || isSameGuest(seat) }
 }
 

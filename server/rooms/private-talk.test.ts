@@ -59,7 +59,8 @@ test.each([
 
   await goes(dm, ana)
   await say(dm, 'Welcome!')
-  const next = await join(server, dm, 'ana', { name: 'Next' }, comesBack ? token : undefined)
+  const name = isMember ? 'Next' : 'Ana’s player'
+  const next = await join(server, dm, 'ana', { name }, comesBack ? token : undefined)
   expect(await privately(next)).toEqual(reads ? [...before.slice(0, 3), 'Welcome!', ...before.slice(3)] : ['Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
   expect(await privately(dm)).toContain('Oh no!')
@@ -71,20 +72,23 @@ test.each([
   expect(told).toEqual([reads, reads, true])
 })
 
-test('whoever lost their account has what is theirs when the DM says so, by the name they had', async () => {
-  const { server } = running
-  const dm = await host(server, randomCampaign())
-  const reads = async (name: string) => {
-    const ana = await join(server, dm, 'ana', { name: 'Kim' }, await signUp(server))
+test.each(['a guest', 'an account'])(
+  '%s that is lost with a phone has what is theirs by the name they had',
+  async (who) => {
+    const { server } = running
+    const dm = await host(server, randomCampaign())
+    const account = async () => (who === 'an account' ? await signUp(server) : undefined)
+    const ana = await join(server, dm, 'ana', { name: 'Zoë' }, await account())
     await say(ana, 'I am the traitor.')
     await release(true)(dm, ana)
-    const next = await join(server, dm, 'ana', { name }, await signUp(server))
-    const found = await privately(next)
-    await leave(dm, next)
-    return found
-  }
-  expect([await reads('Gus'), await reads('Kim')]).toEqual([[], ['I am the traitor.']])
-})
+    const faster = await join(server, dm, 'ana', { name: 'Gus' }, await account())
+    expect(await privately(faster)).toEqual([])
+    await release(false)(dm, faster)
+    expect(await privately(await join(server, dm, 'ana', { name: 'zoe' }, await account()))).toEqual([
+      'I am the traitor.',
+    ])
+  },
+)
 
 test('a guest who left has the own pages again on another device once the DM says who it is', async () => {
   const { server } = running

@@ -29,8 +29,9 @@ export function ReleaseButton({ seatId, label, children }: ReleaseButtonProps) {
           must be resolved first.
         </p>
         <p className="mt-3">
-          Who will play the character next? Private messages and notes stay with the player who wrote or got them. The
-          sheet goes along, with all that is written on it.
+          Who will play the character next? Private messages and notes stay with the player who wrote or got them: on a
+          new phone, the same player finds them by joining under the same name. The sheet goes along, with all that is
+          written on it.
         </p>
         <DialogFoot>
           <Button variant="secondary" onClick={() => release(true)}>
