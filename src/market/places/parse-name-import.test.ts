@@ -17,10 +17,16 @@ describe('a list of names', () => {
     ['as JSON', '["Reef", "Cove, the smaller"]'],
     ['out of a column with its heading', 'Towns\nReef\nCove, the smaller'],
     ['with marks', '- Reef\n2. Cove, the smaller'],
+    ['out of a chat', '## Towns\n\n1. **Reef**\n---\n2. “Cove, the smaller”,'],
     ['in a file that looks like a table', 'Reef\nCove, the smaller', 'txt'],
   ])('is read %s', (_, text, format) => {
     expect(read(text, format)).toEqual(['town Reef in coast', 'town Cove, the smaller in coast'])
   })
+
+  test('is read in one line, too', () =>
+    expect(read('Reef, Cove, and Old Mill')).toEqual(
+      ['Reef', 'Cove', 'Old Mill'].map((name) => `town ${name} in coast`),
+    ))
 
   test.each<[string, string, NameImportFormat?]>([
     ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],

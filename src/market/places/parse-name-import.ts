@@ -77,15 +77,21 @@ function jsonArray(text: string): unknown[] {
 
 function linesOf(list: string): string[] {
   const lines = list
+    .replaceAll('**', '')
     .replaceAll(listMark, '')
     .split(/[\r\n]+/)
-    .map((line) => line.trim())
-  const isTable = lines.length > 1 && lines.filter(Boolean).every((line) => line.includes(';'))
+    // Names out of chats and programs have quotes, commas and frames around them, or a heading above.
+    .map((line) => line.replaceAll(/^[|\s]+|[|,\s]+$/g, '').replace(/^(["'“])(.+)["'”]$/, '$2'))
+    .filter((line) => /[\p{L}\p{N}]/u.test(line) && !/^#+ |:$/.test(line))
+  const isTable = lines.length > 1 && lines.every((line) => line.includes(';'))
   must(
     !isTable && !lines.some((line) => line.includes('\t')),
     'This list has several columns. Paste the names alone, or name the columns region, city, town, area and shop.',
   )
-  const names = lines.filter(Boolean)
+  const [only = '', ...others] = lines
+  // One comma may belong to a name.
+  const isInOne = others.length === 0 && /^[^,;|]+(?:[,;|][^,;|]+){2,}$/.test(only)
+  const names = isInOne ? only.split(/\s*[,;|]\s*(?:and\s+)?/) : lines
   // Of a table's single column, the heading came along.
   const isHeading = /^(?:(?:region|town|area|shop|name|place)s?|city|cities)$/i.test(names[0] ?? '')
   return isHeading && names.length > 1 ? names.slice(1) : names
