@@ -5,8 +5,11 @@ import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { campaign, mapRecord, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { listEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { replaceCampaign } from '../backups/restore-file.ts'
 import { followCampaign, getSnapshot } from '../snapshot.ts'
 import { createEncounter } from './create-encounter.ts'
 import { keepEncounter } from './encounter-keeper.ts'
@@ -169,6 +172,30 @@ test('what a dropped page hadn’t saved comes back as unsaved, until it is save
   const last = await openWindow(id)
   expect(last.current()).toMatchObject({ changed: undefined, saved: { body: { combatants: [{ hp: 10 }] } } })
   last.close()
+})
+
+test('a copy of the campaign has each hit of a fight, and every window goes on from it once it is loaded', async () => {
+  const id = await createEncounter('device', goblins('a'))
+  const tracker = await openWindow(id)
+  const hp = () => tracker.shown().combatants[0]?.hp
+  tracker.type('a', { hp: 7 })
+  await expect
+    .poll(async () => (await exportDeviceCampaign()).localEncounters)
+    .toMatchObject([{ body: tracker.shown() }])
+  const copy = await exportDeviceCampaign()
+  await tracker.save()
+  for (const left of [5, 4]) {
+    tracker.type('a', { hp: left })
+    await tracker.save()
+  }
+  tracker.type('a', { hp: 2 })
+  await expect.poll(listEncounterDrafts).toEqual([id])
+  await replaceCampaign(copy)
+  await expect.poll(hp).toBe(7)
+  tracker.type('a', { hp: 6 })
+  await tracker.save()
+  expect((await read(id)).body.combatants[0]?.hp).toBe(6)
+  tracker.close()
 })
 
 test('only a roll without an answer waits to be sent again, and it is the same roll', async () => {

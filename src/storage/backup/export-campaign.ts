@@ -13,6 +13,7 @@ import { withTexts } from '../db/report-snapshots.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { givenCampaignName } from '../device/campaign-registry.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
+import { withEncounterDrafts } from '../ops/encounter-drafts.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 import { collectMapMedia } from '../map-assets/collect-map-media.ts'
 
@@ -45,7 +46,8 @@ async function readWholeCampaign(db: IDBDatabase, campaignName: string | undefin
     readTable(transaction)
       .then(({ table: read }) => ({ ...read, journal: withReadableReports(read.journal) }))
       .then((read) => withTexts(read, transaction.objectStore('meta'), reportShortener()))
-      .then((whole) => withRoomEncounters(whole, transaction.objectStore('meta'))),
+      .then((whole) => withRoomEncounters(whole, transaction.objectStore('meta')))
+      .then((whole) => withEncounterDrafts(whole, transaction.objectStore('meta'))),
     all('books'),
     all('articles'),
     all('catalog'),

@@ -1,7 +1,7 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { storeNames, withDatabase } from '../db/campaign-db.ts'
-import { encounterRecords } from '../db/encounter-records.ts'
+import { encounterRecords, newerEncounters } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { replaceRoomCopy } from '../db/room-copy.ts'
 import { writeDifference } from '../db/write-table.ts'
@@ -13,6 +13,7 @@ import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertOutsideRoom } from '../state/room-link.ts'
 import { mapAssetRecords } from '../map-assets/kept-map-assets.ts'
+import { tellEncounterDrafts } from '../ops/encounter-drafts.ts'
 import { readMapAssets } from './read-map-assets.ts'
 import { readBackup, type ReadBackup } from './parse-backup.ts'
 
@@ -27,6 +28,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     assertOutsideRoom()
     return replaceRoomCopy(transaction.objectStore('meta'), () => write(transaction))
   })
+  tellEncounterDrafts()
   markSafe(begun.campaignId)
   forgetLentPlayers()
 }
@@ -42,15 +44,17 @@ async function backupWriter(value: unknown): Promise<(transaction: IDBTransactio
   const backup = await readBackup(value)
   const bundles = await readMapAssets(backup)
   return async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    const encounters = await newerEncounters(meta, backup.file.localEncounters ?? [])
     for (const name of storeNames) transaction.objectStore(name).clear()
     await writeDifference(transaction, {}, backup.table)
     const { file } = backup
     for (const name of ['books', 'articles', 'catalog', 'lexicon'] as const) {
       for (const record of file[name] ?? []) transaction.objectStore(name).put(record)
     }
-    const meta = transaction.objectStore('meta')
     // One after the other, so that the window can draw between the parts of large maps.
-    for (const record of metaRecords(backup, bundles)) await idbRequest(meta.put(record))
+    for (const record of [...encounterRecords(encounters), ...metaRecords(backup, bundles)])
+      await idbRequest(meta.put(record))
   }
 }
 
@@ -58,7 +62,6 @@ function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: read
   const lock = normalizeSeatLock(file.seatLock)
   return [
     ...bundles.flatMap((bundle) => [...mapAssetRecords(bundle)]),
-    ...encounterRecords(file.localEncounters ?? []),
     { id: 'gifts', gifts },
     { id: 'sales', sales },
     { id: 'recoveryDiagnostics', value: warnings },

@@ -80,6 +80,15 @@ async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unkn
   return Promise.all(encounters.map(({ id }) => readRecord(meta, id)))
 }
 
+/** A backup's encounters, newer than all that are here: a window that shows one of them would stay with what is gone. */
+export async function newerEncounters(meta: IDBObjectStore, list: readonly unknown[]): Promise<readonly unknown[]> {
+  const revisionOf = (row: unknown) => (isRecord(row) && Number(row['revision'])) || 0
+  const here = await readStoredEncounters(meta)
+  if (here.length === 0) return list
+  const next = Math.max(...here.map(revisionOf)) + 1
+  return list.map((row) => (isRecord(row) ? { ...row, revision: revisionOf(row) + next } : row))
+}
+
 /** Those of a campaign that aren't done: they go into its room. */
 export async function readOpenEncounters(database: string): Promise<readonly unknown[]> {
   const read = (db: IDBDatabase) => readStoredEncounters(db.transaction('meta').objectStore('meta'))

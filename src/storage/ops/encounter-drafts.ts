@@ -1,4 +1,8 @@
+import { isRecord } from '#model/base/is-record.ts'
+import { attempt, parseOrRefuse } from '#model/base/refusal.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
+import { saveEncounter } from '#model/rules/encounters/change-encounter.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -23,6 +27,29 @@ export async function listEncounterDrafts(): Promise<string[]> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
   const keys = await idbRequest(meta.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
   return keys.flatMap((key) => (typeof key === 'string' ? key.slice(prefix.length) : []))
+}
+
+/**
+ * A campaign as a copy has it: its encounters with their changes, or whoever goes on from it finds a fight as it began. What
+ * can't be saved stays out.
+ */
+export async function withEncounterDrafts<Whole extends { encounters: readonly unknown[] }>(
+  whole: Whole,
+  meta: IDBObjectStore,
+): Promise<Whole> {
+  const found = meta.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`))
+  const drafts = await idbRequest<(EncounterDraft & { id: string })[]>(found)
+  const encounters = whole.encounters.map((encounter) => {
+    const changed = drafts.find(({ id }) => isRecord(encounter) && id === recordId(String(encounter['id'])))
+    // What is being saved may be in there already, and each hit would count twice.
+    if (!changed || changed.sent) return encounter
+    const saved = attempt(() => {
+      const kept = parseOrRefuse(deviceEncounterSchema, encounter)
+      return { ...kept, ...saveEncounter(kept, { ...changed, encounter: changed.draft }) }
+    })
+    return typeof saved === 'string' ? encounter : saved
+  })
+  return { ...whole, encounters }
 }
 
 /** Does something to the changes of an encounter: from nothing, it begins some, and nothing is left of them once they are saved. */
