@@ -25,8 +25,8 @@ import { useCampaigns } from './use-campaigns.ts'
 
 interface CampaignManagerProps {
   heading?: boolean
-  /** The open campaign is gone, and another one open in its place. */
-  onDeleted?: () => void
+  /** Another campaign is open now, also where the open one was deleted. */
+  onSwitched?: () => void
   /** An address that ends in it leads to where the open campaign is deleted. */
   deletionAnchorId?: string
   /** What else can be done with the open campaign, short of deleting it. */
@@ -55,12 +55,12 @@ export function CampaignManager({ heading = true, ...rest }: CampaignManagerProp
   )
 }
 
-function DeviceCampaigns({ onDeleted, deletionAnchorId, children }: Omit<CampaignManagerProps, 'heading'>) {
+function DeviceCampaigns({ onSwitched, deletionAnchorId, children }: Omit<CampaignManagerProps, 'heading'>) {
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
       {open.isRemoved ? <ErrorLine>{removedElsewhere}</ErrorLine> : <CampaignName key={open.id} campaign={open} />}
-      {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} />}
+      {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} onSwitched={onSwitched} />}
       {!open.isRemoved && <ExportCampaign />}
       <p role="status" className="small empty:hidden">
         {deletionText(isDeleting, hasFailed)}
@@ -74,7 +74,7 @@ function DeviceCampaigns({ onDeleted, deletionAnchorId, children }: Omit<Campaig
             hint="Delete the open campaign from this device."
             {...(deletionAnchorId && { anchorId: deletionAnchorId })}
           >
-            <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onDeleted={onDeleted} />
+            <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onSwitched={onSwitched} />
           </FoldSection>
         </div>
       )}
@@ -165,17 +165,17 @@ function NewCampaign() {
   )
 }
 
-interface DeleteOpenCampaignProps extends Pick<CampaignManagerProps, 'onDeleted'> {
+interface DeleteOpenCampaignProps extends Pick<CampaignManagerProps, 'onSwitched'> {
   campaign: CampaignEntry
   isDeleting: boolean
 }
 
-function DeleteOpenCampaign({ campaign, isDeleting, onDeleted }: DeleteOpenCampaignProps) {
+function DeleteOpenCampaign({ campaign, isDeleting, onSwitched }: DeleteOpenCampaignProps) {
   const { joined } = useRoomLink()
   const [wasRefused, setRefused] = useState(false)
   const remove = async () => {
     if (joined) setRefused(true)
-    else if (await askToDelete(campaign, true)) onDeleted?.()
+    else if (await askToDelete(campaign, true)) onSwitched?.()
   }
   return (
     <div className="grid justify-items-start gap-3">

@@ -20,7 +20,7 @@ export function CampaignSwitcher({ onClose }: SlotDialogProps) {
             one.
           </p>
         ) : (
-          <CampaignManager heading={false} onDeleted={onClose} />
+          <CampaignManager heading={false} onSwitched={onClose} />
         )}
         <p className="grid justify-items-start gap-2">
           <AppLink href="/account" className="link" onClick={onClose}>

@@ -12,11 +12,21 @@ import { toast } from '#platform/toasts.ts'
 interface OtherCampaignsProps {
   campaigns: readonly CampaignEntry[]
   isDeleting: boolean
+  onSwitched: (() => void) | undefined
 }
 
 /** The campaigns that aren't open, the one that was open last first. */
-export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
+export function OtherCampaigns({ campaigns, isDeleting, onSwitched }: OtherCampaignsProps) {
   const recents = readRecents()
+  const open = ({ id }: CampaignEntry, action: (id: string) => void) =>
+    runWithContextGuard(() => {
+      try {
+        action(id)
+        onSwitched?.()
+      } catch (error) {
+        toast.error(failureText(error, 'That campaign could not be opened.'))
+      }
+    })
   return (
     <div>
       <h3 className="caps border-b border-ruled pb-1">Recent campaigns</h3>
@@ -49,16 +59,6 @@ export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
 function lastOpenedText(recent: RecentCampaign | undefined): string {
   const text = openedAgoText(recent?.openedAt) ?? 'Not opened on this device yet'
   return recent?.session ? `${text} · Session ${recent.session}` : text
-}
-
-function open({ id }: CampaignEntry, action: (id: string) => void): void {
-  runWithContextGuard(() => {
-    try {
-      action(id)
-    } catch (error) {
-      toast.error(failureText(error, 'That campaign could not be opened.'))
-    }
-  })
 }
 
 interface TakeUpProps {

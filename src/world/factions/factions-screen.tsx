@@ -1,10 +1,10 @@
-import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useLedgerState } from '#ledger/use-ledger.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
+import { useAddressedRecord } from '#shell/links/use-addressed-record.ts'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -25,17 +25,7 @@ export interface FactionsProps {
 /** Who has a say in the world, and what they think of the party. */
 export function FactionsScreen({ dm }: FeatureProps) {
   const { ready } = useLedgerState()
-  const openId = useLocation({ select: ({ search }) => (search as { faction?: string }).faction })
-  const navigate = useNavigate()
-  // In the address, so that the way back leads to the list, and asks when something isn't saved.
-  const open = (faction?: string, saved = false) =>
-    void navigate({
-      to: '.',
-      search: (now) => ({ ...now, faction }),
-      resetScroll: false,
-      ignoreBlocker: saved,
-      replace: saved,
-    })
+  const { openId, open } = useAddressedRecord('faction')
   if (!ready) return <p role="status">Loading…</p>
   const Factions = dm ? FactionManager : PlayerFactions
   return <Factions openId={openId} open={open} />

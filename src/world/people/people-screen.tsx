@@ -1,4 +1,3 @@
-import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
@@ -14,6 +13,7 @@ import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
+import { useAddressedRecord } from '#shell/links/use-addressed-record.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -35,8 +35,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
   const here = useMarketHere()
-  const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
-  const navigate = useNavigate()
+  const { openId: asked = '', open } = useAddressedRecord('npc')
   const [template, setTemplate] = useState<Npc>()
   /** Whom somebody else removed while the DM wrote about them. */
   const [lostName, setLostName] = useState('')
@@ -44,15 +43,6 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const [isPlacing, setPlacing] = useState(false)
   if (!table) return <p role="status">Loading…</p>
 
-  // In the address, so that the way back leads to the list, and asks when something isn't saved.
-  const open = (npc?: string, saved = false) =>
-    void navigate({
-      to: '.',
-      search: (now) => ({ ...now, npc }),
-      resetScroll: false,
-      ignoreBlocker: saved,
-      replace: saved,
-    })
   const write = (like?: Npc) => {
     setTemplate(like)
     setLostName('')
