@@ -24,6 +24,8 @@ test.each([
   ],
   ['Wyrm\nArmor Class 22\nHit Points 546\nChallenge Rating 24\nXP 62,000', { cr: 24, xp: 62_000 }],
   ['Wisp\nArmor Class 19\nHit Points 22\nChallenge ½ (100 XP)', { cr: 0.5, xp: 100 }],
+  ['Owl (AC 13, HP 11, CR 1/4)\nSTR -2, DEX +3', { name: 'Owl', ac: 13, hp: 11, cr: 0.25, initiativeBonus: 3 }],
+  ['Shade\nAC 12 Initiative +0 (10)\n84 HP\nDex 16 (+3)', { hp: 84, initiativeBonus: 0 }],
   ['Ooze\narmor class 6\nhit points 22\nChallenge 10', { cr: 10, xp: 0, initiativeBonus: 0 }],
 ])('a statblock’s numbers are found, and all of it stays readable (%#)', (text, numbers) => {
   const read = parseStatblock(text, 'id')

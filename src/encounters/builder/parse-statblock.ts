@@ -10,12 +10,12 @@ export function parseStatblock(text: string, id: string): Combatant {
     .replace(/[*_#>|]+/g, ' ')
     .replace(/[\u2014~](?=\d)/g, '-')
     .trim()
-  // Older books print the challenge rating beside the name.
-  const name = (plain.split('\n', 1)[0] ?? '').replace(/^Name:|\bCR\s*\d.*/gi, '').trim()
+  // Older books print the challenge rating beside the name, and notes all the numbers.
+  const name = (plain.split('\n', 1)[0] ?? '').replace(/^Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
   const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
   const hp =
     numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3})*)/i) ??
-    numberAfter(plain, /\bHit\s+Dice\b.*?\((\d+)\s*hp\b/i)
+    numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
   must(
     name && name.length <= 120 && ac !== undefined && hp,
     'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
@@ -49,9 +49,15 @@ function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
 
 /** Newer statblocks tell it: "Initiative +2 (12)". From others, it follows. */
 function initiativeIn(text: string): number {
-  const [told, sign, digits] = /\bInit(?:iative)?\s*:?\s*([+-])(\d{1,2})\b/i.exec(text) ?? []
-  if (told) return sign === '-' ? -numberIn(digits) : numberIn(digits)
-  return Math.floor(((dexterityIn(text) ?? 10) - 10) / 2)
+  const after = (pattern: RegExp) => {
+    const [, sign, digits] = pattern.exec(text) ?? []
+    return sign ? (sign === '-' ? -numberIn(digits) : numberIn(digits)) : undefined
+  }
+  const told = after(/\bInit(?:iative)?\s*:?\s*([+-])(\d{1,2})\b/i)
+  const dexterity = dexterityIn(text)
+  if (told !== undefined || dexterity) return told ?? Math.floor(((dexterity ?? 10) - 10) / 2)
+  // Short ones have the modifiers alone.
+  return after(/\bSTR\s*:?\s*[+-]\d+\W+DEX\s*:?\s*([+-])(\d+)/i) ?? 0
 }
 
 /** The second score below the headings, or the one beside its own name. */

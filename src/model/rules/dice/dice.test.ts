@@ -52,7 +52,7 @@ const sheet = {
   proficiency: 2,
   scores: { ...blank.scores, str: 16, dex: 8 },
   skills: { Perception: { rank: 2, extra: 1 } },
-  attacks: ['1d4+3', '1W8 \u2212 1 Stich', '1d8+3 plus 1d6 fire'].map((damage, index) => ({
+  attacks: ['1d4+3', '1W8 \u2212 1 Stich', '1d8+3 plus 1d6 fire', '1d8 plus Str'].map((damage, index) => ({
     name: `Blade ${index}`,
     bonus: 5,
     damage,
@@ -70,6 +70,7 @@ test.each([
   ['damage', '1', 'Blade 1 damage', '1d8-1'],
   // Half of it would be a wrong result.
   ['damage', '2', 'Blade 2 damage', '1d8+3 plus 1d6 fire'],
+  ['damage', '3', 'Blade 3 damage', '1d8 plus Str'],
 ])('the roll for %s %s', (kind, key, label, formula) =>
   expect(sheetRollFormula(sheet, kind, key)).toEqual({ label, formula }),
 )

@@ -28,13 +28,16 @@ const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=[\s),;]|$)/i
 
 /**
  * The dice that a text begins with, and whether only words follow, as in "1d8 + 3 piercing". With more numbers behind
- * them, the dice aren't all of it.
+ * them, or "plus Str", the dice aren't all of it.
  */
 export function diceAtFront(text: string): { dice: string; isAll: boolean } | undefined {
   const written = plainDice(text)
   const found = rollAtFront.exec(written)?.[0]
   if (!found) return undefined
-  return { dice: found.replace(/\s/g, ''), isAll: !/[\d+]/.test(written.slice(found.length)) }
+  return {
+    dice: found.replace(/\s/g, ''),
+    isAll: !/[\d+]|\b(?:plus|minus|per|times|twice)\b/i.test(written.slice(found.length)),
+  }
 }
 
 export function parseDiceFormula(text: string): RollFormulaParts {
