@@ -40,6 +40,7 @@ test.each([
 test.each([
   ['a riddle keeps its lines', ['I have a bed', 'and never sleep, a mouth', 'and never eat'], '\n'],
   ['what goes on below is one', ['A long road leads', 'over the hills, and', 'is empty'], ' '],
+  ['and in Japanese, without a blank', ['船は十二日に着きます。', '石の下にあります。誰にも', '言わないで'], ''],
 ])('%s', (_, texts, between) => {
   const lines = page(1, ...texts).lines.map((line) => ({ ...line, width: 5 * line.text.length }))
   expect(linesToBlocks(lines, 10).map(({ text }) => text)).toEqual([texts.join(between)])

@@ -9,6 +9,9 @@ export interface TextBlock {
   heading: boolean
 }
 
+/** Where a line ends in Japanese or Chinese, which have no blanks between their words. */
+const withoutBlanks = /(?<=[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}])\n(?=[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}])/gu
+
 /** Puts the lines of one page, as they are read, together to paragraphs. */
 export function linesToBlocks(lines: readonly PageLine[], bodySize: number): TextBlock[] {
   const headings = headingLines(lines, bodySize)
@@ -19,7 +22,9 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
   let headingSize = 0
   let isInRow = false
   const close = () => {
-    const text = cleanText(isSetByHand(inParagraph) ? paragraph : paragraph.replaceAll('\n', ' '))
+    const text = cleanText(
+      isSetByHand(inParagraph) ? paragraph : paragraph.replaceAll(withoutBlanks, '').replaceAll('\n', ' '),
+    )
     if (previous && text) blocks.push({ text, page: previous.page, heading: false })
     previous = undefined
     inParagraph = []
