@@ -32,13 +32,13 @@ const items = listEntries(
       yield [shown, owner.name] as const
     }
   },
-  ({ id, name }, owner): PaletteEntry => ({
+  ({ id, name, notes }, owner): PaletteEntry => ({
     id: `item:${id}`,
     group: 'Records',
     label: name,
     hint: `Item · ${owner}`,
     href: `/party?section=funds#${holdingAnchorId(id)}`,
-    keywords: 'item inventory',
+    keywords: `item inventory ${notes}`,
   }),
 )
 
