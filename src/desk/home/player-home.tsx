@@ -12,6 +12,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { isAwayFromPlaces } from '#model/rules/services/presence.ts'
 import { NoCharacter } from '#party/no-character.tsx'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
@@ -79,8 +80,11 @@ function HomeContent() {
   const { purseIds } = useSeat()
   const { seatId, code } = useRoomState()
   const characters = useMemo(
-    () => (table?.purses ?? []).filter(({ id, kind }) => kind === 'character' && purseIds.includes(id)),
-    [table?.purses, purseIds],
+    () =>
+      table?.purses.filter(
+        (purse) => purse.kind === 'character' && purseIds.includes(purse.id) && !isSheetClosed(table, purse),
+      ) ?? [],
+    [table, purseIds],
   )
   const [first] = characters
   const campaign = code || getActiveCampaignId()

@@ -116,9 +116,11 @@ test.each([
   ['not while it is off', false, {}, undefined],
   ['nor of one who stayed behind', true, { inParty: false }, undefined],
 ])('players count a companion’s money: %s', (_, companionFundsVisible, fields, gold) => {
-  const characterPositions = [position({ purseId: 'mira', ...fields })]
+  const characterPositions = [position({ purseId: 'mira', sheetVisible: false, ...fields })]
   const table = campaign({ purses, journal: { world: worldOf({ companionFundsVisible, characterPositions }) } })
   expect(coinsOf(playerView(table, player('ana')), 'mira')).toBe(gold)
+  // Whoever played her before the DM did still has the seat.
+  expect(coinsOf(playerView(table, player('mira')), 'mira')).toBe(100)
 })
 
 test.each([

@@ -154,7 +154,7 @@ const shownPurse = viewPart(
         id,
         name: visible.has(id) ? name : hiddenName,
         kind,
-        coins: known.has(id) ? coins : emptyCoins(),
+        coins: own.has(id) || known.has(id) ? coins : emptyCoins(),
         ...(nonParty && { nonParty }),
         ...(control && { control }),
         ...(sheets.has(id) && {
