@@ -1,17 +1,17 @@
 import { type BlacksmithState, readBlacksmith } from '../records/smithing/blacksmith-state.ts'
 import { shownShopIds } from './goods/shops.ts'
+import { metForges } from './goods/workplaces.ts'
 import { ownPurses } from './setting.ts'
 import { viewPart, type Viewing } from './viewing.ts'
-import { metNpcIds } from './world/people.ts'
 
 const blacksmith = ({ table }: Viewing) => readBlacksmith(table.journal.blacksmith)
 
 /** The forges within reach, with the enchantments that the DM approved. */
 export const shownForges = viewPart(
-  (viewing) => [blacksmith(viewing).profiles, shownShopIds(viewing), metNpcIds(viewing)],
-  (profiles, shopIds, npcIds) =>
+  (viewing) => [metForges(viewing), shownShopIds(viewing)],
+  (profiles, shopIds) =>
     profiles
-      .filter(({ shopId, npcId }) => shopIds.has(shopId) && npcIds.has(npcId))
+      .filter(({ shopId }) => shopIds.has(shopId))
       .map((profile) => ({ ...profile, enchantments: profile.enchantments.filter(({ approved }) => approved) })),
 )
 

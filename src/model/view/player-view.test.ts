@@ -20,6 +20,7 @@ import { campaign, dm, holding, mapRecord, player, position, purse, shop, stockL
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { millOperations, workingMill } from '../testing/mill.ts'
 import { seatStandpoints } from '../rules/party/group-members.ts'
+import { defaultSmithProfile } from '../rules/smithing/default-forge.ts'
 import { groupPlaceLabel } from '../rules/party/group-summaries.ts'
 import { atSea } from '../testing/ship-at-sea.ts'
 import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-report.ts'
@@ -52,6 +53,18 @@ test('a seat acts without a character whom the DM hides', () => {
   })
   const view = playerView(hidden, player('ana'))
   expect([view.purses, view.holdings, view.ledger]).toEqual([[], [], []])
+})
+
+test('a shop that the DM is still setting up is told to nobody, unless somebody whom players can meet works there', () => {
+  const miras = { id: 'mira', name: 'Mira', description: '', barterAllowed: true, controllerPurseId: null }
+  const shops = ['lair', 'smithy', 'shut'].map((id) => shop({ id, closed: true }))
+  const blacksmith = { profiles: [defaultSmithProfile('smithy', 'mira')], orders: [] }
+  const seen = (visible: boolean) => {
+    const world = worldOf({ npcs: [{ ...miras, visible, locationId: 'port' }] })
+    const journal = { market: marketOf('port', 'port'), world, blacksmith }
+    return ids(playerView(campaign({ purses, shops, stock: [stockLine({ shopId: 'shut' })], journal }), ana).shops)
+  }
+  expect([seen(true), seen(false)]).toEqual([['smithy', 'shut'], ['shut']])
 })
 
 test('what somebody whom players met owns at a place that they don’t know, their devices take without the place', () => {

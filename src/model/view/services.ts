@@ -8,10 +8,11 @@ import { readWorld } from '../records/world/world-state.ts'
 import { hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
 import { coachTrip } from '../rules/services/coach-trips.ts'
 import { courierRecipients } from '../rules/services/letters.ts'
-import { approvedOffers, providerHasOffers, routeAsOffered, rumourAsOffered } from '../rules/services/service-offers.ts'
+import { approvedOffers, routeAsOffered, rumourAsOffered } from '../rules/services/service-offers.ts'
 import { paidStays } from '../rules/services/stays.ts'
 import { anyOf } from './any-of.ts'
 import { shownShopIds } from './goods/shops.ts'
+import { metProviders } from './goods/workplaces.ts'
 import { ownPurses, setting } from './setting.ts'
 import { viewPart, type Viewing } from './viewing.ts'
 import { metNpcIds } from './world/people.ts'
@@ -43,20 +44,8 @@ function knownRoles(link: ServiceLink, npcIds: ReadonlySet<string>): ServiceLink
 
 /** The providers within reach. */
 const providers = viewPart(
-  (viewing) => [
-    services(viewing).providers,
-    shownShopIds(viewing),
-    metNpcIds(viewing),
-    readWorld(viewing.table.journal.world).blackMarketActive,
-  ],
-  (all, shopIds, npcIds, blackMarketActive) =>
-    all.filter(
-      (provider) =>
-        shopIds.has(provider.shopId) &&
-        npcIds.has(provider.npcId) &&
-        (provider.kind !== 'fence' || blackMarketActive) &&
-        providerHasOffers(provider),
-    ),
+  (viewing) => [metProviders(viewing), shownShopIds(viewing)],
+  (met, shopIds) => met.filter(({ shopId }) => shopIds.has(shopId)),
 )
 
 /** Of what a couple of services are worked out from, only what the services within reach need. */

@@ -141,7 +141,7 @@ function TrainingResetForm({ counter, locked, ofCategory = false }: TrainingRese
       >
         <LongTextField
           label="Manual milestone / reward note"
-          hint="Reset only the progress counter. Lifetime time and history stay saved; no hours are refunded. Apply any reward or sheet changes manually."
+          hint="Reset only the progress counter. Lifetime time and history stay saved; no hours are refunded. Apply any reward or sheet changes manually. Players read the note."
           required
           rows={2}
           maxLength={4000}

@@ -10,10 +10,12 @@ import { ownStandpoints, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownHoldings } from './holdings.ts'
 import { pricing } from './prices.ts'
+import { unfinishedShopIds } from './workplaces.ts'
 
 export const visitableShops = viewPart(
-  (viewing) => [viewing.table.shops, setting(viewing), ownStandpoints(viewing)],
-  (shops, table, groupIds) => shops.filter((shop) => shopVisitable(shop, table, groupIds)),
+  (viewing) => [viewing.table.shops, setting(viewing), ownStandpoints(viewing), unfinishedShopIds(viewing)],
+  (shops, table, groupIds, unfinished) =>
+    shops.filter((shop) => !unfinished.has(shop.id) && shopVisitable(shop, table, groupIds)),
 )
 
 export const shownShopIds = viewPart(
