@@ -146,6 +146,17 @@ export function fitPointsInView(
   return points.every(isSeen) ? undefined : framePoints(view, points, room, margin, view.camera.scale)
 }
 
+/** In pixels. */
+const panelWidth = 432
+
+/** Brings points into sight beside an open panel; nothing, if they are there already. */
+export function fitBesidePanel(view: MapViewState, points: readonly MapPoint[], isPhone: boolean) {
+  const { width, height } = view.viewport
+  // On a phone, a panel takes the lower half, and there is little left to draw on.
+  const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
+  return fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
+}
+
 /** Puts points into the middle of a part of the viewport, as large as they fit there, but no larger than `mostScale`. */
 export function framePoints(
   view: MapViewState,

@@ -48,6 +48,7 @@ import { SidePanels } from './side-panels.tsx'
 import { TravelHandles, TravelLines } from './travel-parts.tsx'
 import { useMapCamera } from './use-map-camera.ts'
 import { useMapKeys } from './use-map-keys.ts'
+import { useNewTokens } from './use-new-tokens.ts'
 import { usePanels } from './use-panels.ts'
 import { usePlanRequest, useTravel } from './use-travel.ts'
 import { useViewActions } from './use-view-actions.ts'
@@ -95,6 +96,7 @@ export function MapViewport(props: MapViewportProps) {
   const pings = useMapPings(map.id)
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
   useSpreadingWheel(camera, tools.group)
+  useNewTokens(props, camera)
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)

@@ -3,9 +3,11 @@ import { useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { anybodysKey } from '#platform/device-values.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import { mapRecord } from '#model/testing/campaign.ts'
 import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapCamera } from './use-map-camera.ts'
+import { useNewTokens } from './use-new-tokens.ts'
 import { useMapPointer, useMapWheel } from './use-map-pointer.ts'
 
 beforeEach(() => {
@@ -13,7 +15,10 @@ beforeEach(() => {
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(360)
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
 })
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 let camera: MapCameraControl | undefined
 
@@ -77,6 +82,28 @@ test('a player’s phone goes along with the own token when somebody moves it, u
   camera?.centreOn(corner, 4)
   rerender(<Map own={gate} />)
   expect([isInSight(gate), isInSight(corner)]).toEqual([false, true])
+})
+
+test('what the DM’s token form sets down comes into sight above the form', () => {
+  vi.stubGlobal('innerWidth', 360)
+  const setup = { tool: 'token' as const, arm: () => {}, panel: null, closePanel: () => {} }
+  const empty = mapRecord('cave', { grid: { columns: 10, rows: 10 } })
+  const rat = { id: 'rat', label: 'Rat', kind: 'other', column: 0, row: 0, visibility: 'dm' }
+  const withRat = mapRecord('cave', { grid: { columns: 10, rows: 10 }, tokens: [rat] })
+  function Dm({ map }: { map: typeof empty }) {
+    const { camera: control } = useMapCamera({ ...whole, own: undefined, asked: undefined })
+    useNewTokens({ map, setup }, control)
+    useEffect(() => {
+      camera = control
+    }, [control])
+    return <div ref={control.attach} />
+  }
+  const { rerender } = render(<Dm map={empty} />)
+  camera?.centreOn({ x: 0.9, y: 0.8 }, 4)
+  const corner = { x: 0.05, y: 0.05 }
+  expect(isInSight(corner)).toBe(false)
+  rerender(<Dm map={withRat} />)
+  expect(isInSight(corner)).toBe(true)
 })
 
 test('two fingers on a Mac’s trackpad zoom the map, and not the page', () => {

@@ -8,7 +8,7 @@ import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { isRefused, journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { fitPointsInView, type ViewportCamera } from '../camera/camera.ts'
+import { fitBesidePanel, type ViewportCamera } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { journeyIdOf } from '../travel/journey-words.ts'
@@ -43,9 +43,6 @@ export interface Travel {
   openReview: (journeyId: string) => void
 }
 
-/** In pixels. */
-const panelWidth = 432
-
 /** The journey that somebody hears of on the maps: for the DM one that has arrived, or else that of the first group. */
 function journeyOnMap(table: CampaignTable, seat: Seat): Journey | undefined {
   const groups = actorGroupIds(table, seat)
@@ -73,10 +70,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     // An address can ask for a way before its map is there.
     if (!isPlaced) return awaited.write(points)
     const view = camera.read()
-    const { width, height } = view.viewport
-    // On a phone, a panel takes the lower half, and there is little left to draw on.
-    const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
-    const next = fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
+    const next = fitBesidePanel(view, points, isPhone)
     if (!next) return
     const last = looked.read()
     looked.write({ before: last?.since === view.camera ? last.before : view.camera, since: next })
