@@ -41,6 +41,10 @@ const priceBehind = part(
   String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|value:?|valued at|for(?=.*${each}))\s+)?(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
+/** What inns and ferries charge for: "Bed 5 sp/night". */
+const perUnit = part(
+  String.raw`(?:${sign}|${noSign})\s*(${amount})(?:/|per|a)\s*(night|day|week|month|mile|person|head|gallon|pint|mug|bottle|lb|pound)\b\.?[)\]]?$`,
+)
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
 const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
@@ -86,7 +90,7 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)
   const [priced, behind] = apart(weighed, weightBehind)
-  const [thing, priceAtEnd] = apart(priced, priceBehind)
+  const [thing, priceAtEnd] = apart(priced.replace(perUnit, ' (per $2) – $1'), priceBehind)
   const [sold, before] = priceAtEnd && !behind ? apart(thing, weightBehind) : [thing, '']
   const weight = behind || before
   const { name: told, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))

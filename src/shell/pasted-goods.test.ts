@@ -90,6 +90,15 @@ test.each([
     'Coins: 450 gp, 20 pp\nGems: 3 rubies worth 100 gp each\nArt: ewer valued at 25 gp',
     ['450 gp, 20 pp |  | ', 'rubies | 100 gp | 3', 'ewer | 25 gp | '],
   ],
+  [
+    'Bed (shared) 5sp/night\nStew, 3 sp per day\nAle: 2 sp a gallon\nRations (5 sp/day) x5',
+    [
+      'Bed (shared) (per night) | 5sp | ',
+      'Stew (per day) | 3 sp | ',
+      'Ale (per gallon) | 2 sp | ',
+      'Rations (per day) | 5 sp | 5',
+    ],
+  ],
   ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Artigo\tQtd.\tPreço\nCorda\t6\t1 po\nÓleo\t3\t5 pp', ['Corda | 1 gp | 6', 'Óleo | 5 sp | 3']],
