@@ -207,6 +207,8 @@ function earlierSeat(
 /** Months later, hardly anybody knows whether they were “Zoë” or “zoe”. */
 const isCalled = (seat: Seat, name: string) => plainText(seat.name) === plainText(name)
 
+const wasSentAway = (status: Seat['status']) => status === 'kicked' || status === 'banned'
+
 /** Each has to be the last secret that its seat had: to leave it renews the secret, and a room that closes keeps it. */
 function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): SeatProof {
   const tokens = new Map(earlier.split(' ').map((token) => [claimedSeatId(token), token]))
@@ -214,20 +216,20 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
     const { id, userId, version, status } = seat
     if (userId !== null) return userId === asker?.id
     const token = tokens.get(id)
-    if (!token || status === 'kicked' || status === 'banned') return false
+    if (!token || wasSentAway(status)) return false
     return [version, version - 1].some((each) => sameSecret(token, seatToken(hash, { ...seat, version: each })))
   }
   return { shown: [...tokens.keys()], isOwn }
 }
 
 /**
- * A guest who left, and came back on another device, has nothing to show for the seat there. Once the DM frees the new one for
- * the same player, what they wrote for themselves under that name is theirs again.
+ * A guest who left, or whose room was closed, and who came back on another device, has nothing to show for the seat there. Once
+ * the DM frees the new one for the same player, what they wrote for themselves under that name is theirs again.
  */
 function vouchedFor(known: Seat | undefined, proof: SeatProof): SeatProof {
   if (known?.status !== 'released' || !known.invited) return proof
   const isSameGuest = ({ userId, purseId, name, status }: Seat) =>
-    status === 'left' && userId === null && purseId === known.purseId && isCalled(known, name)
+    !wasSentAway(status) && userId === null && purseId === known.purseId && isCalled(known, name)
   return { ...proof, isOwn: (seat) => proof.isOwn(seat) || isSameGuest(seat) }
 }
 

@@ -90,23 +90,6 @@ test.each(['a guest', 'an account'])(
   },
 )
 
-test('a guest who left has the own pages again on another device once the DM says who it is', async () => {
-  const { server } = running
-  const dm = await host(server, randomCampaign())
-  const ana = await join(server, dm, 'ana', { name: 'Kim' })
-  await note(ana, 'The DM cheats.')
-  await leave(dm, ana)
-  const reads = async (name: string, isSamePlayer: boolean) => {
-    await release(isSamePlayer)(dm, await join(server, dm, 'ana', { name }))
-    const back = await join(server, dm, 'ana', { name })
-    const found = await privately(back)
-    await release(false)(dm, back)
-    return found
-  }
-  expect([await reads('Gus', true), await reads('Kim', false)]).toEqual([[], []])
-  expect(await reads('Kim', true)).toEqual(['The DM cheats.'])
-})
-
 test('whose character the DM hides still talks with the DM, and with nobody else', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
@@ -290,6 +273,27 @@ const openAgain: Beginning = async (dm, token) => {
   return { ...dm, sessionId }
 }
 const beginAnew: Beginning = async (dm, token) => host(running.server, await readWhole(running.server, dm), { token })
+
+test.each([
+  ['who left', async (dm: TestSeat, ana: TestSeat) => (await leave(dm, ana), dm)],
+  ['whose room was closed', async (dm: TestSeat, _: TestSeat, token: string) => openAgain(dm, token)],
+])('a guest %s has the own pages again on another device once the DM says who it is', async (_, goes) => {
+  const { server } = running
+  const token = await signUp(server)
+  const first = await host(server, randomCampaign(), { token })
+  const ana = await join(server, first, 'ana', { name: 'Kim' })
+  await note(ana, 'The DM cheats.')
+  const dm = await goes(first, ana, token)
+  const reads = async (name: string, isSamePlayer: boolean) => {
+    await release(isSamePlayer)(dm, await join(server, dm, 'ana', { name }))
+    const back = await join(server, dm, 'ana', { name })
+    const found = await privately(back)
+    await release(false)(dm, back)
+    return found
+  }
+  expect([await reads('Gus', true), await reads('Kim', false)]).toEqual([[], []])
+  expect(await reads('Kim', true)).toEqual(['The DM cheats.'])
+})
 
 test.each([
   ['closed and opened again', openAgain],
