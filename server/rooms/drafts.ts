@@ -53,7 +53,7 @@ export function withoutCommands(room: Room, seat: Seat, commands: readonly SentC
 
 export function assertNoDrafts(room: Room, seats: readonly Seat[] = seated(room)): void {
   const waiting = seats.find((seat) => draftOf(room, seat).length > 0)
-  must(!waiting, `${waiting?.name} has changes that wait for the end of the turn. Resolve pending turns first.`)
+  must(!waiting, `${waiting?.name} has changes that wait for the end of the turn. It has to end first, or be skipped.`)
 }
 
 /** Takes a seat's draft away for good. Its account can still read what it was. */
