@@ -64,9 +64,10 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
     const { code, seatId } = getRoomState()
     if (!(await askConfirm({ tone: 'danger', copy: null, ...question }))) return
-    // The seat may have ended under the question, or gone on in another tab. The screen says so by now.
+    // The seat may have ended under the question, or gone on in another tab: whoever meant to close the room has to know.
     const now = getRoomState()
     if (now.code === code && now.seatId === seatId) await changeRoom(change, doneText)
+    else toast.info('Nothing was done there: this window isn’t in that room any more.')
   }
   // Nobody waits for a room that has refused: there are ways out of it, and into others.
   const isLocked = isBusy || !isOnline || (joined && lastSync === 0 && !error)
