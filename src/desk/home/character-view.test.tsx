@@ -16,11 +16,12 @@ const people = ['Ana', 'Ben', 'Cleo'].map((name) =>
   purse({ id: name.toLowerCase(), name, sheet: { ...blankCharacterSheet(), name } }),
 )
 const letter = { id: 'l', title: 'A letter', text: 'Ask for Osk Tarn.' }
+const onMap = `Shows the old CHAPEL. ${'A path leads on. '.repeat(9)}The key is below its bell.`
 const table = campaign({
   purses: people,
   holdings: [
     holding({ category: 'gear' }),
-    holding({ id: 'map', name: 'Map', category: 'tool', notes: 'Shows the old CHAPEL', quantity: 2 }),
+    holding({ id: 'map', name: 'Map', category: 'tool', notes: onMap, quantity: 2 }),
     holding({ id: 'axe', name: 'Axe', purseId: 'ben' }),
   ],
   handouts: [letter, { id: 'p', title: 'Prices', text: 'Ferry 2 sp' }],
@@ -49,11 +50,13 @@ test('the sheet and what belongs to it are always the same character’s', async
   expect(screen.getByRole('heading', { level: 2, name: 'Ben' })).toBeTruthy()
 })
 
-test('goods are found by their notes and by their kind, handouts by every word', async () => {
+test('goods are found by their notes, which are there to their end, and by their kind, handouts by every word', async () => {
   await open(['ana'])
   const search = await screen.findByLabelText('Find inventory item')
   await user.type(search, 'chapel')
   expect(goods()).toEqual(['Map'])
+  await user.click(screen.getByRole('button', { name: 'more about Map' }))
+  screen.getByText(onMap)
   await user.clear(search)
   await user.click(screen.getByRole('button', { name: 'gear' }))
   expect(goods()).toEqual(['Rope'])

@@ -11,7 +11,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { matcher } from '#model/base/search.ts'
 import { LedgerArt } from '../ledger-art.tsx'
-import { NotesBegin } from './notes-begin.tsx'
+import { isLong, NotesBegin } from './notes-begin.tsx'
 import { PropertyLink } from './property-link.tsx'
 import { useInventoryCategory } from './use-inventory-category.ts'
 import './inventory.css'
@@ -86,7 +86,7 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
             <NotesBegin holding={holding} isUnfolded={isUnfolded} onUnfold={() => setUnfolded(!isUnfolded)} />
           </p>
         )}
-        {isUnfolded && <p className="row-notes">{notes.trim()}</p>}
+        {isUnfolded && isLong(notes) && <p className="row-notes">{notes.trim()}</p>}
         <Custody holding={holding} />
         {reservedFor && <p className="small hint">Reserved for approved property work</p>}
       </div>
