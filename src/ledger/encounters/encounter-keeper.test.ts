@@ -196,6 +196,9 @@ test('a copy of the campaign has each hit of a fight, and every window goes on f
   await tracker.save()
   expect((await read(id)).body.combatants[0]?.hp).toBe(6)
   tracker.close()
+  // A group that changes devices loads its campaign each week, for years.
+  for (let week = 0; week < 60; week += 1) await replaceCampaign(await exportDeviceCampaign())
+  expect((await read(id)).body.combatants[0]?.hp).toBe(6)
 })
 
 test('only a roll without an answer waits to be sent again, and it is the same roll', async () => {

@@ -85,8 +85,8 @@ export async function newerEncounters(meta: IDBObjectStore, list: readonly unkno
   const revisionOf = (row: unknown) => (isRecord(row) && Number(row['revision'])) || 0
   const here = await readStoredEncounters(meta)
   if (here.length === 0) return list
-  const next = Math.max(...here.map(revisionOf)) + 1
-  return list.map((row) => (isRecord(row) ? { ...row, revision: revisionOf(row) + next } : row))
+  const revision = Math.max(...here.map(revisionOf)) + 1
+  return list.map((row) => (isRecord(row) ? { ...row, revision } : row))
 }
 
 /** Those of a campaign that aren't done: they go into its room. */
