@@ -96,7 +96,6 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await player.getByRole('button', { name: 'Save note' }).click()
   await player.getByRole('article').getByText('Private player').waitFor()
   await player.getByRole('button', { name: /^Read attached report/ }).click()
-  await press(player, 'Load this session')
   await dialog(player).getByText('Stabling').first().waitFor()
   await atEachWidth(player, expectUsable)
 

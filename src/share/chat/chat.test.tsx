@@ -211,4 +211,5 @@ test('what was said before the session ended can be read again', async () => {
   await act(showNewest)
   await userEvent.click(screen.getByRole('button', { name: 'Read the last session’s messages' }))
   await screen.findByText(note.text)
+  expect(screen.getAllByRole('heading', { level: 3 })[0]?.textContent).toBe('Messages · 1')
 })

@@ -108,7 +108,9 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
         )}
         {shown.length === messages.length && (
           <div className="chat-earlier">
-            {lastReport && <ReadReport report={lastReport} variant="ghost" label="Read the last session’s messages" />}
+            {lastReport && (
+              <ReadReport report={lastReport} variant="ghost" label="Read the last session’s messages" messagesFirst />
+            )}
             <EarlierEntriesLoader list="notes" />
           </div>
         )}

@@ -94,6 +94,15 @@ test('the whole history loads step by step, and a session by itself', async () =
   await waitFor(() => expect(note.isConnected).toBe(false))
 })
 
+test('a session that was asked for loads by itself, and can be tried again', async () => {
+  isBroken = true
+  render(<ArchivedSessionLoader id="evening" name="Evening" isAskedFor />)
+  expect(button('Loading this session…').hasAttribute('disabled')).toBe(true)
+  await answer()
+  expect(screen.getByRole('alert').textContent).toBe('The line is down.')
+  expect(button('Load this session').hasAttribute('disabled')).toBe(false)
+})
+
 test('what is still on its way to the room shows how far it is, and can’t be loaded yet', () => {
   clearHistory()
   const report = (id: string) => ({ id, name: id, at: 1, snapshot: '', deferred: true }) as const

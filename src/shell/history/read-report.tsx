@@ -11,10 +11,17 @@ const SessionReportReader = lazyPart(async () => (await import('./session-report
 interface ReadReportProps extends Pick<ComponentProps<typeof Button>, 'variant'> {
   report: CampaignReport
   label?: string
+  /** What was said comes before what was paid. */
+  messagesFirst?: boolean
 }
 
 /** Opens what an evening left behind, as far as this seat may read it. */
-export function ReadReport({ report, label = 'Read session report', variant = 'secondary' }: ReadReportProps) {
+export function ReadReport({
+  report,
+  label = 'Read session report',
+  variant = 'secondary',
+  messagesFirst = false,
+}: ReadReportProps) {
   const seat = useViewerIdentity(useSeat())
   const [isOpen, setOpen] = useState(false)
   return (
@@ -24,7 +31,7 @@ export function ReadReport({ report, label = 'Read session report', variant = 's
       </Button>
       {isOpen && (
         <Suspense>
-          <SessionReportReader report={report} open onOpenChange={setOpen} seat={seat} />
+          <SessionReportReader open onOpenChange={setOpen} {...{ report, seat, messagesFirst }} />
         </Suspense>
       )}
     </>

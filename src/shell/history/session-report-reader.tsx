@@ -34,6 +34,8 @@ interface SessionReportReaderProps {
   onDownload?: () => void
   /** A download is under way. */
   exporting?: boolean
+  /** What was said comes before what was paid. */
+  messagesFirst?: boolean
 }
 
 /** The campaign as an ended session left it, to read and to keep. */
@@ -46,7 +48,14 @@ export function SessionReportReader(props: SessionReportReaderProps) {
   )
 }
 
-function Report({ report, onOpenChange, seat, onDownload, exporting = false }: SessionReportReaderProps) {
+function Report({
+  report,
+  onOpenChange,
+  seat,
+  onDownload,
+  exporting = false,
+  messagesFirst = false,
+}: SessionReportReaderProps) {
   const reading = useArchiveReadBy(report, seat)
   const { report: unread, markRead } = useUnreadReport()
   // My account reads reports of any campaign, and of none as its DM.
@@ -71,7 +80,7 @@ function Report({ report, onOpenChange, seat, onDownload, exporting = false }: S
           <p>{formatMoment(report.at)}</p>
           <p>This is a saved record. Reading it does not restore a campaign or change play.</p>
         </div>
-        <Content report={report} reading={reading} canUndo={canUndo} />
+        <Content {...{ report, reading, canUndo, messagesFirst }} />
       </section>
       <DialogFoot>
         <Button variant="secondary" disabled={!reading?.available || exporting} onClick={download}>
@@ -91,12 +100,13 @@ interface ContentProps {
   report: CampaignReport
   reading: ArchiveReading | undefined
   canUndo: boolean
+  messagesFirst: boolean
 }
 
-function Content({ report, reading, canUndo }: ContentProps) {
+function Content({ report, reading, ...rest }: ContentProps) {
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (reading.available) return <Records table={reading.snapshot} canUndo={canUndo} />
-  if (reading.deferred) return <ArchivedSessionLoader id={report.id} name={report.name} />
+  if (reading.available) return <Records table={reading.snapshot} {...rest} />
+  if (reading.deferred) return <ArchivedSessionLoader id={report.id} name={report.name} isAskedFor />
   return <ErrorLine>{reading.error}</ErrorLine>
 }
 
@@ -109,7 +119,7 @@ interface RecordsProps {
   canUndo: boolean
 }
 
-function Records({ table, canUndo }: RecordsProps) {
+function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentProps, 'messagesFirst'>) {
   const ledger = useMemo(() => table.ledger.toSorted(byTime), [table])
   const notes = useMemo(() => {
     const written = table.notes.map((note) => ({ ...note, at: note.writtenAt ?? note.at }))
@@ -117,8 +127,18 @@ function Records({ table, canUndo }: RecordsProps) {
   }, [table])
   const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
   const sections = useMemo(() => recordSections(table), [table])
+  const messages = (
+    <section>
+      <h3 className="subheading">Messages · {notes.length}</h3>
+      {notes.length === 0 && <p className="py-2">No messages available in this record.</p>}
+      <LongList items={notes} keyOf={({ id }) => id} rowHeight={61} label="Messages">
+        {(note) => <Message note={note} table={table} />}
+      </LongList>
+    </section>
+  )
   return (
     <>
+      {messagesFirst && messages}
       <section>
         <h3 className="subheading">Financial activity · {countOf(ledger.length, 'record')}</h3>
         <p className="small hint">
@@ -133,13 +153,7 @@ function Records({ table, canUndo }: RecordsProps) {
           </ActivityBook>
         )}
       </section>
-      <section>
-        <h3 className="subheading">Messages · {notes.length}</h3>
-        {notes.length === 0 && <p className="py-2">No messages available in this record.</p>}
-        <LongList items={notes} keyOf={({ id }) => id} rowHeight={61} label="Messages">
-          {(note) => <Message note={note} table={table} />}
-        </LongList>
-      </section>
+      {!messagesFirst && messages}
       <section aria-label="All records">
         {sections.map(([label, records]) => (
           <RecordFold key={label} label={label} records={records} />
