@@ -36,7 +36,8 @@ test('a player is called as the last time, except where somebody else would get 
   }
   holdSeat(seat, { character: 'Hemi', player: 'Ana', campaignName: '' })
   rememberJoinName('Ana')
-  expect([nameAt('ANEW', hemi), nameAt('ANEW', kaito)]).toEqual(['', 'Ana'])
+  // Of two who share a phone, the second one may sit down while the first one still plays.
+  expect([nameAt('ANEW', hemi), nameAt('TABLE', kaito), nameAt('ANEW', kaito)]).toEqual(['', '', 'Ana'])
   forgetLastSeat(seat)
   // Also once she has joined somewhere else since.
   rememberJoinName('Ana')
