@@ -42,10 +42,17 @@ test('the phone’s Back button does what a thumb expects', async () => {
   // So does a part of the screen go that another one led to, also after somebody loaded the page anew.
   await page.reload()
   const inventory = page.getByRole('button', { name: /^Inventory of/ }).first()
-  await inventory.click()
-  await page.getByRole('button', { name: 'Payment' }).waitFor()
-  await goBack()
-  await inventory.waitFor()
+  const length = await page.evaluate('history.length')
+  for (const _ of [1, 2]) {
+    await inventory.click()
+    await page.getByRole('button', { name: 'Payment' }).waitFor()
+    await goBack()
+    await inventory.waitFor()
+    await page.getByRole('tab', { name: 'Pool' }).click()
+    await page.getByRole('tab', { name: 'Characters' }).click()
+  }
+  // Each further entry would be one more press that does nothing.
+  expect(await page.evaluate('history.length')).toBe(length)
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.

@@ -26,7 +26,9 @@ export function closeOnBack(routerState: () => object): void {
     const state = window.history.state as EntryState | null
     // On the way there again, a new one would take the place of what Back returns to.
     if (isReturning || current() !== 0 || state?.isStep) return
-    History.prototype.pushState.call(window.history, { ...state, isStep: true }, '')
+    // A tab that goes into the address writes the entry anew: with another step, one more press would do nothing.
+    const write = isOnStep ? 'replaceState' : 'pushState'
+    History.prototype[write].call(window.history, { ...state, isStep: true }, '')
     isOnStep = true
   }
   document.addEventListener('focusin', ({ target }) => {
