@@ -88,15 +88,15 @@ function soon(awaited) {
 
 /**
  * What the device keeps, or else what the server gives. While a new build is written, a busy device may take very long to
- * find something: then whichever comes first.
+ * find something: then whichever comes first. Open windows may still need what the server has no more.
  */
 async function keptOr(kept, ask) {
   const found = await soon(kept)
   if (found) return found
-  const late = kept.then((file) => file ?? Promise.reject(new Error('Not kept.')))
   const asked = ask()
-  // The server's own failure tells more than that of both.
-  return Promise.any([late, asked]).catch(() => asked)
+  const late = kept.catch(() => undefined).then((file) => file ?? asked)
+  const first = await Promise.race([late, asked]).catch(() => late)
+  return first.status < 400 ? first : ((await soon(late)) ?? first)
 }
 
 /** The page as the server gives it, or else the one that the device keeps. */

@@ -80,6 +80,23 @@ test('a device that never finds what it keeps leaves no page and no file waiting
   vi.useRealTimers()
 })
 
+test('a file of the last build, which the server has no more, is awaited from a busy device', async () => {
+  const { answer } = await startWorker([])
+  vi.stubGlobal('fetch', async () => new Response('gone', { status: 404 }))
+  vi.useFakeTimers()
+  for (const [found, text] of [
+    [() => new Response('kept'), 'kept'],
+    [() => undefined, 'gone'],
+  ] as const) {
+    const match = () => new Promise((done) => setTimeout(() => done(found()), 4000))
+    vi.stubGlobal('caches', { match })
+    const file = answer({ url: 'https://play.example/assets/maps.js' })
+    await vi.advanceTimersByTimeAsync(8000)
+    expect(await (await file).text()).toBe(text)
+  }
+  vi.useRealTimers()
+})
+
 test.each([
   ['bytes=0-1', 206, 'ke', 'bytes 0-1/4'],
   ['bytes=1-', 206, 'ept', 'bytes 1-3/4'],
