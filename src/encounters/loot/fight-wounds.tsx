@@ -25,7 +25,7 @@ export function FightWounds({ purses, combatants }: FightWoundsProps) {
         Wounds
       </h3>
       <p className="small">
-        The sheets don’t have them yet:{' '}
+        Unless somebody has healed since, the sheets lack them:{' '}
         {wounded.map(({ name, told }) => `${name} ${told.sheet.hp} HP (sheet: ${told.before.hp})`).join(', ')}.
       </p>
       <Button
