@@ -1,4 +1,4 @@
-import { createDraft, current, enableArrayMethods, finishDraft } from 'immer'
+import { createDraft, current, enableArrayMethods, finishDraft, isDraft } from 'immer'
 
 /**
  * Changes of frozen values go through drafts: written in place, they come out as new values that share everything
@@ -8,4 +8,4 @@ import { createDraft, current, enableArrayMethods, finishDraft } from 'immer'
  */
 enableArrayMethods()
 
-export { createDraft, current, finishDraft }
+export { createDraft, current, finishDraft, isDraft }

@@ -1,5 +1,5 @@
 import { isCount } from '../base/as-seen.ts'
-import { createDraft, finishDraft } from '../base/draft.ts'
+import { createDraft, current, finishDraft, isDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { findById } from '../base/index-of-id.ts'
 import { isRecord } from '../base/is-record.ts'
@@ -68,8 +68,10 @@ export function runCommand(
   const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command, before)) : before
   const draft = createDraft(gathered) as TableDraft
   const context = new CommandContext({ ...run, before: gathered }, draft)
-  const outcome = definition.run(context, command)
-  if (outcome === nothingChanged) return before
+  const found: unknown = definition.run(context, command)
+  if (found === nothingChanged) return before
+  // It may be a part of the draft, which nobody can read any more once that is finished.
+  const outcome = isDraft(found) ? current(found) : found
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
   assertNotDone(definition.alike?.(gathered, command), command, run.now)

@@ -1,3 +1,4 @@
+import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
@@ -259,6 +260,24 @@ test('the same answer on two devices of the DM is one, and only another one is t
   await expect.poll(() => toast.getToasts().length).toBe(1)
   expect(toldOnce()).toEqual([told])
   expect(money(await tableOf(dm), 'ana')).toBe(1000)
+})
+
+test('settings that both devices of the DM changed are saved as far as they don’t clash', async () => {
+  const dm = await openRoom('live', party())
+  const tablet = await openBeside(dm)
+  const { postal: before } = emptyPropertyOperations()
+  const change = (window: TestWindow, fields: Partial<typeof before>) =>
+    window.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'estate-postal', before, postal: { ...before, ...fields } }),
+    )
+  dm.line = 'cut'
+  await change(dm, { feeCopper: 30 })
+  await change(tablet, { deliveryDays: 4 })
+  toast.dismiss()
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
+  expect(toast.getToasts()).toEqual([])
+  expect((await tableOf(dm)).journal.propertyOperations?.postal).toMatchObject({ feeCopper: 30, deliveryDays: 4 })
 })
 
 test('of what the DM did while away, the room refuses only what others overtook, and hands that back', async () => {
