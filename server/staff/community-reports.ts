@@ -60,7 +60,7 @@ export async function lastReportedAt(db: Kysely<Schema>, reader: Account): Promi
 export async function actOnProfile(
   db: Kysely<Schema>,
   actor: Account,
-  { handle, action, reason }: z.output<typeof communityActionInput>,
+  { handle, action, reason, read_until: readUntil = Number.MAX_SAFE_INTEGER }: z.output<typeof communityActionInput>,
 ): Promise<void> {
   await db.transaction().execute(async (change) => {
     const { userId, hidden, role } =
@@ -87,6 +87,8 @@ export async function actOnProfile(
         .set({ open: 0 })
         .where('userId', '=', userId)
         .where('open', '=', 1)
+        // Whoever hides a profile still finds all of them in the list.
+        .$if(action === 'dismiss', (reports) => reports.where('createdAt', '<=', readUntil))
         .executeTakeFirst())
     // It was decided already: by this very request, whose answer was lost, or by somebody else of the staff.
     if (hidden === wanted && !(closed && closed.numUpdatedRows > 0n)) return

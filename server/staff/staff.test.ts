@@ -216,6 +216,10 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       body: { handle: 'Rudy', reason: 'Does it again' },
     })
     later.mockRestore()
+    // What came since the list was read isn’t dismissed with it.
+    const stale = { handle: 'Rudy', action: 'dismiss', reason: '', read_until: Date.now() }
+    await server.ask('staff/community-action', { token: mod.token, body: stale })
+    expect(await reports(mod)).toEqual([['Rudy', false]])
     expect((await decide('Rudy', 'hide', ' ')).status).toBe(400)
     expect((await decide('Momo', 'dismiss')).status).toBe(400)
     expect(await visible()).toBe(200)

@@ -35,9 +35,10 @@ export function CommunityReportsPanel() {
   )
   useEffect(() => void load(), [load])
 
-  async function act(handle: string, action: CommunityAction) {
+  async function act(handle: string, action: CommunityAction, readUntil?: number) {
     await carryOut(async () => {
-      await accountRequest('staff/community-action', { handle, action, reason: reasons[handle] ?? '' })
+      const reason = reasons[handle] ?? ''
+      await accountRequest('staff/community-action', { handle, action, reason, read_until: readUntil })
       edit.change({ [handle]: undefined })
       await load()
     }, 'Could not update that profile.')
@@ -64,7 +65,7 @@ export function CommunityReportsPanel() {
               reason={reasons[handle] ?? ''}
               acting={acting}
               onReason={(reason) => edit.change({ [handle]: reason || undefined })}
-              onAct={(action) => void act(handle, action)}
+              onAct={(action) => void act(handle, action, about[0]?.created_at)}
             />
           ))}
         </ul>

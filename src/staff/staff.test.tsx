@@ -160,8 +160,8 @@ test('reports stand together by profile, and only a reason hides one', async () 
   expect(hide.disabled).toBe(true)
   await userEvent.click(dismiss)
   expect(sent).toEqual([
-    ['staff/community-action', { handle: 'rudy', action: 'hide', reason: 'Seen' }],
-    ['staff/community-action', { handle: 'mo', action: 'dismiss', reason: '' }],
+    ['staff/community-action', { handle: 'rudy', action: 'hide', reason: 'Seen', read_until: 1 }],
+    ['staff/community-action', { handle: 'mo', action: 'dismiss', reason: '', read_until: 1 }],
   ])
 })
 

@@ -102,6 +102,8 @@ export const communityActionInput = z
     handle: z.string().max(100),
     action: z.enum(['hide', 'show', 'dismiss']),
     reason: z.string().max(500, 'A reason has at most 500 characters.'),
+    /** When the newest report came that the staff had read: nobody dismisses what came since. */
+    read_until: z.number().optional(),
   })
   .refine(({ action, reason }) => action === 'dismiss' || reason.trim() !== '', missingReason)
 
