@@ -57,11 +57,16 @@ export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 
   return { kind: 'character' as const, purseId: id, before: sheet, sheet: { ...sheet, hp: told } }
 }
 
-/** The party's wounds that no sheet knows of. Where players count themselves, a sheet has no more than the fight. */
+/**
+ * The party's wounds that no sheet knows of. Where players count themselves, a sheet has no more than the fight. Whoever
+ * fell and got up again in a fight that counts is still dying there.
+ */
 export const untoldWounds = (purses: readonly Purse[], combatants: readonly Combatant[]) =>
   combatants.flatMap((one) => {
     const told = one.side === 'ally' ? tellSheet(purses, one) : undefined
-    return told && told.sheet.hp < told.before.hp ? { ...one, told } : []
+    if (!told) return []
+    const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
+    return hasRisen || told.sheet.hp < told.before.hp ? { ...one, told } : []
   })
 
 /** Those who travel with the party and don't fight yet, without the sample's people. */
