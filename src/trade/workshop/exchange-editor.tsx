@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -62,6 +64,8 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
     failed: 'The action failed. Your draft is retained.',
   })
   const [copper, setCopper] = useState(0)
+  const treasury = useLedgerValue(({ purses }) => findById(purses, current?.purseId ?? ''))
+  const funds = treasury ? coinsToCopper(treasury.coins) : copper
   const [reason, setReason] = useState('DM exchange configuration')
   const [unfolded, setUnfolded] = useState<readonly string[]>([])
   const unfold = (ids: readonly string[]) => setUnfolded((last) => [...new Set([...last, ...ids])])
@@ -115,6 +119,12 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
               <CoinAmountField label="Explicit opening treasury funds (cp)" value={copper} onChange={setCopper} />
             )}
           </div>
+          {funds === 0 && (
+            <p className="small hint">
+              Its treasury is empty: nobody can sell here.
+              {current && ' “Adjust exchange treasury” below fills it.'}
+            </p>
+          )}
           <div className="workshop-checks">
             <CheckboxRow label="Exchange open" checked={draft.open} onChange={(open) => change({ open })} />
             <CheckboxRow

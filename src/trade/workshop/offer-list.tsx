@@ -40,6 +40,11 @@ export function OfferList({ economy, offers, onChange, unfolded, onFold }: Offer
           </p>
         )}
       </div>
+      {settings.mode === 'automatic' && (
+        <p className="small hint">
+          Each season reckons prices anew from a good’s base price, supply and demand. Lock those that shall stay.
+        </p>
+      )}
       {commodities.length === 0 ? (
         <p>Create a commodity first.</p>
       ) : (
