@@ -171,12 +171,14 @@ describe('what a seat finds', () => {
     ]
     const handouts = [{ id: 'h', title: 'A letter', text: 'The heron is late.' }]
     const journal = { world: { ...emptyWorld(), npcs }, quests, entries, factions }
-    const told = campaign({ ...table, handouts, journal })
+    const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
+    const told = campaign({ ...table, holdings: letters, handouts, journal })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
     expect(found(defaultSeat)).toEqual([
       'Heron Guild',
       'A letter',
       'Baron Ferrow',
+      'Letter',
       'Monday',
       'The Choir',
       'The seal',

@@ -17,7 +17,7 @@ import { listEntries } from '../records/list-entries.ts'
 import { packRecords } from '../records/pack-records.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
-/** One entry for all that a purse holds of the same name. */
+/** One entry for all that a purse holds of the same name and notes: each of two letters says something else. */
 const items = listEntries(
   function* seen([{ purses, holdings }, { role, purseIds }]: [CampaignTable, Seat]) {
     const isOpen = ({ id, kind }: Purse) => role === 'dm' || kind === 'party' || purseIds.includes(id)
@@ -26,9 +26,9 @@ const items = listEntries(
       const owner = owners.get(holding.purseId)
       if (!owner || holding.kind === 'property' || holding.quantity === 0) continue
       const shown = role === 'dm' ? holding : toldHolding(holding)
-      const name = shown.name.toLowerCase()
-      if (owner.listed.has(name)) continue
-      owner.listed.add(name)
+      const text = `${shown.name} ${shown.notes}`.toLowerCase()
+      if (owner.listed.has(text)) continue
+      owner.listed.add(text)
       yield [shown, owner.name] as const
     }
   },
