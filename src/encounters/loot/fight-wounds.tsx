@@ -25,7 +25,7 @@ export function FightWounds({ purses, combatants }: FightWoundsProps) {
         Wounds
       </h3>
       <p className="small">
-        Unless somebody has healed since, the sheets lack them:{' '}
+        Unless something has happened since, the sheets should say:{' '}
         {wounded.map(({ name, told }) => `${name} ${told.sheet.hp} HP (sheet: ${told.before.hp})`).join(', ')}.
       </p>
       <Button
