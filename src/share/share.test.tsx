@@ -187,6 +187,15 @@ describe('joining', () => {
     await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('tabpanel')))
   })
 
+  test('whose account is restricted isn’t told that the seat is gone', async () => {
+    setGuestSession(true)
+    keepSeat()
+    const message = 'This campaign seat belongs to a restricted account.'
+    answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
+    await openHub('/share#go-on-s')
+    await screen.findByText(message)
+  })
+
   test('whoever said at the gate to go on needn’t say it twice', async () => {
     setGuestSession(true)
     keepSeat()

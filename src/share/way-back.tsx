@@ -102,7 +102,8 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         } catch (error) {
           if (!isAccessEnded(error)) throw error
           const told = failureText(error)
-          const why = told === 'This room is closed.' ? told : `${character} has no seat there any more. Join again.`
+          const isGone = told === 'This browser is not seated at that table.'
+          const why = isGone ? `${character} has no seat there any more. Join again.` : told
           return onLost({ purseId: purseIds[0], why })
         }
         navigateTo(router, wanted, { replace: true })
