@@ -4,6 +4,7 @@ import { refuseFor } from '../base/refusal.ts'
 import type { z } from '../base/schema.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { id } from '../records/fields.ts'
+import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import type { CommandContext } from './command-context.ts'
 import type { Done } from './define-command.ts'
 
@@ -62,6 +63,18 @@ export function latestOf<Entry extends Done>(
   let latest: Entry | undefined
   for (const entry of entries) if (entry.at >= (latest?.at ?? 0) && isSo(entry)) latest = entry
   return latest
+}
+
+/** The latest payment just like one, by another command. */
+export function samePayment(
+  { ledger }: CampaignTable,
+  paid: Pick<LedgerLine, 'id' | 'purseId' | 'copper' | 'summary'>,
+): Done | undefined {
+  return latestOf(
+    ledger,
+    ({ id: lineId, purseId, copper, summary }) =>
+      lineId !== paid.id && purseId === paid.purseId && copper === paid.copper && summary === paid.summary,
+  )
 }
 
 /** The latest of the same that the user's window showed, for commands with `alike`; null where there was none. */

@@ -5,6 +5,7 @@ import { attempt } from '../base/refusal.ts'
 import { z } from '../base/schema.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { emptyFinance } from '../records/finance/finance-state.ts'
 import { inTalkOrder } from '../records/notes/chat-note.ts'
 import { npcBarterRulesSchema } from '../records/npcs/npc-barter-rules.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
@@ -84,7 +85,31 @@ describe('one command', () => {
 
 describe('what two people press for in the same second', () => {
   const fund = purse({ id: 'fund', kind: 'party', copper: 9000 })
-  const table = campaign({ purses: [purse(), purse({ id: 'ben' }), fund], journal: { factions: [faction()] } })
+  const favor = {
+    id: 'cell',
+    kind: 'favor',
+    name: 'A cell',
+    cost: 2,
+    description: '',
+    available: true,
+    hidden: false,
+  } as const
+  const owed = {
+    id: 'rent',
+    name: 'Rent',
+    kind: 'expense',
+    copper: 5,
+    periodDays: 7,
+    holdingId: '',
+    arrears: 50,
+  } as const
+  const table = campaign({
+    purses: [purse(), purse({ id: 'ben' }), fund],
+    journal: {
+      factions: [faction({ favorMarket: [favor], standing: { ana: [0, 9] } })],
+      finance: { ...emptyFinance(), rules: [{ ...owed, purseId: 'ana', active: true, carryDays: 0 }] },
+    },
+  })
   const purseIds = ['ana', 'ben']
   const expected = { remainder: { rule: 'source' }, expect: { share: 15, remainderTo: null } }
   test.each([
@@ -93,6 +118,8 @@ describe('what two people press for in the same second', () => {
     { kind: 'give', fromId: 'fund', toId: 'ana', copper: 5, holdingId: null, quantity: 0 },
     { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' },
     { kind: 'restock', shopId: 'shop', quantity: 5 },
+    { kind: 'finance-arrears', ruleId: 'rent', copper: 5 },
+    { kind: 'favor-purchase', factionId: 'guild', entryId: 'cell', characterId: 'ana', cost: 2 },
     { kind: 'faction-renown', factionId: 'guild', characters: [{ characterId: 'ana', delta: 3 }], reason: 'A deed' },
     {
       kind: 'finance-loan',

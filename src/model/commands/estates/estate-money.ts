@@ -1,11 +1,14 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertyRentalSchema } from '../../records/estates/property-rental.ts'
 import { copper, id } from '../../records/fields.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { siteCapabilities } from '../../rules/estates/property-storage.ts'
+import { samePayment } from '../terms.ts'
 import { assertMayRule, assertOwnAccount, defineEstateCommand, existingProperty } from './define-estate-command.ts'
 
 /** The DM lets a property, or ends a tenancy. */
@@ -45,14 +48,19 @@ export const estateArrears = defineEstateCommand({
   schema: z.object({ ruleId: id, copper: copper.min(1) }),
   propertyOf: ({ ruleId }, { finance }) => finance?.rules.find((rule) => rule.id === ruleId)?.holdingId,
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a property owes`,
+  alike(table, { id: commandId, ruleId, copper: amount }) {
+    const rule = findById(table.journal.finance?.rules ?? [], ruleId)
+    return rule && samePayment(table, { ...arrearsOf(rule), id: commandId, copper: -amount })
+  },
   run(work, { id: commandId, ruleId, copper: amount }) {
     const { context, draft } = work
     const rule = draft.journal.finance?.rules.find((candidate) => candidate.id === ruleId)
     // First whose it is: a player isn't told whether others owe anything.
     if (rule || context.actor.role === 'player') assertOwnAccount(work, rule?.purseId ?? '')
     must(rule?.estateOperation && amount <= rule.arrears, 'Payment exceeds the recorded property arrears.')
-    const { purseId, name } = rule
-    payFromAccount(work, { id: commandId, purseId, copper: amount, summary: `Property arrears: ${name}` })
+    payFromAccount(work, { ...arrearsOf(rule), id: commandId, copper: amount })
     rule.arrears -= amount
   },
 })
+
+const arrearsOf = ({ purseId, name }: FinanceRule) => ({ purseId, summary: `Property arrears: ${name}` })

@@ -16,7 +16,7 @@ import { id } from '../../records/fields.ts'
 import { factionStanding } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import type { Terms } from '../terms.ts'
+import { latestOf, type Terms } from '../terms.ts'
 import { decidedOn, factionOf, playerCharacter, type SeenFaction, setStanding, tellOfFaction } from './draft-faction.ts'
 
 const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
@@ -97,6 +97,12 @@ export const favorPurchase = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, reply: text }),
   describe: ({ cost, factionId: key }) => `Record a favor purchase (${cost} Favor) · faction ${key}`,
+  alike: ({ journal }, { id: requestId, factionId: key, entryId, characterId }) =>
+    latestOf(
+      findById(journal.factions ?? [], key)?.favorRequests ?? [],
+      (one) =>
+        one.id !== requestId && one.direct === true && one.entryId === entryId && one.characterId === characterId,
+    ),
   terms: priceTerms,
   run(context, { id: requestId, reply, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)

@@ -15,7 +15,9 @@ import {
 import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { carriedOver } from '../../rules/finance/settle-loan.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import { defineCommand } from '../define-command.ts'
+import { samePayment } from '../terms.ts'
 import { tellOwners, writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
@@ -86,15 +88,22 @@ export const financeArrears = defineCommand({
   batchable: true,
   schema: z.object({ ruleId: id, copper: copper.min(1) }),
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} of what is owed`,
+  alike(table, { id: commandId, ruleId, copper: amount }) {
+    const rule = findById(table.journal.finance?.rules ?? [], ruleId)
+    const summary = `${settled}${rule && arrearsText(rule)}`
+    return rule && samePayment(table, { id: commandId, purseId: rule.purseId, copper: -amount, summary })
+  },
   run(context, { id: commandId, ruleId, copper: amount }) {
     const rule = financeForEdit(context).rules.find((candidate) => candidate.id === ruleId)
     must(rule && amount <= rule.arrears, 'That is more than is still owed.')
     const { name, purseId } = rule
-    postFinanceMovement(context, { id: commandId, purseId, copper: -amount, text: `${name}: arrears` })
+    postFinanceMovement(context, { id: commandId, purseId, copper: -amount, text: arrearsText(rule) })
     rule.arrears -= amount
     tellOwners(context, purseId, `${formatCopper(amount)} paid that was owed: ${name}`)
   },
 })
+
+const arrearsText = ({ name }: Pick<FinanceRule, 'name'>) => `${name}: arrears`
 
 /** The DM lets go what somebody still owes, on a loan or a schedule: nobody has to pay it any more. */
 export const financeWriteOff = defineCommand({

@@ -9,7 +9,7 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { shipAsDecidedOn, shipWithCargo } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
-import { type CommandTraits, defineCommand } from '../define-command.ts'
+import { type CommandTraits, defineCommand, type Done } from '../define-command.ts'
 import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
 import type { Terms, TermsOf } from '../terms.ts'
 
@@ -27,6 +27,10 @@ interface ShipCommand<
   kind: Kind
   schema: z.ZodObject<Shape, Config>
   describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  alike?: (
+    table: CampaignTable,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
+  ) => Done | undefined
   /** Gives what the campaign's history tells of it. */
   terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (

@@ -3,7 +3,9 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
 import { shipCount } from '../../records/fleet/ship-stats.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import { samePayment } from '../terms.ts'
 import { assertMayCommandShips, defineShipCommand, isOwnPurse, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** The DM lets a part of a ship be hit. */
@@ -30,6 +32,8 @@ export const shipDamage = defineShipCommand({
   },
 })
 
+const arrearsText = 'Ship maintenance arrears'
+
 /** Somebody pays what a ship still owes for its maintenance. */
 export const shipArrears = defineShipCommand({
   kind: 'ship-arrears',
@@ -37,12 +41,13 @@ export const shipArrears = defineShipCommand({
   ringsCoins: true,
   schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a ship owes`,
+  alike: (table, { id: commandId, payerId: purseId, copper: amount }) =>
+    samePayment(table, { id: commandId, purseId, copper: -amount, summary: `${settled}${arrearsText}` }),
   run(work, { id: commandId, propertyId, payerId, copper: amount }) {
     const { vessel } = usableShip(work, propertyId)
     must(isOwnPurse(work, payerId), 'Use your own paying character.')
     must(amount <= vessel.arrearsCopper, 'Payment exceeds recorded arrears.')
-    const text = 'Ship maintenance arrears'
-    postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text })
+    postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text: arrearsText })
     vessel.arrearsCopper -= amount
     return { propertyId, summary: 'Paid recorded ship arrears.' }
   },

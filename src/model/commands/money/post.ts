@@ -5,7 +5,7 @@ import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
-import { latestOf } from '../terms.ts'
+import { samePayment } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 
 const amount = 'Enter a valid amount in whole copper.'
@@ -24,12 +24,7 @@ export const post = defineCommand({
     summary: z.string().trim().min(1, 'Write what the money was for.').max(500),
   }),
   describe: ({ copper, purseId }) => `DM ledger posting ${formatCopper(copper)} · account ${purseId}`,
-  alike: ({ ledger }, { id: commandId, purseId, copper, summary }) =>
-    latestOf(
-      ledger,
-      (line) =>
-        line.id !== commandId && line.purseId === purseId && line.copper === copper && line.summary === summary.trim(),
-    ),
+  alike: (table, { summary, ...paid }) => samePayment(table, { ...paid, summary: summary.trim() }),
   run(context, { purseId, copper, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')

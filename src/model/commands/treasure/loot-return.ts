@@ -24,6 +24,7 @@ import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { samePayment } from '../terms.ts'
 
 const schema = z.strictObject({
   purseId: id,
@@ -52,6 +53,10 @@ export const lootReturn = defineCommand({
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
   describe: () => 'Return things to the party',
+  alike: (table, { id: commandId, purseId, to: { fundId }, copper: amount }) => {
+    const fund = findById(table.purses, fundId)
+    return fund && samePayment(table, { ...coinsGiven(purseId, fund, amount), id: derivedId(commandId, coinsOut) })
+  },
   run(context, { purseId, to, items, copper: amount }) {
     const { actor, before, draft } = context
     must(actor.role === 'dm', "Only the DM can return a character's items and coins to the party.")
@@ -165,14 +170,22 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
   })
 }
 
+const coinsOut = '-coins-out'
+
+const coinsGiven = (purseId: string, fund: Pick<Purse, 'name'>, amount: number) => ({
+  purseId,
+  summary: `Returned to the party: ${formatCopper(amount)} (to ${fund.name})`,
+  copper: -amount,
+})
+
 function returnCoins(context: CommandContext, given: Return, amount: number) {
   const character = context.find('purses', given.character.id)
   const fund = context.find('purses', given.fund.id)
   if (!character || !fund) refuse('Account no longer exists.')
   moveReturnedCoins(character, fund, amount)
   const text = formatCopper(amount)
-  const sent = { purseId: character.id, summary: `Returned to the party: ${text} (to ${fund.name})`, copper: -amount }
+  const sent = coinsGiven(character.id, fund, amount)
   const received = { purseId: fund.id, summary: `Returned ${giver(given)}: ${text}`, copper: amount }
-  context.writeLedgerLine({ ...sent, transactionType: 'transfer' }, '-coins-out')
+  context.writeLedgerLine({ ...sent, transactionType: 'transfer' }, coinsOut)
   context.writeLedgerLine({ ...received, transactionType: 'transfer' }, '-coins-in')
 }
