@@ -14,6 +14,8 @@ const partText: Readonly<Record<SharePart, string>> = {
 export const shareClear = defineCommand({
   kind: 'share-clear',
   anyTurn: true,
+  // Held back, it would take along what the player has written since.
+  needsConnection: true,
   schema: z.strictObject({ purseId: z.string().min(1).max(150), part: z.enum(sharePartNames) }),
   describe: ({ part }) => `Remove ${partText[part]} of a character`,
   run(context, { purseId, part }) {
