@@ -16,6 +16,10 @@ const emblemFolder = '/icons/game-icons/'
 const shell = '/party'
 /** Where the signal is weak, nothing fails and nothing comes: so long a page waits for the server. */
 const patience = 3000
+/** So long where the page before waited in vain: phones load it anew whenever they are picked up. */
+const shortPatience = 500
+/** Tells of that among the large files: browsers end a worker after half a minute, and it forgets. */
+const silenceMark = '/silence'
 
 self.addEventListener('install', (event) => {
   self.skipWaiting()
@@ -79,9 +83,9 @@ async function lead(url) {
 }
 
 /** What comes in time, if anything. */
-function soon(awaited) {
+function soon(awaited, time = patience) {
   const silence = new Promise((done) => {
-    setTimeout(done, patience)
+    setTimeout(done, time)
   })
   return Promise.race([awaited, silence]).catch(() => undefined)
 }
@@ -102,10 +106,19 @@ async function keptOr(kept, ask) {
 /** The page as the server gives it, or else the one that the device keeps. */
 async function openPage(request) {
   const asked = fetch(request)
-  const page = await soon(asked)
+  const mark = soon(caches.match(silenceMark, { cacheName: laterCache }))
+  const page = await Promise.race([soon(asked), mark.then((found) => soon(asked, found ? shortPatience : patience))])
+  noteSilence(asked, !page).catch(() => {})
   // What stands before a server that is down answers in its place.
   if (page && page.status < 500) return page
   return keptOr(caches.match(shell, { cacheName: ownCache }), () => asked)
+}
+
+async function noteSilence(asked, isSilent) {
+  const cache = await caches.open(laterCache)
+  if (isSilent) await cache.put(silenceMark, new Response())
+  await asked
+  await cache.delete(silenceMark)
 }
 
 /** A file under /assets/ never changes, whichever build it is of. One that the device can't read is fetched again. */

@@ -67,6 +67,27 @@ test('a page that the server doesn’t give in time, or at all, opens as the dev
   vi.useRealTimers()
 })
 
+test('where a page waited in vain, the next ones open soon, until the server answers again', async () => {
+  const { answer } = await startWorker([])
+  const marks = new Set<string>()
+  const cache = { put: async (path: string) => marks.add(path), delete: async (path: string) => marks.delete(path) }
+  const match = async (path: string) => (path === '/party' || marks.has(path) ? new Response('kept') : undefined)
+  vi.stubGlobal('caches', { match, open: async () => cache })
+  vi.useFakeTimers()
+  const open = async (give: () => Promise<Response>) => {
+    vi.stubGlobal('fetch', give)
+    const begun = Date.now()
+    const page = answer({ mode: 'navigate', url: 'https://play.example/party' }).then(() => Date.now() - begun)
+    await vi.advanceTimersByTimeAsync(4000)
+    return page
+  }
+  const silent = () => new Promise<Response>(() => {})
+  const given = async () => new Response('given')
+  const times = [await open(silent), await open(silent), await open(given), await open(silent)]
+  expect(times).toEqual([3000, 500, 0, 3000])
+  vi.useRealTimers()
+})
+
 test('a device that never finds what it keeps leaves no page and no file waiting', async () => {
   const { answer } = await startWorker([])
   vi.stubGlobal('caches', { match: () => new Promise(() => {}) })
