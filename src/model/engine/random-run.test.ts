@@ -226,6 +226,19 @@ function expectMeantAgain(table: CampaignTable, command: { id: string; kind: str
   }
 }
 
+/** Of each kind that is saved whole some: both devices of the DM do it, one of them without a line. */
+const savedTwice = new Map<string, number>()
+
+function expectSavedBeside(table: CampaignTable, maker: RandomMaker, command: { id: string; kind: string }): void {
+  const count = savedTwice.get(command.kind) ?? 0
+  if (!vocabulary.get(command.kind)?.saves || count === 12) return
+  savedTwice.set(command.kind, count + 1)
+  const other = { ...maker(listedByName(table), new Chance(count)), id: `${command.id}-beside` }
+  const options = { source: 'server', random: () => 50, playerSeats: players } as const
+  // They may clash, which is told. Anything but a refusal would come again with every try to send it.
+  attempt(() => apply(apply(table, dm, other, options), dm, command, options))
+}
+
 const applied = new Set<string>()
 
 /** How often each kind was tried with what players don't see: where one of them could do it, and in all. */
@@ -308,6 +321,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'dm') {
+      if (maker) expectSavedBeside(table, maker, command)
       requests.expectAnswered(table, after, kind)
       requests.expectHeldUpTold(table, after, kind)
       requests.expectWorkTold(table, after, kind)
