@@ -128,7 +128,7 @@ test('what comes to lie under a thumb by itself, or as the answer to its press, 
   await unhurried()
   tap('Conclude')
   rerender(button('Next'))
-  document.elementFromPoint = () => screen.getByRole('button', { name: 'Next' })
+  document.elementFromPoint = () => screen.queryByRole('button', { name: 'Next' })
   await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
   for (const start = performance.now(); performance.now() < start + hastyPause;);
   tap('Next')
@@ -156,7 +156,7 @@ test.each(['touch', 'mouse'])(
         {name}
       </button>
     )
-    document.elementFromPoint = () => screen.getByRole('button')
+    document.elementFromPoint = () => screen.queryByRole('button')
     const { rerender } = render(button('Visit'))
     const press = (detail: number) => {
       const where = { clientX: 40, clientY: 40 }
