@@ -11,7 +11,7 @@ import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
 import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 import { tellOwners } from '../write-news.ts'
 
 export const character = defineCommand({
@@ -25,6 +25,8 @@ export const character = defineCommand({
     prefer: z.literal('theirs').optional(),
     /** What the DM has locked stays as it is. */
     leavesLocked: z.literal(true).optional(),
+    /** The hit points are those of a fight, no difference: where others have changed them on the sheet, theirs stand. */
+    fromFight: z.literal(true).optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
@@ -43,8 +45,8 @@ export const character = defineCommand({
   },
   joined(waiting, command) {
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
-    if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
-      return undefined
+    if (!earlier || earlier.fromFight || command.fromFight) return undefined
+    if (![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought))) return undefined
     // Healing ends at the maximum: a hit that comes after it counts by itself.
     const isNext =
       isHit(earlier) === isHit(command) &&
@@ -53,15 +55,17 @@ export const character = defineCommand({
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
     return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
-  run(context, { id: changeId, purseId, before, sheet, prefer, leavesLocked }) {
+  run(context, { id: changeId, purseId, before, sheet, prefer, leavesLocked, fromFight }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
       must(isOpen, 'This character sheet is unavailable.')
     }
+    const stored = findById(context.before.purses, purseId)
+    if (fromFight && stored?.sheet && stored.sheet.hp !== before.hp) return nothingChanged
     const save = { purseId, before, sheet, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
-    const [stored, purse] = [findById(context.before.purses, purseId), context.find('purses', purseId)]
+    const purse = context.find('purses', purseId)
     const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)
     if (earned) {
       context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })

@@ -10,6 +10,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { tellSheet } from '../../rules/encounters/party-combatants.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
@@ -336,6 +337,15 @@ test.each<[string, now: HitPoints, from: HitPoints, to: HitPoints, left: HitPoin
   const sent = { before: { ...seen, ...from }, sheet: { ...seen, ...to } } as const
   const after = applyCommand(table, dm, { id: 'late', kind: 'character', purseId: 'ana', ...sent })
   expect(viewOf(after)).toMatchObject(left)
+})
+
+test('the wounds of a fight hurt once, however many write them on the sheet at the same moment', () => {
+  const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 13 }))
+  const told = tellSheet(table.purses, { id: 'ana', hp: 10 })
+  const write = (now: CampaignTable, id: string) => applyCommand(now, dm, unchecked({ id, ...told }))
+  expect(viewOf(write(write(table, 'phone'), 'laptop')).hp).toBe(10)
+  const hurtSince = save(table, player('ana'), () => ({ hp: 9 }))
+  expect(viewOf(write(hurtSince, 'late')).hp).toBe(9)
 })
 
 test('a hit point leaves the rest of the sheet the very same objects', () => {

@@ -54,7 +54,8 @@ export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 
   const { sheet } = findById(purses, id) ?? {}
   const told = Math.min(hp, sheet?.maxHp ?? 0)
   if (!sheet || told === sheet.hp) return undefined
-  return { kind: 'character' as const, purseId: id, before: sheet, sheet: { ...sheet, hp: told } }
+  const sent = { before: sheet, sheet: { ...sheet, hp: told }, fromFight: true } as const
+  return { kind: 'character' as const, purseId: id, ...sent }
 }
 
 /**
