@@ -67,7 +67,7 @@ export function latestOf<Entry extends Done>(
 
 /** The latest payment just like one, by another command. */
 export function samePayment(
-  { ledger }: CampaignTable,
+  { ledger }: Pick<CampaignTable, 'ledger'>,
   paid: Pick<LedgerLine, 'id' | 'purseId' | 'copper' | 'summary'>,
 ): Done | undefined {
   return latestOf(

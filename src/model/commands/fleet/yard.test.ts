@@ -158,6 +158,18 @@ test('a player pays what the ship owes, and no more', () => {
   expect(tryAtGull(owing, pay(11))).toBe('Payment exceeds recorded arrears.')
 })
 
+test('where two devices pay what a ship owes, it counts once, and what another ship owes counts, too', () => {
+  const skiff = holding({ id: 'skiff', purseId: 'fund', kind: 'property', name: 'Skiff', locationId: 'docks' })
+  const vessels = ['gull', 'skiff'].map((propertyId) => ({ ...gull, propertyId, arrearsCopper: 10 }))
+  const pay = (propertyId: string): Step => [
+    dm,
+    { kind: 'ship-arrears', before: undefined, propertyId, payerId: 'ana', copper: 5, seenAlike: null },
+  ]
+  const paid = afterAtGull(harbour({ cargo: [skiff], fleet: { vessels } }), pay('gull'), pay('skiff'))
+  expect(money(paid, 'ana')).toBe(990)
+  expect(tryAtGull(paid, pay('gull'))).toMatch('Somebody else has just done the same.')
+})
+
 test('any property in a port can become a ship, with a hold of its own', () => {
   const hulk = holding({ id: 'hulk', purseId: 'fund', kind: 'property', name: 'Hulk', locationId: 'docks' })
   const start = harbour({ cargo: [hulk] })
