@@ -86,16 +86,17 @@ export async function createOcrReader(
     await close()
     throw error
   }
+  // On a map, an “o” before a name is the place's own mark.
+  const hasLists = layout === 'page'
   return {
     read: async (picture, page = 1) => {
       must(!isSpent, 'Text recognition has ended. Choose the file again.')
-      if (layout === 'page') clearTables(picture)
+      if (hasLists) clearTables(picture)
       const { data } = await inTime(worker.recognize(picture, {}, { text: true, blocks: true }))
-      const lines = (data.blocks ?? [])
-        .flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
-        .map(withListMark)
+      const read = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
+      const lines = hasLists ? read.map(withListMark) : read
       return {
-        text: data.text.replaceAll(listMarks, '•'),
+        text: hasLists ? data.text.replaceAll(listMarks, '•') : data.text,
         confidence: data.confidence,
         lines: lines.map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
           text: text.trim(),
