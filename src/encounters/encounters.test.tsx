@@ -444,13 +444,16 @@ test('the wounds that no sheet knows of are written there once the fight is over
     side: 'ally' as const,
     sheetHp: id === 'risen' ? 13 : 10,
   }))
-  await open([{ combatants }], campaign({ purses }))
+  // Its player's profile has this one: the DM can't write on it, and still writes on the others.
+  const own = purse({ id: 'a', sheet: { ...blankCharacterSheet(), hp: 13, maxHp: 13 }, sheetReadOnlyForDm: true })
+  const all = [{ ...newCustomEnemy('a'), name: 'Own', side: 'ally' as const }, ...combatants]
+  await open([{ combatants: all }], campaign({ purses: [own, ...purses] }))
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
   await screen.findByText(/ana 10 HP \(sheet: 13\), risen 10 HP \(sheet: 0\)\.$/)
   await press('Write them on the sheets')
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())
-  expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([10, 4, 0, 10])
+  expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([13, 10, 4, 0, 10])
 })
 
 test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {

@@ -48,12 +48,12 @@ export function otherHitPoints(purses: readonly Purse[], { id, hp }: Pick<Combat
 
 /**
  * Writes the hit points of a fight on the sheet, where that says other ones. What a spell gives beyond the sheet's maximum
- * stays in the fight.
+ * stays in the fight, and a sheet of a player's profile stays as it is.
  */
 export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
-  const { sheet } = findById(purses, id) ?? {}
+  const { sheet, sheetReadOnlyForDm = false } = findById(purses, id) ?? {}
   const told = Math.min(hp, sheet?.maxHp ?? 0)
-  if (!sheet || told === sheet.hp) return undefined
+  if (!sheet || sheetReadOnlyForDm || told === sheet.hp) return undefined
   const sent = { before: sheet, sheet: { ...sheet, hp: told }, fromFight: true } as const
   return { kind: 'character' as const, purseId: id, ...sent }
 }
