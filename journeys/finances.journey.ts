@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
@@ -48,13 +49,15 @@ test('a loan is granted, paid back and found again in every book', async () => {
   expect(await days.locator('dl').innerText()).toMatch(
     /Revenue\s+10\s*gp[^]*installments paid\s+20\s*gp[^]*added\s+2\s*gp/,
   )
+  const endOf = async (part: Locator) => {
+    const box = await part.boundingBox()
+    return box && box.y + box.height
+  }
   await atEachWidth(page, async () => {
     await page.evaluate(() => scrollTo(0, 0))
     const { height } = page.viewportSize() ?? wide
-    for (const part of [days.getByText('Revenue'), approve]) {
-      const box = await part.boundingBox()
-      expect(box && box.y + box.height).toBeLessThan(height)
-    }
+    // The page takes a moment to settle in its new width.
+    for (const part of [days.getByText('Revenue'), approve]) await expect.poll(() => endOf(part)).toBeLessThan(height)
     await expectUsable(page)
   })
   await page.setViewportSize(wide)
