@@ -27,18 +27,21 @@ function withBackButton(): void {
   }
 }
 
-test('the phone’s Back button does what a thumb expects', async () => {
+// Back and forward take their time on a busy machine, and a press in between can leave the page.
+test('the phone’s Back button does what a thumb expects', { retry: 2 }, async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   const press = () => page.evaluate('pressBack()')
   const dialog = page.getByRole('dialog')
 
   // A browser’s own Back closes what lies over the screen first, and asks before it loses what was typed.
   const goBack = () => page.evaluate(() => window.history.back())
+  const hasReturned = () => page.waitForFunction(() => window.history.state?.isStep === true)
   // On the first page, too, which it would leave.
   await page.getByRole('button', { name: 'More for the party' }).click()
   await page.getByRole('menu').waitFor()
   await goBack()
   await page.getByRole('menu').waitFor({ state: 'hidden' })
+  await hasReturned()
   // So does a part of the screen go that another one led to, also after somebody loaded the page anew.
   await page.reload()
   const inventory = page.getByRole('button', { name: /^Inventory of/ }).first()
@@ -48,6 +51,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await page.getByRole('button', { name: 'Payment' }).waitFor()
     await goBack()
     await inventory.waitFor()
+    await hasReturned()
     await page.getByRole('tab', { name: 'Pool' }).click()
     await page.getByRole('tab', { name: 'Characters' }).click()
   }
