@@ -27,8 +27,7 @@ function withBackButton(): void {
   }
 }
 
-// Back and forward take their time on a busy machine, and a press in between can leave the page.
-test('the phone’s Back button does what a thumb expects', { retry: 2 }, async () => {
+test('the phone’s Back button does what a thumb expects', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   const press = () => page.evaluate('pressBack()')
   const dialog = page.getByRole('dialog')
