@@ -95,4 +95,10 @@ test.each([
   ['1 pa, 2 po, 3 pp', '1 sp, 2 gp, 3 pp'],
   ['Cerveza 4 pc, cena 3 pp', 'Cerveza 4 cp, cena 3 sp'],
   ['2 pc of chalk, 3 gp; crown 5 pp', '2 pc of chalk, 3 gp; crown 5 pp'],
+  ['Lina 1 sz, kolacja 3 ss, piwo 4 sm, korona 2 sp', 'Lina 1 gp, kolacja 3 sp, piwo 4 cp, korona 2 pp'],
+  ['Corda 1 mo, cena 3 ma, torcia 1 mr', 'Corda 1 gp, cena 3 sp, torcia 1 cp'],
+  ['Rent for 6 mo, 5 gp', 'Rent for 6 mo, 5 gp'],
+  ['GP 3, PP 5; espada, 15 po', 'GP 3, pp 5; espada, 15 gp'],
+  ['Harnisch 1.500,50 GM, Schild 10 GM, 1.500 m Seil', 'Harnisch 1500,50 gp, Schild 10 gp, 1.500 m Seil'],
+  ['Armure 1 500 po, anneau +1 500 po', 'Armure 1500 gp, anneau +1 500 gp'],
 ])('the coins of “%s” are ours in “%s”', (text, ours) => expect(withEnglishCoins(text)).toBe(ours))

@@ -33,24 +33,48 @@ export function readCoinCount(text: string, coin: Coin): number | undefined {
   return counted === coin && others.length === 0 ? readNumber(count).number : undefined
 }
 
-/** Coins of other languages with their count on either side: "30 po", "PO: 30". */
+/** Coins with their count on either side: "30 po", "PO: 30". */
 const besideCount = (coin: string, flags: string) =>
   new RegExp(
     String.raw`(?<=\d[^\S\n]{0,9})(?:${coin})(?!\p{L})|(?<!\p{L})(?:${coin})(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)`,
     flags,
   )
-const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
+const ourGold = besideCount('gp', 'iu')
 /** In small letters, "km" is a distance. */
 const germanCoin = besideCount('[GSKEP]M', 'gu')
+const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
+/** Polish and Italian ones. */
+const otherCoins = [
+  { coin: besideCount('s[zsmep]', 'giu'), names: { sz: 'gp', ss: 'sp', sm: 'cp', se: 'ep', sp: 'pp' } },
+  { coin: besideCount('m[oarep]', 'giu'), names: { mo: 'gp', ma: 'sp', mr: 'cp', me: 'ep', mp: 'pp' } },
+]
+
+/** Where coins have other names, "1.500" and "1 500" are thousands; but a "ring +1 500 gp" costs five hundred. */
+const thousands =
+  /(?<![\p{L}\d.,+])[1-9]\d{0,2}(?:[.\u0020\u00A0\u202F]\d{3})+(?=(?:,\d\d?)?[^\S\n]?[csegp]p(?!\p{L}))/gu
 
 /**
- * The same text with our coins, where its gold tells that it has others. It takes the whole of a list or a purse: "pp" is
- * silver in Spanish and Portuguese books, and platinum only beside a French "pa". Alone, "pp" is ours, and "pc" a piece.
+ * The same text with our coins and numbers, where its gold tells that it has others. It takes the whole of a list or a
+ * purse: "pp" is silver in Spanish and Portuguese books, and platinum only beside a French "pa". Alone, "pp" is ours, and
+ * "pc" a piece.
  */
 export function withEnglishCoins(text: string): string {
+  const read = withOurNames(text)
+  return read === text ? text : read.replaceAll(thousands, (count) => count.replaceAll(/\D/g, ''))
+}
+
+function withOurNames(text: string): string {
   if (text.match(germanCoin)?.includes('GM'))
     return text.replaceAll(germanCoin, (coin) => (coin === 'KM' ? 'cp' : `${coin.charAt(0).toLowerCase()}p`))
-  const found = new Set(text.match(romanceCoin)?.map((coin) => coin.toLowerCase()))
+  // An English form has "SP" and "PP" of its own, whatever is written into it.
+  const isOurs = ourGold.test(text)
+  const foundBy = (coin: RegExp) => new Set(text.match(coin)?.map((name) => name.toLowerCase()))
+  const other = !isOurs && otherCoins.find(({ coin, names }) => foundBy(coin).has(Object.keys(names)[0] ?? ''))
+  if (other) {
+    const names: Partial<Record<string, string>> = other.names
+    return text.replaceAll(other.coin, (coin) => names[coin.toLowerCase()] ?? coin)
+  }
+  const found = foundBy(romanceCoin)
   const isTavern = found.has('pc') && found.has('pp') && !/\d\s*[cgs]p/i.test(text)
   if (!found.has('po') && !isTavern) return text
   const names: Partial<Record<string, Coin>> = {
@@ -58,7 +82,7 @@ export function withEnglishCoins(text: string): string {
     pa: 'sp',
     pe: 'ep',
     po: 'gp',
-    pp: found.has('pa') ? 'pp' : 'sp',
+    pp: found.has('pa') || isOurs ? 'pp' : 'sp',
   }
   return text.replaceAll(romanceCoin, (coin) => names[coin.toLowerCase()] ?? 'pp')
 }
