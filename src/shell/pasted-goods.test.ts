@@ -144,3 +144,13 @@ test('a count that is no mere number becomes no other one without a word', () =>
     [1, ''],
   ])
 })
+
+test('a weight that isn’t in pounds is kept in the notes', () => {
+  const table = 'Name;Gewicht;Preis\nDolch;0,5 kg;2 GM\nSeil;5 Pfund;1 GM\nRing;—;1.500 GM'
+  const read = pastedGoods(eventWith(table), { notes: '', weight: '' })?.map((good) => readPasted(good))
+  expect(read?.map(({ weight, notes, unitCopper }) => [weight, notes, unitCopper])).toEqual([
+    [0, '0,5 kg', 200],
+    [5, '', 100],
+    [0, '', 150_000],
+  ])
+})

@@ -12,19 +12,20 @@ function countIn(quantity: string): string {
   return count ?? (/\b(?:dozen|charges?|uses?)\b/i.test(quantity) ? '' : counted(quantity, false).quantity)
 }
 
-/** A pasted thing where all of them are added at once. What more than figures tell of its price and count stays in its notes. */
+/** A pasted thing where all of them are added at once. What more than figures tell of it stays in its notes. */
 export function readPasted({ name, price, quantity, notes = '', weight }: PastedGoods, mostCopper?: number) {
   const { copper } = readMoney(price, 'gp', mostCopper)
   const told = countIn(quantity) || quantity
   const { number: count } = readNumber(told, { max: 100_000 })
   const isPlain = count !== undefined && told === quantity
+  const { number: pounds } = readNumber((weight ?? '').replace(/\s*(?:lbs?|pounds?|pfund|pfd)\.?$/i, ''), inPounds)
+  /** Kilograms, such as in French books; a dash only says that there is none. */
+  const isOther = pounds === undefined && /\d/.test(weight ?? '')
   return {
     name: cutText(name, 120).trim() || 'Treasure',
     quantity: count ?? 1,
     unitCopper: copper ?? 0,
-    notes: [copper === undefined && price, !isPlain && quantity, notes].filter(Boolean).join('\n'),
-    ...(weight && {
-      weight: readNumber(weight.replace(/\s*(?:lbs?|pounds?)\.?$/i, ''), inPounds).number ?? 0,
-    }),
+    notes: [copper === undefined && price, !isPlain && quantity, isOther && weight, notes].filter(Boolean).join('\n'),
+    ...(weight && { weight: pounds ?? 0 }),
   }
 }
