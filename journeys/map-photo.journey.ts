@@ -18,6 +18,13 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   const photo = { name: 'IMG_2031.png', mimeType: 'image/png', buffer }
   await page.getByLabel('Artwork of the first map').setInputFiles(photo)
   await page.getByText('Map image ready.').waitFor()
+  await page.getByLabel('Map name').fill('Old cellar')
+  // A call comes, and the phone ends the page.
+  await page.waitForFunction(() => Object.values(localStorage).some((text) => text.includes('Old cellar')))
+  await page.reload()
+  await tap('Open map library')
+  await tap('Import map')
+  await page.getByAltText('Imported map preview').waitFor()
   await tap('Save map')
   await hear('Map saved.')
 
@@ -37,7 +44,7 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await tap('Place party')
   const map = page.getByRole('application')
   await tapOn(map, 180, 300)
-  await hear('Placed 3 on IMG 2031')
+  await hear('Placed 3 on Old cellar')
   const figures = () => map.getByRole('button', { name: /^(Ada|Bo|Cai)$/ }).count()
   expect(await figures()).toBe(party.length)
   // On squares as small as these, Bo's room for fingers reaches over Ada's face.

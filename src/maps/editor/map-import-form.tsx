@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -29,6 +29,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -41,7 +42,7 @@ import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
 import { mapFileTypes } from './map-file-types.ts'
-import { mergedMap } from './merged-map.ts'
+import { mergedMap, type TakenFile, withoutFile } from './merged-map.ts'
 import { useMapIntake } from './use-map-intake.ts'
 
 interface MapImportFormProps {
@@ -54,8 +55,8 @@ interface MapImportFormProps {
   close: (savedId?: string) => void
 }
 
-const newMap = (): MapRecord => ({
-  id: randomId(),
+const newMap = (id: string): MapRecord => ({
+  id,
   name: '',
   image: '',
   locationId: null,
@@ -90,7 +91,10 @@ function whoSeesIt(table: CampaignTable, map: MapRecord): string | false {
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
 export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const stored = map && findById(readWorld(table.journal.world).maps, map.id)
+  // Of a new map that an earlier page was saving, there may be two: the DM is told to look.
+  const [id] = useState(() => map?.id ?? randomId())
   const [isBusy, setBusy] = useState(false)
+  const taken = useRef<TakenFile>(undefined)
   const [lastPicture, setLastPicture] = useState<PicturePlace>()
   // What comes to stand on the last picture meanwhile finds its place on the next one.
   const joined = (base: MapRecord, mine: MapRecord, theirs: MapRecord, prefer?: 'mine' | 'theirs') => {
@@ -98,26 +102,28 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     return mergedMap(placed(base), mine, placed(theirs), prefer)
   }
   const edit = useDraft<MapRecord>({
-    // A picture that was chosen goes with the page, and the draft with it.
-    form: undefined,
+    form: `map/${map?.id ?? 'new'}`,
     subject: 'map',
     stored,
-    blank: () => map ?? newMap(),
+    blank: () => map ?? newMap(id),
     merge(...versions) {
       const merged = joined(...versions)
       return merged.clashes.length === 0 ? merged.map : undefined
     },
     isSame: sameMap,
+    // Where the last picture lies on another one is known to this page alone, so a map gets that anew.
+    kept: (whole) => (map ? withoutFile(whole, taken.current) : whole),
     isHolding: isBusy,
   })
   const { draft, base, setDraft, change, isClashing } = edit
-  const { prepared, glance, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake({
+  const { glance, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake({
     draft,
     setDraft,
     table,
     isBusy,
     setBusy,
     setLastPicture,
+    taken,
   })
   useDroppedFile(!isBusy, choose)
   const begin = useEffectEvent(() => {
@@ -128,17 +134,21 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const submit = async (): Promise<DeviceCommand> => {
     hush()
     must(!isBusy, 'Wait for the image to finish processing.')
-    must(draft.image, 'Choose a map image before saving. Your draft is retained.')
+    const { media } = mapTabletopSettings(draft)
+    const isOtherFile = media && media.id !== (map && mapTabletopSettings(map).media?.id)
+    const file = isOtherFile && (await readCachedMapAsset(media.id))
+    // A draft may have waited longer than its file.
+    must(draft.image && (isOtherFile ? file : map), 'Choose a map image before saving. Your draft is retained.')
     const name = draft.name.trim()
     must(name, 'Enter a map name before saving.')
     change({ name })
-    if (prepared) await uploadMapAsset(prepared, setStatus).finally(() => setStatus(''))
+    if (file) await uploadMapAsset(file, setStatus).finally(() => setStatus(''))
     // A map that was removed meanwhile is saved anew.
     return {
       kind: 'map-save',
-      mapId: draft.id,
+      mapId: id,
       before: stored ? base : null,
-      map: { ...draft, name },
+      map: { ...draft, id, name },
       ...(stored && lastPicture && { lastPicture }),
     }
   }
@@ -158,9 +168,9 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         onDone={(_, told) => {
           tellOutcome(told, 'Map saved.', {
             ...(stored && { undo: wayBack(stored, lastPicture) }),
-            ...(!stored && !draft.visible && { next: wayToPlayers(draft.id) }),
+            ...(!stored && !draft.visible && { next: wayToPlayers(id) }),
           })
-          close(draft.id)
+          close(id)
         }}
       >
         <div className="map-import-parts">

@@ -36,8 +36,13 @@ export interface TakenFile {
 
 /** The draft with another file in place of the last one, of which nothing stays but what the DM changed since. */
 export function withOtherFile(draft: MapRecord, apply: (map: MapRecord) => MapRecord, last?: TakenFile): TakenFile {
-  const before = last ? mergedMap(last.after, draft, last.before, 'mine').map : draft
+  const before = withoutFile(draft, last)
   return { before, after: apply(before) }
+}
+
+/** What the DM wrote themselves, on the map as it was without the file. */
+export function withoutFile(draft: MapRecord, last: TakenFile | undefined): MapRecord {
+  return last ? mergedMap(last.after, draft, last.before, 'mine').map : draft
 }
 
 function withoutSettings({ tabletop: _, ...fields }: MapRecord): Omit<MapRecord, 'tabletop'> {

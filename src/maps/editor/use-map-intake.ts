@@ -1,5 +1,5 @@
-import { type Dispatch, type SetStateAction, useRef, useState } from 'react'
-import { type MapAssetBundle, mapAssetBlob } from '#contract/maps/map-asset.ts'
+import { type Dispatch, type RefObject, type SetStateAction, useState } from 'react'
+import { mapAssetBlob } from '#contract/maps/map-asset.ts'
 import { failureText } from '#ledger/run.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -20,20 +20,19 @@ interface MapIntake {
   isBusy: boolean
   setBusy: (isBusy: boolean) => void
   setLastPicture: (place: PicturePlace | undefined) => void
+  taken: RefObject<TakenFile | undefined>
 }
 
 /**
  * What a map's draft takes from its picture. That lasts a while, and the DM writes on meanwhile: only the latest draft
  * is changed.
  */
-export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastPicture }: MapIntake) {
-  const [prepared, setPrepared] = useState<MapAssetBundle>()
+export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastPicture, taken }: MapIntake) {
   const [glance, setGlance] = useState('')
   const [notes, setNotes] = useState<readonly string[]>([])
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
 
-  const taken = useRef<TakenFile>(undefined)
   const keepFocus = useKeptFocus(isBusy)
 
   const run = async (begun: string, work: () => Promise<string>, failed: string) => {
@@ -67,7 +66,6 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
         setNotes([])
         const { bundle, warnings, lastPicture, apply } = await readMapFile(file, taken.current?.before ?? draft)
         await cacheMapAsset(bundle)
-        setPrepared(bundle)
         setNotes(warnings)
         setLastPicture(lastPicture)
         const last = taken.current
@@ -88,7 +86,7 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
   const fullPicture = async (): Promise<string> => {
     const { media } = mapTabletopSettings(draft)
     if (!media?.mime.startsWith('image/')) return draft.image
-    return URL.createObjectURL(await mapAssetBlob(prepared ?? (await loadMapAsset(draft.id, media))))
+    return URL.createObjectURL(await mapAssetBlob(await loadMapAsset(draft.id, media)))
   }
 
   const readLabels = () =>
@@ -116,5 +114,5 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
       'Recognition failed. Link locations manually.',
     )
 
-  return { prepared, glance, notes, status, error, choose, readLabels, hush, setStatus }
+  return { glance, notes, status, error, choose, readLabels, hush, setStatus }
 }

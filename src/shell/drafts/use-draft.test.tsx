@@ -37,13 +37,13 @@ let edit: Draft<Inn>
 let showStored: (next: Inn | undefined) => void
 
 /** A window with the form, as somebody opens it. */
-async function open(stored?: Inn, form = 'inn', begun?: Inn) {
+async function open(stored?: Inn, form = 'inn', begun?: Inn, kept?: (inn: Inn) => Inn) {
   cleanup()
   const history = createMemoryHistory()
   const Form = () => {
     const [record, setRecord] = useState(stored)
     showStored = (next) => act(() => setRecord(next))
-    edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }), begun })
+    edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }), begun, ...(kept && { kept }) })
     return null
   }
   const router = createRouter({ routeTree: createRootRoute({ component: Form }), history })
@@ -363,6 +363,20 @@ test('a screen with several unsaved forms asks once before it goes', async () =>
   expect(router.state.location.pathname).toBe('/')
   await leave(true)
   expect(router.state.location.pathname).toBe('/market')
+})
+
+test('what belongs to its page alone goes with it, and the rest of the draft waits', async () => {
+  const inn = { name: 'The Lantern', notes: 'Quiet' }
+  const openAnew = () => open(inn, 'inn', undefined, ({ name }) => ({ ...inn, name }))
+  await openAnew()
+  type({ notes: 'Loud' })
+  endPage()
+  await openAnew()
+  expect(shown()).toEqual([inn, false, false])
+  type({ name: 'The Lamp', notes: 'Loud' })
+  endPage()
+  await openAnew()
+  expect(shown()).toEqual([{ ...inn, name: 'The Lamp' }, true, false])
 })
 
 test('a copy is unsaved from the beginning, and doesn’t mix with what was written before', async () => {

@@ -51,6 +51,8 @@ export interface DraftOptions<T> {
   /** The record with the changes of both; nothing where they clash and nobody is preferred. */
   merge?: (base: T, mine: T, theirs: T, prefer?: 'mine' | 'theirs') => T | undefined
   isSame?: (a: T, b: T) => boolean
+  /** What stays on the device, where a part of the draft goes with its page. */
+  kept?: (draft: T) => T
   /** What was written, for whoever loses their seat in a room over it, or the record. */
   textOf?: (draft: T) => string
   /** Asks in its own words whether it may go. */
@@ -82,7 +84,7 @@ export type Draft<T extends object> = ReturnType<typeof useDraft<T>>
 
 export function useDraft<T extends object>(options: DraftOptions<T>) {
   const { form, subject, stored, blank, begun, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
-  const { isOver = false, isHolding = false } = options
+  const { isOver = false, isHolding = false, kept = (whole) => whole } = options
   useSeat()
   useRoomLink()
   const accountId = use(DraftAccountContext)
@@ -121,8 +123,13 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     if (!isBegun) void keeper.find().then((found) => found && bringBack(found))
     return keeper.open()
   }, [keeper, isBegun])
+  const keep = useEffectEvent((written: T) => {
+    const lasting = kept(written)
+    if (isSame(lasting, base)) keeper.forget()
+    else keeper.keep(isNew ? {} : base, lasting)
+  })
   useEffect(() => {
-    if (isDirty) keeper.keep(isNew ? {} : base, draft)
+    if (isDirty) keep(draft)
     else keeper.forget()
   }, [keeper, isDirty, isNew, base, draft])
   useDraftGuard(
