@@ -6,13 +6,18 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Whereabouts } from '../ships/whereabouts.tsx'
 
 /** Somebody who wants aboard a ship or ashore, in every list of requests. */
 export function BoardingReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const request = useLedgerValue(({ journal }) => findById(readFleet(journal.fleet).boarding, props.row.id))
-  if (!request) return null
-  const { id, action } = request
+  const asked = useLedgerValue(({ holdings, journal }) => {
+    const request = findById(readFleet(journal.fleet).boarding, props.row.id)
+    return request && { request, ship: findById(holdings, request.propertyId) }
+  })
+  if (!asked) return null
+  const { request, ship } = asked
+  const { id, purseId, action } = request
   const decide = (approve: boolean) =>
     command({
       kind: 'ship-board-review',
@@ -31,6 +36,8 @@ export function BoardingReview(props: ReviewCardProps) {
       onDeny={() => decide(false)}
       receiptHref={reviewLink(props.row)}
       receiptLabel="View ship"
-    />
+    >
+      {ship && <Whereabouts holding={ship} name={props.row.who} purseId={purseId} />}
+    </ReviewDecisionCard>
   )
 }

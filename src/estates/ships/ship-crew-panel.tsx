@@ -5,17 +5,13 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import { locationLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { landingGroup } from '#model/rules/fleet/board-ship.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { activeGroupId, activeGroups, isPartySplit } from '#model/rules/party/party-groups.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -23,6 +19,7 @@ import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { AskedAtProperty } from '../review/asked-at-property.tsx'
 import type { ShipProps } from './ship-management.tsx'
+import { Whereabouts } from './whereabouts.tsx'
 
 /** Who is aboard, and the way there and back. */
 export function ShipCrewPanel(props: ShipProps) {
@@ -113,47 +110,6 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
       {chosen && <Whereabouts holding={holding} name={chosen.label} purseId={chosen.value} />}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
     </PropertyCommandForm>
-  )
-}
-
-/** Tells what is in the way of somebody who boards or lands, and where that is changed. */
-function Whereabouts({ holding, name, purseId }: Pick<ShipProps, 'holding'> & { name: string; purseId: string }) {
-  const isDm = useSeat().role === 'dm'
-  const known = useLedgerValue((table) => {
-    const port = holding.locationId
-    if (!port) return undefined
-    const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
-    return {
-      port: locationLabel(readMarket(table.journal.market), port),
-      isHere: isAtShip(table, holding, purseId),
-      staysApart: entry?.returnInParty === true && landingGroup(table, entry, port) === undefined,
-      placesHref: isPartySplit(table) ? '/party' : '/market',
-    }
-  })
-  if (!known || (!isDm && known.isHere)) return null
-  const { port, isHere, staysApart, placesHref } = known
-  if (!isHere)
-    return (
-      <p className="small">
-        {name} isn’t at {port}.{' '}
-        {isDm ? (
-          <AppLink href={placesHref} className="link">
-            Say where the party is
-          </AppLink>
-        ) : (
-          'The DM says where the party is.'
-        )}
-      </p>
-    )
-  if (!staysApart) return null
-  return (
-    <p className="small">
-      The others are elsewhere: whoever lands here leaves the party.{' '}
-      <AppLink href="/party" className="link">
-        Split the party
-      </AppLink>{' '}
-      afterwards, and they are a group of it here.
-    </p>
   )
 }
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { holding } from '#model/testing/campaign.ts'
+import { holding, position } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
@@ -82,6 +82,25 @@ test('whoever isn’t at the ship reads that they have to be', async () => {
   await screen.findByText(/^Ana isn’t at Docks\./)
   await choose('Boarding character', /^Ben/)
   expect(screen.queryByText(/isn’t at Docks/)).toBeNull()
+})
+
+test('the DM reads who leaves the party by landing, and who can’t use its ship for that', async () => {
+  const aboard = ['ben', 'cleo'].map((purseId) => ({ purseId, propertyId: 'gull', returnInParty: purseId === 'ben' }))
+  const asked = { id: 'ask', propertyId: 'gull', purseId: 'ben', action: 'disembark', requestedBy: 'ben' } as const
+  const { journal, ...rest } = harbour({ fleet: { aboard, boarding: [{ ...asked, status: 'pending' }] } })
+  const { world, market } = journal
+  if (!world) throw new Error('The harbour lies in a world.')
+  const characterPositions = ['ben', 'cleo'].map((purseId) => position({ purseId, inParty: false }))
+  const elsewhere = { ...readMarket(market), currentLocationId: 'mill' }
+  await open({
+    ...rest,
+    journal: { ...journal, market: elsewhere, world: { ...world, groups: [], characterPositions } },
+  })
+  await unfold(/^Crew/)
+  const card = await screen.findByRole('article', { name: /^Ships: Ben/ })
+  within(card).getByText(/whoever lands here leaves the party/)
+  await choose('Boarding character', /^Cleo/)
+  await screen.findByText(/^Cleo isn’t in the party, and neither sees nor sails its ship/)
 })
 
 test('a group boards as a whole and lands again', async () => {
