@@ -6,7 +6,8 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
-import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
+import { type MapGrid, mapGridSchema } from '../../records/world/map-grid.ts'
+import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { mergeProblem } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
@@ -125,6 +126,18 @@ test('whoever stays behind on the road is there, out of reach of shops, until th
   expect(atGroupLocation({ locationId: 'city' }, table, ['scouts'])).toBe(false)
   const merge = { kind: 'party-merge' as const, groupIds: ['main', 'scouts'], intoLocationId: null }
   expect(groupPlace(act(table, merge), 'main')).toEqual({ locationId: null, position: partyPosition })
+
+  const world = readWorld(table.journal.world)
+  const scoutsAt = (x: number, grid?: MapGrid) => {
+    const groups = world.groups?.map((group) => ({ ...group, position: { ...partyPosition, x } }))
+    const land = mapRecord('land', { type: 'regional', grid })
+    return { ...table, journal: { ...table.journal, world: { ...world, groups, maps: [land] } } }
+  }
+  const wide = mapGridSchema.parse({ columns: 5, rows: 5, feetPerTile: 5280 })
+  expect(groupPlace(act(scoutsAt(0.52), merge), 'main')).toEqual({ locationId: null, position: partyPosition })
+  expect(members(act(scoutsAt(0.59, wide), merge), 'main')).toHaveLength(4)
+  for (const apart of [scoutsAt(0.59), scoutsAt(0.61, wide)])
+    expect(() => act(apart, merge)).toThrow('Merge waits: Main group is on the road.')
 })
 
 describe('a split is refused', () => {

@@ -229,6 +229,9 @@ export function formatMiles(deciMiles: number): string {
   return `${(deciMiles / 10).toFixed(1)} mi`
 }
 
+/** How near to something on a map counts as there, as a share of the picture's height. */
+export const snapRadius = 0.035
+
 /** Where a tapped point becomes a waypoint: at a place nearby, and on a grid in the middle of its square. */
 export function snapRoutePoint(
   { anchors, grid }: Pick<MapRecord, 'anchors' | 'grid'>,
@@ -237,7 +240,7 @@ export function snapRoutePoint(
 ): RoutePoint {
   const point = { x: clamp(tapped.x, 0, 1), y: clamp(tapped.y, 0, 1) }
   let anchor: MapAnchor | undefined
-  let nearest = 0.035
+  let nearest = snapRadius
   for (const candidate of anchors) {
     const away = distance((candidate.x - point.x) * aspect, candidate.y - point.y)
     if (away <= nearest) [anchor, nearest] = [candidate, away]

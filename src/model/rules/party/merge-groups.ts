@@ -1,7 +1,12 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
+import { distance } from '../maps/distance.ts'
+import { gridSquareAt, snapRadius } from '../maps/measure.ts'
+import { sameRecord } from '../maps/same-map.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { isOnTheRoad } from '../world/zone-travel.ts'
 import { groupBadge } from './group-badge.ts'
@@ -28,13 +33,20 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
   return `Merge needs the groups at the same place. ${whereabouts.join('; ')}.`
 }
 
-/** Out in the land, groups can only merge where they stand at the same point, such as one that split off there. */
+/** Out in the land, groups can only merge where they stand together, such as one that split off there or came back. */
 export function waitsOnTheRoad(table: CampaignTable, groupId: string, groupIds: readonly string[]): boolean {
-  const pointOf = (id: string) => {
-    const { mapId, x, y } = groupPlace(table, id).position ?? {}
-    return [mapId, x, y].join()
-  }
-  return isOnTheRoad(table, groupId) && new Set(groupIds.map(pointOf)).size > 1
+  return isOnTheRoad(table, groupId) && !groupIds.every((id) => isBeside(table, groupId, id))
+}
+
+/** A way back ends in the middle of a square, or where the finger was: hardly ever at the very point where others wait. */
+function isBeside(table: CampaignTable, groupId: string, otherId: string): boolean {
+  const { mapId, x = 0, y = 0 } = groupPlace(table, groupId).position ?? {}
+  const other = { x: 0, y: 0, ...groupPlace(table, otherId).position }
+  if (mapId !== other.mapId) return false
+  const grid = findById(readWorld(table.journal.world).maps, mapId ?? '')?.grid
+  const square = grid && gridSquareAt(grid, { x, y })
+  const isSameSquare = grid && square && sameRecord(square, gridSquareAt(grid, other))
+  return Boolean(isSameSquare) || distance(other.x - x, other.y - y) <= snapRadius
 }
 
 /** Where groups that merge are together: the place that contains the others. */
