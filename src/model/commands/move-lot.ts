@@ -1,8 +1,11 @@
 import { findById } from '../base/index-of-id.ts'
 import { must, refuse } from '../base/refusal.ts'
+import { mostMounts } from '../records/party/journey.ts'
 import { deedForNewOwner } from '../rules/estates/deed-for-new-owner.ts'
 import { repointProperty } from '../rules/estates/property-transfer.ts'
 import { usesForNewLot } from '../rules/items/lot-uses.ts'
+import { partyFunds } from '../rules/party/party-funds.ts'
+import { journeysOf } from '../rules/travel/journeys.ts'
 import type { CommandContext } from './command-context.ts'
 
 export const notEnough = 'Not enough items to transfer.'
@@ -40,7 +43,25 @@ export function moveLot(context: CommandContext, lot: LotOnItsWay): void {
     }),
   })
   holding.quantity = left
+  leadAlong(context, lot, left)
   if (left > 0) return
   context.remove('holdings', holdingId)
   if (original.kind === 'property') repointProperty(context.draft, holdingId, { id: lotId, purseId: recipient.id })
+}
+
+/** An animal that a journey feeds still eats when it walks with another of the travellers, or as the party's. */
+function leadAlong(
+  { before, draft }: CommandContext,
+  { holdingId, recipient, lotId }: LotOnItsWay,
+  left: number,
+): void {
+  const isPartys = partyFunds(before).some(({ id }) => id === recipient.id)
+  for (const [index, { status, frozen, costs }] of journeysOf(before).entries()) {
+    const place = costs.mountHoldingIds.indexOf(holdingId)
+    if (place < 0 || !(isPartys || frozen?.travellerIds.includes(recipient.id))) continue
+    const mounts = draft.journal.world?.journeys?.[index]?.costs.mountHoldingIds
+    if (!mounts || (status !== 'planned' && status !== 'active')) continue
+    if (left === 0) mounts[place] = lotId
+    else if (mounts.length < mostMounts) mounts.push(lotId)
+  }
 }

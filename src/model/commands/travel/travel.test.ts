@@ -13,7 +13,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { Chance } from '../../testing/random/chance.ts'
-import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, money, player, position, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -174,6 +174,21 @@ describe('a journey', () => {
       'The Inn (Oakton)',
       'The Inn closes on day 5 by its schedule.',
     ])
+  })
+
+  test('feeds animals that other travellers lead on the way, but none that stays behind with somebody', () => {
+    const costs = { rations: false, mounts: true, payerId: 'ana', mountHoldingIds: ['horses'] }
+    const eating = (table: CampaignTable) => planDowntime(table, 1, ['way']).quote.journey?.lines[0]?.quantity
+    const lead = (table: CampaignTable, fromId: string, toId: string, holdingId: string, quantity: number) =>
+      applyCommand(table, dm, { id: toId, kind: 'give', fromId, toId, copper: 0, holdingId, quantity })
+    const away = { ...start, purses: [...start.purses, purse({ id: 'cleo', name: 'Cleo' })] }
+    const home = { ...emptyWorld(), maps: [land], characterPositions: [position({ purseId: 'cleo', inParty: false })] }
+    const departed = approve(plan(save({ ...away, journal: { ...away.journal, world: home } }, { ...ofDm, costs }), 1))
+    const one = lead(departed, 'ana', 'ben', 'horses', 1)
+    expect(eating(one)).toBe(2)
+    const both = lead(one, 'ana', 'fund', 'horses', 1)
+    expect(eating(both)).toBe(2)
+    expect(eating(lead(both, 'ben', 'cleo', 'ben-item', 1))).toBe(1)
   })
 
   test('keeps the way that was reviewed, and asks for another review when the map changed before it', () => {

@@ -62,11 +62,13 @@ const frozenRouteSchema = z.strictObject({
     .optional(),
 })
 
+export const mostMounts = 50
+
 const journeyCostsSchema = z.strictObject({
   rations: z.boolean(),
   mounts: z.boolean(),
   payerId: id.nullable(),
-  mountHoldingIds: z.array(id).max(50),
+  mountHoldingIds: z.array(id).max(mostMounts),
   /** A seat on a coach, ordered as a service. */
   fare: z.strictObject({ orderId: id, copper, payerId: id }).optional(),
 })
