@@ -7,6 +7,7 @@ import type { JourneyNotice } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -46,6 +47,8 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
   const { fare } = costs
   const isDraft = requestedBy === 'dm'
   const strayed = strayedText(table, journey)
+  // The days pass for everybody, but only this group travels on them.
+  const waiting = journeysOf(table).filter((other) => other.status === 'active' && other.id !== journey.id)
 
   const blocked = typeof preview === 'string' ? preview : isShort ? 'A payer is short.' : undefined
   return (
@@ -88,6 +91,9 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
         {strayed && <p className="loss">{strayed}</p>}
         <p className="journey-marks">
           {away > 0 && <Badge>{countOf(away, 'shop')} unavailable while away</Badge>}
+          {waiting.map(({ id, groupId }) => (
+            <Badge key={id}>{groupBadge(table, groupId).name} stays put meanwhile</Badge>
+          ))}
           {closures > 0 && <Badge>{countOf(closures, 'schedule closure')}</Badge>}
           {pending && pending.quote.journey?.journeyId !== journey.id && <Badge>Replaces “{pending.name}”</Badge>}
           <AppLink href={journeyLink(journey)} className="link">
