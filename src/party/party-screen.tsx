@@ -112,7 +112,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
     setSection('funds')
     if (section === 'characters') setLedToPurse(true)
     // The purse stands on the other section, which has to be there first.
-    setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
+    setTimeout(openPurse, 50, purseAnchorId(purseId), performance.now())
   }
   const start = (id: PartyActionId, from: PartyActionStart = {}) => {
     setSection('funds')

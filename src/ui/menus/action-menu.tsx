@@ -59,6 +59,13 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
             sideOffset={6}
             collisionPadding={8}
             aria-label={label}
+            // Nobody leaves a menu by Tab. Whatever else takes the focus, such as the end of the last press, closes nothing
+            // that was opened since, unless it is a question.
+            onFocusOutside={(event) => {
+              const { target } = event.detail.originalEvent
+              if (target instanceof Element && !target.closest('[role=dialog], [role=alertdialog]'))
+                event.preventDefault()
+            }}
           >
             {children}
           </DropdownMenu.Content>
