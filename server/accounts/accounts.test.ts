@@ -323,6 +323,12 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(await server.ask('remove', { token: bob, body: removed })).toMatchObject(gone)
     await server.ask('character', { token: ann, body: changed })
     expect(await characters(ann)).toEqual([changed])
+    // Another device still shows the first name.
+    const { id, ...before } = { ...changed, name: character.name }
+    const edit = (fields: object) => server.ask('character', { token: ann, body: { id, before, ...before, ...fields } })
+    await edit({ description: 'Sings.' })
+    expect(await characters(ann)).toEqual([{ ...changed, description: 'Sings.' }])
+    expect(await edit({ name: 'Mira the Shy' })).toMatchObject({ status: 400 })
     await server.ask('remove', { token: ann, body: removed })
     expect(await characters(ann)).toEqual([])
   })

@@ -30,7 +30,12 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
     setSaving(true)
     try {
       const { requestKey, ...fields } = draft
-      await accountRequest('character', { ...(id === undefined ? { requestKey } : { id }), ...fields })
+      const { requestKey: _, ...before } = edit.base
+      await accountRequest('character', { ...(id === undefined ? { requestKey } : { id, before }), ...fields })
+    } catch (fault) {
+      // It may have been changed on another device: the form then shows both.
+      if (id !== undefined) await account.reload().catch(() => undefined)
+      throw fault
     } finally {
       setSaving(false)
     }

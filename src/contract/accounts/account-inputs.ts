@@ -58,13 +58,18 @@ export const recoverInput = z.object({
   deviceProofs,
 })
 
-export const characterInput = z.object({
-  id: z.string().max(150).optional(),
-  /** Of a new one: a repeated request, whose answer may have been lost, saves the same character. */
-  requestKey: rollRequestSchema.shape.requestKey.optional(),
+const characterFields = z.object({
   name: z.string().trim().min(1, 'Enter a character name.').max(80),
   description: z.string().max(2000),
   portrait,
+})
+
+export const characterInput = characterFields.extend({
+  id: z.string().max(150).optional(),
+  /** Of a new one: a repeated request, whose answer may have been lost, saves the same character. */
+  requestKey: rollRequestSchema.shape.requestKey.optional(),
+  /** The character that was edited: what another device has changed since stays. */
+  before: characterFields.optional(),
 })
 
 export const profileInput = z.object({
