@@ -67,13 +67,17 @@ export function latestOf<Entry extends Done>(
 
 /** The latest payment just like one, by another command. */
 export function samePayment(
-  { ledger }: Pick<CampaignTable, 'ledger'>,
-  paid: Pick<LedgerLine, 'id' | 'purseId' | 'copper' | 'summary'>,
+  { ledger }: CampaignTable,
+  paid: Pick<LedgerLine, 'id' | 'purseId' | 'copper' | 'summary' | 'owedFor'>,
 ): Done | undefined {
   return latestOf(
     ledger,
-    ({ id: lineId, purseId, copper, summary }) =>
-      lineId !== paid.id && purseId === paid.purseId && copper === paid.copper && summary === paid.summary,
+    ({ id: lineId, purseId, copper, summary, owedFor }) =>
+      lineId !== paid.id &&
+      purseId === paid.purseId &&
+      copper === paid.copper &&
+      summary === paid.summary &&
+      owedFor === paid.owedFor,
   )
 }
 

@@ -141,6 +141,14 @@ describe('what two people press for in the same second', () => {
     expect(press(twice, 'more', twice)).not.toBe(twice)
   })
 
+  test('what two agreements of the same name owe is paid for each', () => {
+    const pay = (before: CampaignTable, ruleId: string) =>
+      applyCommand(before, dm, unchecked({ id: ruleId, kind: 'finance-arrears', ruleId, copper: 5, seenAlike: null }))
+    const rules = ['mill', 'inn'].map((id) => ({ ...owed, id, purseId: 'ana', active: true, carryDays: 0 }))
+    const owing = campaign({ purses: [purse()], journal: { finance: { ...emptyFinance(), rules } } })
+    expect(money(pay(pay(owing, 'mill'), 'inn'), 'ana')).toBe(money(owing, 'ana') - 10)
+  })
+
   const listings = [{ id: 'oar', name: 'Oar', kind: 'item' as const, copper: 5, quantity: null, notes: '' }]
   const { journal, purses } = fair()
   const { journal: town } = serviceTown({ providers: [serviceProvider('temple')] })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
+import { findById } from '../base/index-of-id.ts'
 import { attempt, Refusal } from '../base/refusal.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
@@ -226,6 +227,37 @@ function expectMeantAgain(table: CampaignTable, command: { id: string; kind: str
   }
 }
 
+/** Of each kind some: both devices of the DM record it before either hears of the other. */
+const recordedTwice = new Map<string, number>()
+
+/** Of what the party shares, each takes one; and what the DM writes anew stands beside the first, for all to see. */
+const isForEach = (
+  { purses, holdings }: CampaignTable,
+  command: { id: string; purseId?: string; holdingId?: string },
+) => {
+  const purseId = command.purseId ?? findById(holdings, command.holdingId ?? '')?.purseId
+  return findById(purses, purseId ?? '')?.kind === 'party'
+}
+const writtenAnew = new Set(['character', 'npc-item'])
+
+function expectCountedOnce(table: CampaignTable, command: { id: string; kind: string }): void {
+  const definition = vocabulary.get(command.kind)
+  const count = recordedTwice.get(command.kind) ?? 0
+  if (!definition || count === 6 || writtenAnew.has(command.kind) || isForEach(table, command)) return
+  recordedTwice.set(command.kind, count + 1)
+  const other = { ...command, id: `${command.id}-other` }
+  const seen = definition.alike && { seenAlike: definition.alike(table, unchecked(other))?.id ?? null }
+  const options = { source: 'server', random: () => 50, playerSeats: players } as const
+  const once = attempt(() => apply(table, dm, command, options))
+  const both = typeof once === 'string' ? once : attempt(() => apply(once, dm, { ...other, ...seen }, options))
+  if (typeof once === 'string' || typeof both === 'string') return
+  const counted = ({ purses, holdings }: CampaignTable) => [
+    purses.map(({ id, coins }) => [id, coinsToCopper(coins)]),
+    holdings.map(({ id, quantity, purseId }) => [id, quantity, purseId]),
+  ]
+  expect(counted(both), JSON.stringify(command)).toEqual(counted(once))
+}
+
 /** Of each kind that is saved whole some: both devices of the DM do it, one of them without a line. */
 const savedTwice = new Map<string, number>()
 
@@ -322,6 +354,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'dm') {
       if (maker) expectSavedBeside(table, maker, command)
+      expectCountedOnce(table, command)
       requests.expectAnswered(table, after, kind)
       requests.expectHeldUpTold(table, after, kind)
       requests.expectWorkTold(table, after, kind)

@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import { postalSettingsSchema } from '../../records/estates/estate-post.ts'
 import { managerOrderSchema, standingOrderSchema } from '../../records/estates/manager-order.ts'
@@ -11,6 +12,7 @@ import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { shopVisitable } from '../../rules/party/reach.ts'
+import { latestOf } from '../terms.ts'
 import { writeNews, writePropertyNews } from '../write-news.ts'
 import {
   assertMayRule,
@@ -56,6 +58,14 @@ export const estateLetter = defineEstateCommand({
   }),
   propertyOf: ({ propertyId }) => propertyId,
   describe: () => 'Write to a property’s manager',
+  alike({ journal }, { id: letterId, propertyId, senderId, managerId, budgetCopper, order }) {
+    const letters = journal.propertyOperations?.letters ?? []
+    const written = { propertyId, senderId, managerId, budgetCopper, order }
+    return latestOf(journal.events, ({ id: eventId }) => {
+      const other = eventId === letterId ? undefined : findById(letters, eventId)
+      return other !== undefined && sameParts({ ...other, ...written }, other)
+    })
+  },
   run(work, { id: letterId, propertyId, senderId, managerId, budgetCopper, order }) {
     const { operations, day } = work
     const { purseId: ownerId, name } = usableProperty(work, propertyId)

@@ -63,4 +63,8 @@ export const estateArrears = defineEstateCommand({
   },
 })
 
-const arrearsOf = ({ purseId, name }: FinanceRule) => ({ purseId, summary: `Property arrears: ${name}` })
+const arrearsOf = ({ id: owedFor, purseId, name }: FinanceRule) => ({
+  purseId,
+  summary: `Property arrears: ${name}`,
+  owedFor,
+})

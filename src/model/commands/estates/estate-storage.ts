@@ -3,6 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, quantity, weight } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { itemBefore, sameItemBefore } from '../../rules/estates/item-before.ts'
@@ -13,6 +14,7 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { toldHolding, toldWeight } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
+import { latestOf } from '../terms.ts'
 import { tellOwners } from '../write-news.ts'
 import {
   assertMayRule,
@@ -22,29 +24,44 @@ import {
   usableProperty,
 } from './define-estate-command.ts'
 
+const schema = z.object({
+  propertyId: id,
+  holdingId: id,
+  quantity,
+  direction: z.enum(['deposit', 'withdraw']),
+  /** Who carries the goods. */
+  purseId: id,
+  /** The DM moves them, wherever the party is. */
+  override: z.boolean().default(false),
+  /** The property's owner may use them from now on. */
+  donate: z.boolean().optional(),
+  /** What one weighs, if nobody has said so yet. */
+  weight: weight.optional(),
+  approvalId: id.optional(),
+})
+
+interface Move extends z.output<typeof schema> {
+  id: string
+}
+
 /** Somebody puts goods into a property's storage or takes them out, or asks the DM for them. */
 export const estateStorage = defineEstateCommand({
   kind: 'estate-storage',
   forPlayers: true,
-  schema: z.object({
-    propertyId: id,
-    holdingId: id,
-    quantity,
-    direction: z.enum(['deposit', 'withdraw']),
-    /** Who carries the goods. */
-    purseId: id,
-    /** The DM moves them, wherever the party is. */
-    override: z.boolean().default(false),
-    /** The property's owner may use them from now on. */
-    donate: z.boolean().optional(),
-    /** What one weighs, if nobody has said so yet. */
-    weight: weight.optional(),
-    approvalId: id.optional(),
-  }),
+  schema,
   event: false,
   describe: ({ quantity: units, direction }) =>
     `${direction === 'deposit' ? 'Store' : 'Take out'} ${countOf(units, 'item')} at a property`,
   takes: (lot) => [lot],
+  alike(table, command) {
+    const { id: commandId, propertyId, holdingId } = command
+    const [lot, property] = [holdingId, propertyId].map((key) => findById(table.holdings, key))
+    const text = lot && property && movedText(table, command, lot, property)
+    return latestOf(
+      table.journal.events,
+      (event) => event.id !== commandId && event.propertyId === propertyId && event.summary === text,
+    )
+  },
   run(work, command): void {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command
@@ -77,6 +94,7 @@ export const estateStorage = defineEstateCommand({
 
     const { name } = redactForTable(table, lot)
     const ownerId = lot.purseId
+    const summary = movedText(table, command, lot, property)
     const moved = takeFromLot(goods, lot, command.quantity, derivedId(command.id, '-lot'))
     delete moved.equipped
     if (direction === 'deposit') {
@@ -86,16 +104,7 @@ export const estateStorage = defineEstateCommand({
       delete moved.custody
       moved.purseId = purseId
     }
-    const did =
-      direction === 'withdraw'
-        ? `retrieved ${command.quantity} ${name} at ${property.name}`
-        : `stored ${command.quantity} ${name} at ${property.name}${donate ? '; donated to the property owner for shared use' : ''}`
-    context.writeEvent({
-      id: command.id,
-      purseId: property.purseId,
-      propertyId,
-      summary: `${nameOf(work, purseId)} ${did}${override ? ' (DM location override)' : ''}.`,
-    })
+    context.writeEvent({ id: command.id, purseId: property.purseId, propertyId, summary })
     // What lies in a fund's name is everybody's to take. And whoever lost the way there needn't know what the place is called.
     const isTaken = direction === 'withdraw' && ownerId !== purseId
     if (isTaken && findById(table.purses, ownerId)?.kind === 'character') {
@@ -105,7 +114,12 @@ export const estateStorage = defineEstateCommand({
   },
 })
 
-type Move = z.output<typeof estateStorage.schema>
+function movedText(table: CampaignTable, move: Move, lot: Holding, property: Holding): string {
+  const goods = `${move.quantity} ${redactForTable(table, lot).name} at ${property.name}`
+  const donated = move.donate ? '; donated to the property owner for shared use' : ''
+  const did = move.direction === 'withdraw' ? `retrieved ${goods}` : `stored ${goods}${donated}`
+  return `${nameOf({ table }, move.purseId)} ${did}${move.override ? ' (DM location override)' : ''}.`
+}
 
 /** The goods to be moved. Of what somebody neither owns nor finds here, no answer tells whether it exists. */
 function availableLot({ context, goods }: EstateCommandWork, move: Move): Holding {
@@ -170,7 +184,7 @@ function spendApproval({ context, table, operations }: EstateCommandWork, comman
   request.status = 'fulfilled'
 }
 
-function nameOf({ table }: EstateCommandWork, purseId: string): string {
+function nameOf({ table }: Pick<EstateCommandWork, 'table'>, purseId: string): string {
   const purse = findById(table.purses, purseId)
   return purse ? publicName(table, purse) : ''
 }

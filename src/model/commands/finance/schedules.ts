@@ -91,13 +91,16 @@ export const financeArrears = defineCommand({
   alike(table, { id: commandId, ruleId, copper: amount }) {
     const rule = findById(table.journal.finance?.rules ?? [], ruleId)
     const summary = `${settled}${rule && arrearsText(rule)}`
-    return rule && samePayment(table, { id: commandId, purseId: rule.purseId, copper: -amount, summary })
+    return (
+      rule && samePayment(table, { id: commandId, purseId: rule.purseId, copper: -amount, summary, owedFor: ruleId })
+    )
   },
   run(context, { id: commandId, ruleId, copper: amount }) {
     const rule = financeForEdit(context).rules.find((candidate) => candidate.id === ruleId)
     must(rule && amount <= rule.arrears, 'That is more than is still owed.')
     const { name, purseId } = rule
-    postFinanceMovement(context, { id: commandId, purseId, copper: -amount, text: arrearsText(rule) })
+    const line = { owedFor: ruleId }
+    postFinanceMovement(context, { id: commandId, purseId, copper: -amount, text: arrearsText(rule), line })
     rule.arrears -= amount
     tellOwners(context, purseId, `${formatCopper(amount)} paid that was owed: ${name}`)
   },

@@ -39,9 +39,6 @@ interface ShipCommand<
   ) => Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>
 }
 
-/** What the campaign's history tells of a command. */
-export const shipEventId = (commandId: string) => derivedId(commandId, '-ship')
-
 /** A command about ships: prepared days build on where they are and what they cost, so it waits for them. */
 export function defineShipCommand<
   const Kind extends string,
@@ -56,7 +53,7 @@ export function defineShipCommand<
       const fleet = (context.draft.journal.fleet ??= emptyFleet())
       const event = run({ ...work, fleet }, command)
       const purseId = event.propertyId && context.find('holdings', event.propertyId)?.purseId
-      context.writeEvent({ id: shipEventId(command.id), ...(purseId && { purseId }), ...event })
+      context.writeEvent({ id: derivedId(command.id, '-ship'), ...(purseId && { purseId }), ...event })
     },
   })
 }

@@ -1,4 +1,3 @@
-import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -7,14 +6,7 @@ import { shipCount } from '../../records/fleet/ship-stats.ts'
 import { settled } from '../../rules/ledger/daily-summary.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { samePayment } from '../terms.ts'
-import {
-  assertMayCommandShips,
-  defineShipCommand,
-  isOwnPurse,
-  shipEventId,
-  shipTerms,
-  usableShip,
-} from './define-ship-command.ts'
+import { assertMayCommandShips, defineShipCommand, isOwnPurse, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** The DM lets a part of a ship be hit. */
 export const shipDamage = defineShipCommand({
@@ -49,19 +41,14 @@ export const shipArrears = defineShipCommand({
   ringsCoins: true,
   schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a ship owes`,
-  alike({ ledger, journal }, { id: commandId, propertyId, payerId: purseId, copper: amount }) {
-    const summary = `${settled}${arrearsText}`
-    // The line doesn't say which ship it was for.
-    const forShip = ledger.filter(
-      (line) => line.summary === summary && findById(journal.events, shipEventId(line.id))?.propertyId === propertyId,
-    )
-    return samePayment({ ledger: forShip }, { id: commandId, purseId, copper: -amount, summary })
-  },
+  alike: (table, { id: commandId, propertyId: owedFor, payerId: purseId, copper: amount }) =>
+    samePayment(table, { id: commandId, purseId, copper: -amount, summary: `${settled}${arrearsText}`, owedFor }),
   run(work, { id: commandId, propertyId, payerId, copper: amount }) {
     const { vessel } = usableShip(work, propertyId)
     must(isOwnPurse(work, payerId), 'Use your own paying character.')
     must(amount <= vessel.arrearsCopper, 'Payment exceeds recorded arrears.')
-    postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text: arrearsText })
+    const line = { owedFor: propertyId }
+    postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text: arrearsText, line })
     vessel.arrearsCopper -= amount
     return { propertyId, summary: 'Paid recorded ship arrears.' }
   },

@@ -14,6 +14,7 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { canUseFacility } from '../../rules/estates/storage-access.ts'
 import { isInYard } from '../../rules/fleet/ship-work.ts'
+import { latestOf } from '../terms.ts'
 import {
   defineShipCommand,
   isOwnPurse,
@@ -39,6 +40,14 @@ export const shipWork = defineShipCommand({
     paidWorkers: between(0, 100),
   }),
   describe: () => 'Work on a ship',
+  alike({ journal }, { id: jobId, propertyId, componentId, hp }) {
+    const { work } = readFleet(journal.fleet)
+    return latestOf(journal.events, ({ id: eventId, propertyId: shipId }) => {
+      if (eventId === jobId || shipId !== propertyId) return false
+      const effect = work.find((other) => other.jobId === eventId)?.effect
+      return effect?.kind === 'repair' && effect.componentId === componentId && effect.hp === hp
+    })
+  },
   terms: shipTerms,
   run(work, command) {
     const { id: jobId, propertyId, payerId, assignments, paidWorkers } = command

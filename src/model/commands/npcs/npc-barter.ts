@@ -1,6 +1,7 @@
 import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { must, refuse, refuseFor } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
@@ -24,7 +25,7 @@ import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertTerms, type Terms } from '../terms.ts'
+import { assertTerms, latestOf, type Terms } from '../terms.ts'
 import {
   acceptAttempt,
   atRest,
@@ -106,6 +107,17 @@ export const npcBarterOffer = defineCommand({
   }),
   describe: () => 'Barter offer to an NPC',
   takes: ({ give, ask }) => [...give.items, ...ask.items],
+  alike({ journal }, { id: attemptId, npcId, purseId, give, ask }) {
+    const offered = [give, ask].map(goodsOf)
+    return latestOf(
+      readNpcBarter(readWorld(journal.world)).attempts,
+      (other) =>
+        other.id !== attemptId &&
+        other.npcId === npcId &&
+        other.purseId === purseId &&
+        sameParts([other.give, other.ask].map(goodsOf), offered),
+    )
+  },
   run(context, command) {
     const { before, actor, now } = context
     const { id: attemptId, npcId, purseId, give, ask, reply } = command
@@ -153,6 +165,11 @@ export const npcBarterOffer = defineCommand({
     draftBarter(context).attempts.push(atRest(attempt))
   },
 })
+
+const goodsOf = ({ copper: coins, items }: z.output<typeof tradeSideSchema>) => [
+  coins,
+  items.map(({ holdingId, quantity }) => [holdingId, quantity]),
+]
 
 function answerOffer(context: CommandContext, open: OpenAttempt, { kind, mode, unwanted, own }: NpcBarterQuote): void {
   const { attempt } = open

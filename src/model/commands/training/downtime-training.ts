@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { countOf, cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
@@ -16,6 +17,7 @@ import { lessonProgress, trainingDays } from '../../rules/training/training-coun
 import { remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
 import { checkTrainingPair, chooseTrainingPair } from '../../rules/training/training-pair.ts'
 import { defineCommand } from '../define-command.ts'
+import { latestOf } from '../terms.ts'
 import { assertOwnTrainer, draftActivities, playerLinkRefusal, writeTrainingEvent } from './training.ts'
 
 const { category, topic, description, className, minutes, historicalContext } = trainingRequestSchema.shape
@@ -38,6 +40,11 @@ export const downtimeTraining = defineCommand({
     lessonOrderId: id.optional(),
   }),
   describe: (command) => `${command.lessonOrderId ? 'Paid lesson' : 'Training'}: ${command.topic}`,
+  alike({ journal }, { id: requestId, windowId, trainerId, npcId, topic: learned, minutes: spent }) {
+    const logged = { windowId, trainerId, npcId, topic: learned.trim(), minutes: spent }
+    const { requests } = parseDowntimeActivities(journal.downtimeActivities)
+    return latestOf(requests, (request) => request.id !== requestId && sameParts({ ...request, ...logged }, request))
+  },
   run(context, { kind: _, ...asked }) {
     const activities = draftActivities(context)
     const { before, now, options } = context

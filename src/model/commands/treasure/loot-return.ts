@@ -6,6 +6,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf, cutText } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { allDistinct, copper, id, quantity } from '../../records/fields.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
@@ -53,9 +54,15 @@ export const lootReturn = defineCommand({
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
   describe: () => 'Return things to the party',
-  alike: (table, { id: commandId, purseId, to: { fundId }, copper: amount }) => {
-    const fund = findById(table.purses, fundId)
-    return fund && samePayment(table, { ...coinsGiven(purseId, fund, amount), id: derivedId(commandId, coinsOut) })
+  alike(table, { id: commandId, purseId, to, items: [item], copper: amount }) {
+    const fund = findById(table.purses, to.fundId)
+    const lot = item && findById(table.holdings, item.holdingId)
+    if (!fund) return undefined
+    if (amount > 0 || !lot)
+      return samePayment(table, { ...coinsGiven(purseId, fund, amount), id: derivedId(commandId, coinsOut) })
+    // What is returned together is told together: one line tells of all.
+    const given = itemGiven({ fund, pool: to.pool }, lot, item.quantity)
+    return samePayment(table, { ...given, id: derivedId(commandId, itemOut(0)) })
   },
   run(context, { purseId, to, items, copper: amount }) {
     const { actor, before, draft } = context
@@ -110,7 +117,8 @@ export const lootReturn = defineCommand({
   },
 })
 
-const destination = ({ fund, pool }: Return) => (pool ? `the treasure pool (${fund.name})` : fund.name)
+const destination = ({ fund, pool }: Pick<Return, 'fund' | 'pool'>) =>
+  pool ? `the treasure pool (${fund.name})` : fund.name
 
 const giver = ({ character, isNamed }: Return) => (isNamed ? `by ${character.name}` : 'to the party')
 
@@ -146,8 +154,7 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
 
   const what = `${name} × ${units}`
   const moved = { copper: 0, transactionType: 'transfer' } as const
-  const sent = `Returned to the party: ${what} (to ${destination(given)})`
-  context.writeLedgerLine({ ...moved, purseId: character.id, summary: cutText(sent, 500) }, `-out-${n}`)
+  context.writeLedgerLine({ ...moved, ...itemGiven(given, original, units) }, itemOut(n))
   const received = `Returned ${giver(given)}: ${what}${pool ? ' (treasure pool)' : ''}`
   const unitCopper = toldValue(original) ?? 0
   const loot = { id: commandId, holdingId: lotId, role: 'added', quantity: units, unitCopper } as const
@@ -169,6 +176,14 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
     },
   })
 }
+
+const itemOut = (n: number) => `-out-${n}`
+
+const itemGiven = (to: Pick<Return, 'fund' | 'pool'>, lot: Holding, units: number) => ({
+  purseId: lot.purseId,
+  summary: cutText(`Returned to the party: ${toldHolding(lot).name} × ${units} (to ${destination(to)})`, 500),
+  copper: 0,
+})
 
 const coinsOut = '-coins-out'
 

@@ -28,6 +28,8 @@ export const ledgerLineSchema = z.object({
   gift: told(z.string().optional()),
   /** Who did it with the coins of a fund that several players spend. */
   by: told(z.string().optional()),
+  /** The schedule or ship whose arrears it paid: others may have the same name. */
+  owedFor: told(storedId.optional()),
   trade: tradeLegSchema.optional(),
   /** What a purchase brought, so that it can be undone; no holding for a service. */
   purchase: z.object({ stockId: storedId, quantity: units, holding: holdingSchema.nullable() }).optional(),
