@@ -35,7 +35,7 @@ const countBehind = part(
   String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:in stock|left|available|remaining)\b))[)\]]?$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
-const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?)\b)\.?[)\]]?$`)
+const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
 /** With dollars behind it where we printed the list. */
 const priceBehind = part(
   String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|value:?|valued at|for(?=.*${each}))\s+)?(${amount})`,

@@ -62,8 +62,8 @@ const withPlainDigits = (cell: string) => (/^(?!\d)\p{Nd}/u.test(cell) ? plainFi
 
 /** Rows of cells, where the lines are parted by the same sign; a comma also stands in names. */
 function cellsOf(text: string): string[][] | undefined {
-  const rowsBy = (sign: string) =>
-    text
+  const rowsBy = (sign: string, written = text) =>
+    written
       // A cell in quotes may have lines and signs of its own.
       .replaceAll(new RegExp(`(?<=^|[${sign}\n])"((?:[^"]|"")*)"(?=[${sign}\n]|$)`, 'g'), (_, cell: string) =>
         cell.replaceAll('""', '"').replaceAll('\n', '\v').replaceAll(sign, '\0'),
@@ -82,7 +82,9 @@ function cellsOf(text: string): string[][] | undefined {
     if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
   }
   if (text.split(/\n+/).some(isSum)) return undefined
-  const rows = rowsBy(',')
+  // Only a table that has no blanks behind its commas parts "Dagger,2,5"; in a list, "2,5 gp" is a number.
+  const isParted = /,(?=[^\s\d])|[^\s\d],\d/.test(text)
+  const rows = rowsBy(',', isParted ? text : text.replaceAll(/(?<=\d),(?=\d)/g, '\0'))
   const table = rows.slice(rows.findIndex(({ length }) => length > 1))
   const [head = [], ...below] = table
   const isTable =

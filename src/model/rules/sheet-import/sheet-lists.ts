@@ -89,10 +89,10 @@ const turnedNames = [
 
 /**
  * A comma in brackets, in a number or in a name parts nothing: "Ball bearings (bag of 1,000)", "Rope, hempen",
- * "Longsword, +1", "Chain, 10 feet".
+ * "Longsword, +1", "Chain, 10 feet", "1,5 kg Mehl".
  */
 const equipmentPart = new RegExp(
-  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
+  String.raw`(?:\([^()\r\n]*\)|\d,(?:\d{3}|\d+ ?(?:k?g|m|l|lbs?|pfund|liter|meter))\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
   'gi',
 )
 

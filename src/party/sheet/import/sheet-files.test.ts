@@ -990,13 +990,14 @@ test('a comma within a thing’s name parts nothing', () => {
     abilities: {},
     name: 'Ana',
     equipment:
-      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet, Dagger, 50 ft of rope',
+      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch,1,5 kg Mehl\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet, Dagger, 50 ft of rope',
   })
   expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
     'Ball bearings (bag of 1,000)',
     'Rope',
     '1,000 nails',
     'Torch',
+    '1,5 kg Mehl',
     'Rope, hempen (50 feet)',
     'Heavy crossbow',
     'light crossbow',
