@@ -5,6 +5,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { holding, player, position, purse } from '../../testing/campaign.ts'
 import { fair } from '../../testing/fair.ts'
+import { atSea } from '../../testing/ship-at-sea.ts'
 import { isAtProperty } from './property-storage.ts'
 
 const barn = holding({ id: 'barn', kind: 'property', locationId: 'port' })
@@ -23,12 +24,17 @@ const sailing = (mode: 'docked' | 'sailing') => {
   return fair({ purses, holdings: [barn, gull], journal: { fleet, world } })
 }
 
+const scoutsAtSea = atSea({
+  fleet: { aboard: ['ben', 'cleo'].map((purseId) => ({ purseId, propertyId: 'gull', returnInParty: true })) },
+})
+
 test.each([
   ['a barn in the city, from its docks', fair(), barn, undefined, true],
   ['a barn at the mill, from the docks', fair(), { ...barn, locationId: 'mill' }, undefined, false],
   ['a barn nowhere', fair(), { id: 'barn' }, 'fund', false],
   ['a ship in port', sailing('docked'), gull, 'fund', true],
   ['a ship at sea, by a fund, with somebody of the party aboard', sailing('sailing'), gull, 'fund', true],
+  ['a ship at sea, by a fund, with a group of the party aboard', scoutsAtSea, gull, 'fund', true],
   ['a ship at sea, by who stayed ashore', sailing('sailing'), gull, 'ben', false],
   ['a ship at sea, by whoever is aboard', sailing('sailing'), gull, 'ana', true],
 ])('%s is reached or not', (_, table, property, purseId, isThere) => {

@@ -7,8 +7,8 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { partyStandpoints } from '../party/group-members.ts'
-import { groupPlace, standpointShipId } from '../party/party-groups.ts'
+import { groupShipId, partyStandpoints } from '../party/group-members.ts'
+import { groupPlace } from '../party/party-groups.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
 type Seat = Pick<Actor, 'role' | 'purseIds'>
@@ -30,7 +30,7 @@ export function isAtShip(
   const vessel = vessels.find(({ propertyId }) => propertyId === ship.id)
   if (!vessel) return undefined
   if (aboard.some((entry) => entry.purseId === purseId && entry.propertyId === ship.id)) return true
-  const isAboard = (standpoint: string) => standpointShipId(standpoint) === ship.id
+  const isAboard = (standpoint: string) => groupShipId(table, standpoint) === ship.id
   if (!characterOf(table, purseId) && partyStandpoints(table, actor).some(isAboard)) return true
   return vessel.mode !== 'sailing' && isAtPlaceOf(table, ship, purseId, actor)
 }
