@@ -75,13 +75,16 @@ test('a player asks to come aboard, and the DM lets them aboard and ashore again
   expect(fleetOf(await readCampaign()).aboard).toEqual([])
 })
 
-test('whoever isn’t at the ship reads that they have to be', async () => {
+test('whoever isn’t at the ship reads that they have to be, and a group there comes and goes as one', async () => {
   const { journal, ...rest } = harbour()
   await open({ ...rest, journal: { ...journal, market: { ...readMarket(journal.market), currentLocationId: 'mill' } } })
   await unfold(/^Crew/)
   await screen.findByText(/^Ana isn’t at Docks\./)
   await choose('Boarding character', /^Ben/)
   expect(screen.queryByText(/isn’t at Docks/)).toBeNull()
+  await press('Board Scouts as a group')
+  await isAboard('Ben, Cleo')
+  expect(screen.queryByText(/leaves the party/)).toBeNull()
 })
 
 test('the DM reads who leaves the party by landing, and who can’t use its ship for that', async () => {

@@ -8,7 +8,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
 import { landingGroup } from '#model/rules/fleet/board-ship.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
-import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { isInParty, isPlayerCharacter, storedPlacement } from '#model/rules/party/character-placement.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
@@ -30,7 +30,11 @@ export function Whereabouts({ holding, name, purseId }: WhereaboutsProps) {
     return {
       port: locationLabel(readMarket(table.journal.market), port),
       isHere: isAtShip(table, holding, purseId),
-      staysApart: entry?.returnInParty === true && landingGroup(table, entry, port) === undefined,
+      // A group that went aboard as one lands as one.
+      staysApart:
+        entry?.returnInParty === true &&
+        !storedPlacement(table, purseId)?.inParty &&
+        landingGroup(table, entry, port) === undefined,
       isShutOut:
         purse !== undefined &&
         isPlayerCharacter(table, purse) &&
