@@ -8,8 +8,8 @@ import { decisionText, type Teller } from './answer.ts'
 import { talkHref } from './people-answers.ts'
 
 /** A property or a ship has several masters: each of them is told, whoever asked. */
-const place = ({ holdings }: CampaignTable, propertyId: string) => ({
-  name: findById(holdings, propertyId)?.name ?? 'your property',
+const place = ({ holdings }: CampaignTable, propertyId: string, unknown = 'your property') => ({
+  name: findById(holdings, propertyId)?.name ?? unknown,
   href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
 })
 
@@ -124,7 +124,7 @@ export const boardingAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.fleet?.boarding ?? [])
     .filter(({ purseId, status }) => isOwn(purseId) && status !== 'pending')
     .map(({ id, purseId, propertyId, action, status }) => {
-      const { name, href } = place(table, propertyId)
+      const { name, href } = place(table, propertyId, 'the ship')
       const text = decisionText('request', status, `${action === 'board' ? 'to board' : 'to leave'} ${name}`)
       return { id, status, purseId, text, href }
     })
