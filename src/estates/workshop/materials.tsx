@@ -75,7 +75,8 @@ function MaterialForm({ materials, template, onCancel }: MaterialFormProps) {
       command={() => ({ kind: 'estate-template', before: template, template, materials: [material] })}
       done={`“${material.name}” added.`}
       edit={edit}
-      onRecorded={edit.discard}
+      // Not as it began: the first material's key is taken now.
+      onRecorded={() => edit.settle(blank)}
       onCancel={onCancel}
     >
       <TextField

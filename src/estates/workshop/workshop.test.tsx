@@ -95,6 +95,7 @@ test('from a preset to a mill where a barn can be built', async () => {
   const material = within(screen.getByRole('form', { name: 'Add a reviewed material definition' }))
   await user.click(material.getByRole('button', { name: 'Save' }))
   await material.findByText('“Building timber” added.')
+  expect(material.getByLabelText<HTMLInputElement>('Material key').value).toBe('')
 
   await user.click(screen.getByRole('button', { name: 'Add work' }))
   const recipe = within(screen.getByRole('form', { name: /^Add construction/ }))
