@@ -13,7 +13,7 @@ import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { wageRuleId } from '#model/rules/estates/operating-readiness.ts'
 import { money } from '#model/testing/campaign.ts'
-import { barnJob, barnRecipe, estate } from '#model/testing/estate.ts'
+import { barnJob, barnRecipe, barnTemplate, estate, millTemplate } from '#model/testing/estate.ts'
 import { greta } from '#model/testing/staffed-mill.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -113,7 +113,9 @@ test('the DM approves work with its price, its time and what it takes in sight',
   const workers = { paidWorkers: 1, assignments: [{ purseId: 'ana', share: 50 }] }
   const [walls, ...roof] = barnRecipe.stages ?? []
   const stages = walls && [{ ...walls, requirement: 'A saw' }, ...roof]
-  await open({ jobs: [barnJob({ ...workers, recipe: { ...barnRecipe, stages } })] })
+  const sawyer = { role: 'sawyer', minimum: 1, wageCopper: 5, periodDays: 7, purpose: 'operation' } as const
+  const templates = [{ ...millTemplate, staff: [sawyer] }, barnTemplate]
+  await open({ templates, jobs: [barnJob({ ...workers, recipe: { ...barnRecipe, stages } })] })
   show(Queue)
   const card = await screen.findByRole('article', { name: /^Property: Ana/ })
   // What is left for the last day of a stage, Ana does by herself.
@@ -122,6 +124,7 @@ test('the DM approves work with its price, its time and what it takes in sight',
     'Balance after 9 gp, 4 sp',
     '8 days: 1 hired worker, Ana 50%',
     'Timber10 needed, 0 stored',
+    'Stands still, since the property lacks staff',
     'Approve the checks, too: A saw',
   ])
     expect(card.textContent).toContain(text)

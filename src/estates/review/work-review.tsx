@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { jobQuote } from '#model/rules/estates/job-quote.ts'
+import { standstill } from '#model/rules/estates/operating-readiness.ts'
 import { storedMaterial } from '#model/rules/estates/stage-materials.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { movement } from '#model/rules/review/review-rule.ts'
@@ -24,6 +25,7 @@ export function WorkReview(props: ReviewCardProps) {
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const quote = jobQuote(job)
+  const pause = productionPause(table, job)
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'estate-job',
@@ -63,6 +65,12 @@ export function WorkReview(props: ReviewCardProps) {
             </span>
           </li>
         ))}
+        {pause && (
+          <li>
+            <span>Production</span>
+            <span>Stands still, since {pause}</span>
+          </li>
+        )}
       </ul>
       {checks}
       <PropertyJobCard job={job} review />
@@ -78,6 +86,17 @@ function timeText({ purses }: CampaignTable, { paidWorkers, assignments }: Prope
     ...assignments.map(({ purseId, share }) => `${findById(purses, purseId)?.name ?? 'Somebody'} ${share}%`),
   ]
   return `${countOf(days, 'day')}: ${workers.join(', ')}`
+}
+
+/** Why days would pass without a stroke of work, however many come to do it. */
+function productionPause(
+  { holdings, journal }: CampaignTable,
+  { propertyId, recipe }: PropertyJob,
+): string | undefined {
+  const operations = readPropertyOperations(journal.propertyOperations)
+  const site = operations.sites.find((each) => each.propertyId === propertyId)
+  if (!recipe.output || !site) return undefined
+  return standstill(operations, journal.finance?.rules ?? [], site, findById(holdings, propertyId))
 }
 
 function materialName({ journal }: CampaignTable, materialKey: string): string {

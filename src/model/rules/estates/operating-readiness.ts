@@ -41,8 +41,8 @@ const trade = (role: string) => role.trim().toLowerCase()
 
 type Operations = Pick<PropertyOperationsState, 'templates' | 'staff'>
 
-/** Why a property can neither produce something nor earn rent. */
-function standstill(
+/** Why a property can neither produce something nor earn rent; nothing when it is in order, staffed, and owes nobody. */
+export function standstill(
   operations: Operations,
   rules: readonly FinanceRule[],
   site: PropertySite,
@@ -59,11 +59,6 @@ function standstill(
 /** For how long the oldest part of what a schedule owes has been due. */
 function daysSinceDue({ arrears, copper, periodDays, carryDays }: FinanceRule): number {
   return carryDays + (Math.ceil(arrears / copper) - 1) * periodDays
-}
-
-/** Whether a property can produce something: in order, with the staff that it needs, and owing nobody. */
-export function productionReady(...property: Parameters<typeof standstill>): boolean {
-  return standstill(...property) === undefined
 }
 
 /**

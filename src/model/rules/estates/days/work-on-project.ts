@@ -9,7 +9,7 @@ import { shipWorkBlocker } from '../../fleet/ship-work.ts'
 import { finishProject } from '../finish-project.ts'
 import { laborCost } from '../job-quote.ts'
 import { jobStages } from '../job-stages.ts'
-import { productionReady } from '../operating-readiness.ts'
+import { standstill } from '../operating-readiness.ts'
 import { payFromAccount } from '../pay-from-account.ts'
 import { remedied } from '../remedies.ts'
 import { consumeMaterials, reserveStageMaterials } from '../stage-materials.ts'
@@ -42,7 +42,7 @@ function assertMayGoOn(today: EstateDay, job: PropertyJob, { requirement }: Reci
   const site = siteOf(today, job.propertyId)
   if (!site?.enabled) refuse('Property operations are disabled.')
   must(
-    !job.recipe.output || productionReady(operations, rulesOf(today), site, goods.find(job.propertyId)),
+    !job.recipe.output || !standstill(operations, rulesOf(today), site, goods.find(job.propertyId)),
     remedied('Production needs a usable property, required operating staff and settled wages / upkeep.'),
   )
   must(requirement === '' || job.approvedChecks, 'DM approval of tools, skills or checks is required.')
