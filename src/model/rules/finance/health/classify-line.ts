@@ -22,7 +22,8 @@ export function classifyLedgerLine(line: LedgerLine): Placement | undefined {
 }
 
 const financePrefix = 'Finance: '
-const upkeepTexts = /^Property (?:work|arrears): |: maintenance, storage and provisions|^Ship maintenance arrears$/
+const upkeepTexts =
+  /^Property (?:work|arrears): |: maintenance, storage and provisions|^Ship maintenance arrears$|: arrears$/
 const serviceTexts = /^(?:Postage: |Rumour · |Lesson · |Commission )/
 
 /** Payments tell what they were for only by their words, and by the agreement that their id ends in. */

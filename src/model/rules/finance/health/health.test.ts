@@ -83,6 +83,7 @@ test.each([
   ['services', { ...paid, summary: 'Payment approved: Toll' }],
   ['services', { ...paid, summary: 'Commission Sword' }],
   ['upkeep', { ...paid, summary: 'Finance: Property work: Roof' }],
+  ['upkeep', { ...paid, summary: 'Finance: A tavern: upkeep: arrears' }],
   ['purchases', { ...paid, summary: 'Finance: Property materials: Oak' }],
   ['grants', payment],
   ['deductions', paid],
