@@ -107,6 +107,22 @@ test('a save shows until the record has arrived, and what was typed meanwhile st
   expect(edit.draft.name).toBe('The Lantern')
 })
 
+test('what showed as saved until the room refused it is unsaved again, also where somebody else was quicker', async () => {
+  for (const theirs of ['The Lantern', 'The Lodge']) {
+    localStorage.clear()
+    await open({ name: 'The Lantern', notes: 'Quiet' })
+    type({ name: 'The Lamp' })
+    const answer = Promise.withResolvers<void>()
+    void noteSave(answer.promise)
+    type({ notes: 'Loud' })
+    showStored({ name: 'The Lamp', notes: 'Quiet' })
+    showStored({ name: theirs, notes: 'Quiet' })
+    answer.resolve()
+    await settledSaves()
+    expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, theirs === 'The Lodge'])
+  }
+})
+
 /** As phones do it, without a question, once another app is in sight. */
 function endPage() {
   Object.defineProperty(document, 'hidden', { value: true, configurable: true })

@@ -73,6 +73,8 @@ interface Edited<T> {
   draft: T
   /** What was stored when this was saved: until the record changes, it is taken for the saved one. */
   savedOver?: T | undefined
+  /** The record before a save that is on its way began to show in it: a room may still refuse that, and take it back. */
+  unsettled?: T | undefined
   /** An earlier page ended before it was saved. */
   isBroughtBack: boolean
   wasSent?: boolean | undefined
@@ -107,8 +109,12 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   if (edited.savedOver && !isAwaited) edited = { ...edited, savedOver: undefined }
   const theirs = isAwaited ? edited.base : stored
   if (theirs && !isSame(theirs, edited.base)) {
-    const merged = merge(edited.base, edited.draft, theirs)
-    if (merged) edited = { ...edited, base: theirs, draft: merged }
+    const from = edited.unsettled ?? edited.base
+    const merged = merge(from, edited.draft, theirs)
+    const isOwn = isSaving() && merged !== undefined && isSame(merged, edited.draft)
+    const unsettled = isOwn ? from : undefined
+    if (merged) edited = { ...edited, base: theirs, draft: merged, unsettled }
+    else if (edited.unsettled) edited = { ...edited, base: from, unsettled }
   }
   if (edited !== last) setEdited(edited)
 
@@ -184,7 +190,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     settle: (saved = draft, sent = draft): void =>
       end((now) => {
         const since = merge(sent, now.draft, saved, 'mine') ?? now.draft
-        return { ...now, base: saved, draft: since, savedOver: stored, isBroughtBack: false }
+        return { ...now, base: saved, draft: since, savedOver: stored, unsettled: undefined, isBroughtBack: false }
       }),
     /** Shows what is stored, or a blank form. */
     discard,
