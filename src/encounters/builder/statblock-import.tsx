@@ -1,10 +1,12 @@
 import { Image } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -21,14 +23,19 @@ interface StatblockImportProps {
 export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
   const [progress, setProgress] = useState<string>()
   const [error, setError] = useState('')
-  const [read, setRead] = useState<{ text: string; confidence: number }>()
+  // What was corrected by hand is more work than the picture, and a thumb beside the dialog closes it.
+  const [isOpen, setOpen] = useState(false)
+  const edit = useDraft<ReadStatblock>({ form: 'statblock', subject: 'statblock', blank: () => ({ text: '' }) })
+  const { draft, change, discard } = edit
   const choose = async (file: File) => {
     setError('')
     setProgress('Reading statblock…')
     try {
       must(file.size <= 20 * 1024 * 1024, 'Use an image smaller than 20 MB.')
       const { readImageText } = await import('#platform/reading/ocr-reader.ts')
-      setRead(await readImageText(file, setProgress))
+      const { text, confidence } = await readImageText(file, setProgress)
+      change({ text, confidence })
+      setOpen(true)
     } catch (failure) {
       setError(failureText(failure, 'Could not read statblock'))
     }
@@ -47,13 +54,21 @@ export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
         {progress ?? 'Import statblock picture'}
       </FileButton>
       <ErrorLine>{error}</ErrorLine>
-      {read && (
+      {draft.confidence !== undefined && (
+        <Button variant="ghost" disabled={disabled} onClick={() => setOpen(true)}>
+          Review statblock
+        </Button>
+      )}
+      {isOpen && draft.confidence !== undefined && (
         <StatblockReview
-          {...read}
+          text={draft.text}
+          confidence={draft.confidence}
+          notice={<DraftNotice of={edit} />}
+          write={(text) => change({ text })}
           disabled={disabled}
-          close={() => setRead(undefined)}
+          close={() => setOpen(false)}
           onAdd={(creature) => {
-            setRead(undefined)
+            discard()
             onImport(creature)
           }}
         />
@@ -62,16 +77,21 @@ export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
   )
 }
 
-interface StatblockReviewProps {
+interface ReadStatblock {
   text: string
-  confidence: number
+  /** In percent; none before a picture was read. */
+  confidence?: number
+}
+
+interface StatblockReviewProps extends Required<ReadStatblock> {
+  notice: ReactNode
+  write: (text: string) => void
   disabled: boolean
   close: () => void
   onAdd: (creature: Combatant) => void
 }
 
-function StatblockReview({ text: readText, confidence, disabled, close, onAdd }: StatblockReviewProps) {
-  const [text, setText] = useState(readText)
+function StatblockReview({ text, confidence, notice, write, disabled, close, onAdd }: StatblockReviewProps) {
   const [id] = useState(randomId)
   const creature = attempt(() => parseStatblock(text, id))
   const isReadable = typeof creature !== 'string'
@@ -82,7 +102,8 @@ function StatblockReview({ text: readText, confidence, disabled, close, onAdd }:
           OCR confidence: {Math.round(confidence)}%. Compare every number with the picture. Actions, abilities and
           traits are retained in the creature’s notes.
         </p>
-        <LongTextField label="Extracted statblock" rows={12} value={text} onChange={setText} />
+        <LongTextField label="Extracted statblock" rows={12} value={text} onChange={write} />
+        {notice}
         {isReadable ? (
           <p role="status" className="font-semibold">
             {creature.name} · AC {creature.ac} · HP {creature.maxHp} · Initiative{' '}

@@ -1,0 +1,37 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { StatblockImport } from './statblock-import.tsx'
+
+vi.mock('#platform/reading/ocr-reader.ts', () => ({
+  readImageText: () => Promise.resolve({ text: 'Frost Goblin\nArmor Class 13', confidence: 94, lines: [] }),
+}))
+
+beforeEach(emptyDevice)
+
+test('a statblock that was corrected by hand outlasts its dialog and its page, until the creature is added', async () => {
+  const added: Combatant[] = []
+  const open = () => {
+    cleanup()
+    const component = () => <StatblockImport disabled={false} onImport={(creature) => added.push(creature)} />
+    const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+    render(<RouterProvider router={router as never} />)
+  }
+  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+  open()
+  await userEvent.upload(
+    await screen.findByLabelText('Import statblock picture'),
+    new File(['picture'], 'goblin.png', { type: 'image/png' }),
+  )
+  await userEvent.type(await screen.findByLabelText('Extracted statblock'), '\nHit Points 11')
+  await userEvent.keyboard('{Escape}')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  open()
+  await press('Review statblock')
+  await press('Add reviewed creature')
+  expect(added).toMatchObject([{ name: 'Frost Goblin', ac: 13, maxHp: 11 }])
+  expect(screen.queryByRole('button', { name: 'Review statblock' })).toBeNull()
+})
