@@ -456,6 +456,32 @@ test('the wounds that no sheet knows of are written there once the fight is over
   expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([13, 10, 4, 0, 10])
 })
 
+test('whoever fought in another form keeps the hit points of the sheet, unless the DM writes those of the fight there', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 90, maxHp: 91 }
+  const [wren, sable] = [purse({ id: 'wren', name: 'Wren', sheet }), purse({ id: 'sable', name: 'Sable', sheet })]
+  const joined = { side: 'ally' as const, sheetHp: 90, sheetMaxHp: 91 }
+  const bear = { ...newCustomEnemy('wren'), ...joined, name: 'Wren', hp: 14, maxHp: 34 }
+  const hurt = { ...newCustomEnemy('sable'), ...joined, name: 'Sable', hp: 60, maxHp: 91 }
+  await open([{ combatants: [bear, hurt] }], campaign({ purses: [wren, sable] }))
+  const sheets = async () => (await readCampaign()).purses.map(({ sheet }) => sheet?.hp)
+  await press('Conclude & review loot')
+  await answerQuestion('Conclude the encounter?', true)
+  await press('Write them on the sheets')
+  await waitFor(async () => expect(await sheets()).toEqual([60, 90]))
+  await screen.findByText(/^Wren had 14 of 34 HP in the fight, and the sheet says 90 of 91\./)
+  await press('write 14 there')
+  await waitFor(async () => expect(await sheets()).toEqual([60, 14]))
+})
+
+test('whoever takes the sheet’s number after another form has its maximum, too', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 90, maxHp: 91 }
+  const bear = { ...newCustomEnemy('ana'), hp: 0, maxHp: 34, sheetHp: 90, sheetMaxHp: 91 }
+  await open([{ combatants: [bear] }], campaign({ purses: [purse({ sheet })] }))
+  await press('Take this number')
+  const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name }).value
+  expect([field('HP'), field('Max HP')]).toEqual(['90', '91'])
+})
+
 test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
   const aided = { ...newCustomEnemy('ana'), hp: 18, maxHp: 18 }

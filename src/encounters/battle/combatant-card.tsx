@@ -72,8 +72,13 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           <button
             type="button"
             className="link"
-            // Who joined with an empty sheet has fewer in all, too.
-            onClick={() => editPlayed((now) => ({ hp: sheetHp, maxHp: Math.max(sheetHp, now.maxHp) }))}
+            // Who joined with an empty sheet, or was a bear until now, has fewer in all, too.
+            onClick={() =>
+              editPlayed(({ maxHp, sheetMaxHp = sheetHp }) => ({
+                hp: sheetHp,
+                maxHp: sheetHp > maxHp ? Math.max(sheetHp, sheetMaxHp) : maxHp,
+              }))
+            }
           >
             Take this number
           </button>

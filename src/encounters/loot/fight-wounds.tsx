@@ -14,28 +14,41 @@ interface FightWoundsProps {
 /** The last look at the party's wounds: once the fight is over, its players read their sheets, and so does the next one. */
 export function FightWounds({ purses, combatants }: FightWoundsProps) {
   const { isBusy, report } = useAction()
-  const wounded = untoldWounds(purses, combatants)
-  if (wounded.length === 0) return null
-  const write = async () => {
-    for (const { told } of wounded) await sendCommand(told)
-  }
+  const untold = untoldWounds(purses, combatants)
+  const [wounded, changed] = [untold.filter((one) => !one.isChanged), untold.filter((one) => one.isChanged)]
+  if (untold.length === 0) return null
+  const write = (told: typeof untold) =>
+    void onePress(() =>
+      report(async () => {
+        for (const { told: command } of told) await sendCommand(command)
+      }),
+    )
   return (
     <section className="award-part" aria-labelledby="award-wounds">
       <h3 id="award-wounds" className="subheading">
         Wounds
       </h3>
-      <p className="small">
-        Unless something has happened since, the sheets should say:{' '}
-        {wounded.map(({ name, told }) => `${name} ${told.sheet.hp} HP (sheet: ${told.before.hp})`).join(', ')}.
-      </p>
-      <Button
-        variant="secondary"
-        className="justify-self-start"
-        disabled={isBusy}
-        onClick={() => void onePress(() => report(write))}
-      >
-        Write them on the sheets
-      </Button>
+      {wounded.length > 0 && (
+        <>
+          <p className="small">
+            Unless something has happened since, the sheets should say:{' '}
+            {wounded.map(({ name, told }) => `${name} ${told.sheet.hp} HP (sheet: ${told.before.hp})`).join(', ')}.
+          </p>
+          <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => write(wounded)}>
+            Write them on the sheets
+          </Button>
+        </>
+      )}
+      {changed.map((one) => (
+        <p key={one.id} className="small">
+          {one.name} had {one.hp} of {one.maxHp} HP in the fight, and the sheet says {one.told.before.hp} of{' '}
+          {one.told.before.maxHp}. Leave it so if that was another form, or{' '}
+          <button type="button" className="link" disabled={isBusy} onClick={() => write([one])}>
+            write {one.told.sheet.hp} there
+          </button>
+          .
+        </p>
+      ))}
     </section>
   )
 }

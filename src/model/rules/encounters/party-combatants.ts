@@ -67,7 +67,10 @@ export const untoldWounds = (purses: readonly Purse[], combatants: readonly Comb
     const told = one.side === 'ally' ? tellSheet(purses, one) : undefined
     if (!told) return []
     const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
-    return hasRisen || told.sheet.hp < told.before.hp ? { ...one, told } : []
+    const { maxHp, sheetMaxHp = maxHp } = one
+    // Given another maximum in the fight, such as a druid's as a bear: its hit points may be those of that form.
+    const isChanged = maxHp !== sheetMaxHp && maxHp !== told.before.maxHp
+    return hasRisen || told.sheet.hp < told.before.hp ? { ...one, told, isChanged } : []
   })
 
 /** Those who travel with the party and don't fight yet, without the sample's people. */
