@@ -18,7 +18,7 @@ import { legacyListsToSheet } from './sheet-lists.ts'
  */
 export function legacySheetFields(reading: SheetReading): string[] {
   const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
-  const { attacks, equipment, spells, resources } = legacyListsToSheet(reading)
+  const { attacks, equipment, spells, slots, resources } = legacyListsToSheet(reading)
   const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
   const hasHitPoints = lastingHitPoints(reading.hitPoints) !== undefined
   const found: Record<string, boolean> = {
@@ -39,6 +39,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
     attacks: attacks.length > 0,
     equipment: equipment.length > 0,
     spells: spells.length > 0,
+    slots: slots.length > 0,
     spellAbility: legacySpellAbility(reading) !== undefined,
     resources: resources.length > 0,
     description: hasText('traits', 'ideals', 'bonds', 'flaws', 'alignment', 'experience'),

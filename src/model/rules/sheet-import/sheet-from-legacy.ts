@@ -55,10 +55,18 @@ export function lastingHitPoints(text: string): { hp: number; maxHp: number } | 
 
 const spellAbility = /(?:spellcasting ?ability\b[^:\n]*:\s*|spell save dc \d+ · )([a-z]{3})/i
 
-/** What the spells go by, where a form or a printed sheet names it. */
-export function legacySpellAbility({ other, spells }: SheetReading): AbilityKey | undefined {
+const castingClasses = {
+  int: /\b(?:wizard|artificer)\b/i,
+  wis: /\b(?:cleric|druid|ranger)\b/i,
+  cha: /\b(?:bard|paladin|sorcerer|warlock)\b/i,
+}
+
+/** What the spells go by, where a form or a printed sheet names it; or else what the class goes by. */
+export function legacySpellAbility({ other, spells, classLevel }: SheetReading): AbilityKey | undefined {
   const [, named = ''] = spellAbility.exec(`${other}\n${spells}`) ?? []
-  return abilityKeys.find((ability) => ability === named.toLowerCase())
+  const ofClasses = (['int', 'wis', 'cha'] as const).filter((ability) => castingClasses[ability].test(classLevel))
+  const told = abilityKeys.find((ability) => ability === named.toLowerCase())
+  return told ?? (ofClasses.length === 1 ? ofClasses[0] : undefined)
 }
 
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/clamp.ts'
 import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
 import {
+  type CharacterSheet,
   longSheetText,
   type SheetAttack,
   type SheetEquipmentLine,
@@ -18,6 +19,7 @@ interface SheetLists {
   attacks: SheetAttack[]
   equipment: SheetEquipmentLine[]
   spells: SheetSpell[]
+  slots: CharacterSheet['slots']
   resources: SheetResource[]
 }
 
@@ -38,7 +40,11 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
       .slice(0, mostAttacks),
     equipment: readEquipment(reading),
     spells: readSpells(reading.spells).slice(0, mostSpells),
-    resources: linesOf(reading.features)
+    slots: readSpellSlots(reading),
+    resources: [
+      ...linesOf(reading.features),
+      ...linesOf(reading.other).flatMap((line) => looseResource.exec(line)?.[1] ?? []),
+    ]
       .flatMap((line) => readResource(line) ?? [])
       .slice(0, mostResources),
   }
@@ -168,20 +174,54 @@ function readSpells(text: string): SheetSpell[] {
     if (header) level = Number(header[1] ?? header[2] ?? 0)
     const spellLevel = level
     if (spellLevel === undefined || (!header && isFact(line))) return []
-    return (header ? (header[3] ?? '') : line)
-      .split(/[,;]/)
-      .map(shortSheetText)
-      .filter(Boolean)
-      .map((name) => ({
-        name,
-        level: spellLevel,
-        prepared: false,
-        description: 'Imported from character sheet. Review spell details.',
-        formula: '',
-        source: 'Imported character sheet',
-      }))
+    return (
+      (header ? (header[3] ?? '') : line)
+        .split(/[,;]/)
+        .map(shortSheetText)
+        // "1st 4" counts slots.
+        .filter((name) => /\p{L}/u.test(name))
+        .map((name) => ({
+          name,
+          level: spellLevel,
+          prepared: false,
+          description: 'Imported from character sheet. Review spell details.',
+          formula: '',
+          source: 'Imported character sheet',
+        }))
+    )
   })
 }
+
+const slotsTitle = /^\W*(?:spell )?slots\b\W*/i
+/** "1st: 4", "Level 2 (3)", "3rd-level x2"; with "2 of 4", or "2/4", two are left. */
+const slotsOfLevel =
+  /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?)\b(?: slots)?\W{1,3}(?:x ?)?(?:(\d{1,2}) ?(?:of|\/) ?)?(\d{1,2})\b/gi
+/** "4/3/2", from the first level on. */
+const slotsInTurn = /^\d{1,2}(?: ?\/ ?\d{1,2}){2,8}$/
+/** "1st level (4 slots): Bless". */
+const slotsOfHeader = /\b(?:level ([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?) ?\(()(\d{1,2}) slots?\)/gi
+
+/** Wherever they stand: no other list has a place for them. */
+function readSpellSlots({ other, spells, attacks, features, equipment }: SheetReading): CharacterSheet['slots'] {
+  const lines = linesOf([other, spells, attacks, features, equipment].join('\n'))
+  const title = lines.findIndex((line) => slotsTitle.test(line))
+  const [beside = '', ...below] = title < 0 ? [] : lines.slice(title)
+  const list = beside.replace(slotsTitle, '')
+  const end = below.findIndex((line) => line.search(slotsOfLevel) !== 0)
+  const listed = [list, ...below.slice(0, end < 0 ? undefined : end)].join('\n')
+  const inTurn = slotsInTurn.test(list) ? list.split('/').map((most, at) => [at + 1, Number(most), 0] as const) : []
+  const counted = [...listed.matchAll(slotsOfLevel), ...lines.join('\n').matchAll(slotsOfHeader)].map(
+    ([, level, nth, left, most]) =>
+      [Number(level ?? nth), Number(most), left ? Number(most) - Number(left) : 0] as const,
+  )
+  const found = new Map(
+    [...inTurn, ...counted].map(([level, max, used]) => [level, { level, max, used: Math.max(0, used) }]),
+  )
+  return [...found.values()].filter(({ max }) => max > 0).toSorted((a, b) => a.level - b.level)
+}
+
+/** "Wild Shape (2/2)" on a line of its own. */
+const looseResource = /^(?:resources: )?([^:()\d]+\(\d+ ?\/ ?\d+\))$/i
 
 /** "Rage (2 / 3)". */
 function readResource(line: string): SheetResource | undefined {

@@ -104,10 +104,15 @@ test('a sheet that was printed here is read back, with the page’s margins arou
     [
       'Attacks',
       'Shortbow · +7 to hit · 1d6+4 piercing',
+      'Resources',
+      'Luck · 1 of 3',
       'Spells',
       'Spell attack +7 · Spell save DC 15 · DEX',
       'Mage Hand · Cantrip',
       'Shield · Level 1 · Prepared',
+      'Spell slots',
+      'Level 1 · 1 of 4',
+      'Level 2 · 2 of 2',
     ],
     ['Equipment', 'Coins: 1,145 gp, 20 sp', 'Rope, hempen', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
     ['\f', 'http://localhost/characters', 'Character · Coinreckoner', 'Cunning Action', 'Notes', 'Owes the harbour.'],
@@ -137,6 +142,11 @@ test('a sheet that was printed here is read back, with the page’s margins arou
       { name: 'Mage Hand', level: 0 },
       { name: 'Shield', level: 1 },
     ],
+    slots: [
+      { level: 1, max: 4, used: 3 },
+      { level: 2, max: 2, used: 0 },
+    ],
+    resources: [{ name: 'Luck', current: 1, max: 3 }],
     equipment: [{ name: 'Rope, hempen' }, { name: 'Torch', quantity: 5 }],
     notes: expect.stringContaining('Owes the harbour.'),
   })
@@ -971,6 +981,26 @@ Notes: owes 50 gp`
     '0 Light',
     '1 Disguise Self',
   ])
+})
+
+test.each([
+  ['Spell Slots: 1st 4, 2nd 3, 3rd 2', [4, 3, 2]],
+  ['Attacks\nMace +6 1d6+2\nSpell slots: 1st: 4, 2nd (3), 3rd x2\nCantrips: Light', [4, 3, 2]],
+  ['Spell slots\nLevel 1: 4\nLevel 2: 3\nLevel 3: 2\nRitual book (2nd 5)', [4, 3, 2]],
+  ['Spell slots\nLevel Slots\n1 4\n2 3\n3 2', [4, 3, 2]],
+  ['Slots: 4/3/2', [4, 3, 2]],
+  ['Cantrips: Light\n1st level (4 slots): Bless\n2nd level (3 slots): Aid', [4, 3]],
+  ['Spells\n1st: Bless, Aid', []],
+])('%j has %j spell slots, and a cleric casts by Wisdom', (lines, counts) => {
+  const abilities = 'STR DEX CON INT WIS CHA\n14 (+2) 10 (+0) 14 (+2) 10 (+0) 18 (+4) 12 (+1)'
+  const text = `Name: Bram\nClass: Cleric 5\n${abilities}\n${lines}`
+  const page = text
+    .split('\n')
+    .map((line, at) => ({ text: line, x: 56, y: 700 - 14 * at, size: 11, width: 5 * line.length, page: 1 }))
+  const { slots, spells, scores, spellAbility } = sheetFromLegacy(sheetFromTypedPage(page))
+  expect(slots).toEqual(counts.map((max, at) => ({ level: at + 1, max, used: 0 })))
+  expect(spells.filter(({ name }) => /\d/.test(name))).toEqual([])
+  expect([spellAbility, scores.wis]).toEqual(['wis', 18])
 })
 
 test.each([

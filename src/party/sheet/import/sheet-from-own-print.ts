@@ -84,6 +84,7 @@ function sheetFromPrint(text: string): SheetReading | undefined {
     ...coinNames.map((coin) => [coin, new RegExp(`([\\d,]+) ${coin}`).exec(coins)?.[1]] as const),
     ['Features', textOf('Features')],
     ['Traits', textOf('Description')],
-    ...(['Resources', 'Spell slots', 'Notes'] as const).map((heading) => [heading, textOf(heading)] as const),
+    ['Resources', textOf('Resources').replaceAll(/ · (\d+) of (\d+)$/gm, ' ($1/$2)')],
+    ...(['Spell slots', 'Notes'] as const).map((heading) => [heading, textOf(heading)] as const),
   ])
 }

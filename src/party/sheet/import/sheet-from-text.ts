@@ -263,9 +263,38 @@ function withBoldLabels(text: string): string {
 /** "- HP: 31", in a list of facts. */
 const listedLabel = new RegExp(`^${blanks}[-*•] +(?=(?:${labelPattern}) *:)`, 'gim')
 
+const abilityNames = `(?:${Object.entries(sheetAbilities).flat().join('|')})`
+/** "STR DEX CON INT WIS CHA" above "8 (-1) 16 (+3) …", where the gaps between them are narrow. */
+const scoresBelow = new RegExp(
+  `^${blanks}(${abilityNames}(?:[^\\S\\n]+${abilityNames}){5})${blanks}\\n${blanks}(\\d{1,2}(?: ?\\([+-]\\d+\\))?(?:[^\\S\\n]+\\d{1,2}(?: ?\\([+-]\\d+\\))?){5})${blanks}$`,
+  'gim',
+)
+/** "Level Slots" above "1 4". */
+const slotsBelow = /^(?:(?:spell )?slots:?\n)?level:?[^\S\n]+(?:spell )?slots\n((?:[1-9][^\S\n]+\d{1,2}(?:\n|$))+)/gim
+
+/** "Level 1: 4": the label would be taken for that of the character's level. */
+const slotsBeside =
+  /^[^\S\n]*(?:level|lvl\.?) ([1-9])(?::| [x-]|(?= \()) *(\(?\d{1,2}(?: ?\/ ?\d{1,2})?\)?)[^\S\n]*$/gim
+
+const endings: Partial<Record<string, string>> = { 1: 'st', 2: 'nd', 3: 'rd' }
+const ordinal = (level: string) => level + (endings[level] ?? 'th')
+
+/** A table's rows as lines that tell by themselves what they count. */
+const withoutTables = (text: string) =>
+  text
+    .replaceAll(scoresBelow, (_, names: string, scores: string) => {
+      const told = scores.match(/\d+(?: ?\([+-]\d+\))?/g) ?? []
+      return names
+        .split(/\s+/)
+        .map((name, at) => `${name} ${told[at]}`)
+        .join('\n')
+    })
+    .replaceAll(slotsBelow, (_, rows: string) => `Spell slots\n${rows.replaceAll(/^\d/gm, ordinal)}`)
+    .replaceAll(slotsBeside, (_, level: string, count: string) => `${ordinal(level)} ${count}`)
+
 /** With the labels that are known here. */
 export const withPlainLabels = (text: string) =>
-  withBoldLabels(text.replaceAll(listedLabel, ''))
+  withBoldLabels(withoutTables(text).replaceAll(listedLabel, ''))
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')
