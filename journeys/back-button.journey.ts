@@ -34,13 +34,11 @@ test('the phone’s Back button does what a thumb expects', async () => {
 
   // A browser’s own Back closes what lies over the screen first, and asks before it loses what was typed.
   const goBack = () => page.evaluate(() => window.history.back())
-  const hasReturned = () => page.waitForFunction(() => window.history.state?.isStep === true)
   // On the first page, too, which it would leave.
   await page.getByRole('button', { name: 'More for the party' }).click()
   await page.getByRole('menu').waitFor()
   await goBack()
   await page.getByRole('menu').waitFor({ state: 'hidden' })
-  await hasReturned()
   // So does a part of the screen go that another one led to, also after somebody loaded the page anew.
   await page.reload()
   const inventory = page.getByRole('button', { name: /^Inventory of/ }).first()
@@ -48,9 +46,15 @@ test('the phone’s Back button does what a thumb expects', async () => {
   for (const _ of [1, 2]) {
     await inventory.click()
     await page.getByRole('button', { name: 'Payment' }).waitFor()
+    // The next tab is pressed before a busy phone is where it was.
+    await page.evaluate(() => {
+      window.history.forward = () => {
+        Reflect.deleteProperty(window.history, 'forward')
+        setTimeout(() => window.history.forward(), 500)
+      }
+    })
     await goBack()
     await inventory.waitFor()
-    await hasReturned()
     await page.getByRole('tab', { name: 'Pool' }).click()
     await page.getByRole('tab', { name: 'Characters' }).click()
   }
@@ -69,6 +73,18 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await goBack()
     await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   }
+
+  // A dialog that stood in the address takes only itself out of it, not the screen before.
+  await page.getByRole('link', { name: 'Market' }).click()
+  await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
+  await page.evaluate("void __TSR_ROUTER__.navigate({ href: '/party?action=give' })")
+  await dialog.waitFor()
+  await goBack()
+  await page.waitForURL(/party(?!.*action)/)
+  await goBack()
+  await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
+  await goBack()
+  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
 
   // What covers a map on a phone goes before the map.
   await page.getByRole('link', { name: 'Maps' }).click()
@@ -115,6 +131,12 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await question.waitFor({ state: 'hidden' })
   expect(await gold.inputValue()).toBe('99')
   await page.waitForURL('**/party?section=funds')
+  // A browser is a step back while it asks: there, another press is a no, too.
+  await goBack()
+  await question.waitFor()
+  await goBack()
+  await question.waitFor({ state: 'hidden' })
+  await page.waitForURL('**/party?section=funds')
   await press()
   await question.getByRole('button', { name: 'Discard changes' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
@@ -124,11 +146,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
 test('it leaves a campaign at the second press only', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
-  // The second press counts for two seconds, which a busy machine may need itself.
-  await page.clock.setFixedTime(new Date())
-  await page.evaluate('pressBack()')
+  // The second press counts for two seconds, which a busy machine may need between two words with the page.
+  expect(await page.evaluate('[1, 2].map(() => (pressBack(), window.hasExited === true))')).toEqual([false, true])
   await page.getByText('Press back again to exit').waitFor()
-  expect(await page.evaluate('window.hasExited')).toBeUndefined()
-  await page.evaluate('pressBack()')
-  expect(await page.evaluate('window.hasExited')).toBe(true)
 })

@@ -48,7 +48,7 @@ const restored = restoreLostTexts().then((isAny) => {
 })
 
 // The phone's app hears of its own Back button.
-if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
+if (!isPhoneApp()) closeOnBack(() => router.history.location)
 const router = createAppRouter()
 returnToPlace(router)
 // A notice that was pressed leads on in the page that is open.

@@ -3,10 +3,18 @@ import { closeTopLayer, isBackLayerElement, runBackHandlers } from './back-layer
 
 const overlays = 'dialog[open], [role="dialog"], [role="alertdialog"], [data-radix-menu-content]'
 
-/** Closes what lies over the screen; false when nothing does. */
-export function closeTopmostOverlay(): boolean {
+const atOnce = (press: () => void) => press()
+
+/**
+ * Closes what lies over the screen; false when nothing does. What closes a dialog may change the address as well: `when`
+ * has it wait until that can be.
+ */
+export function closeTopmostOverlay(when = atOnce): boolean {
   const overlay = topmostOverlay()
-  return closeTopLayer(overlay) || (overlay !== undefined && closeOverlay(overlay))
+  if (closeTopLayer(overlay)) return true
+  const press = overlay && closingPress(overlay)
+  if (press) when(press)
+  return press !== undefined
 }
 
 /** One step back inside the page, as a thumb expects it: what lies on top goes first. */
@@ -28,15 +36,12 @@ function topmostOverlay(): Element | undefined {
   )
 }
 
-/** Presses what closes it: a question is answered with no. */
-function closeOverlay(overlay: Element): boolean {
+/** What closes it: a question is answered with no. */
+function closingPress(overlay: Element): (() => void) | undefined {
   const close = overlay.querySelector<HTMLElement>('[aria-label="Close"], [data-dialog-cancel]')
-  if (close && hasTyped(overlay)) void discardTyped(close)
-  else if (close) close.click()
-  else if (overlay.closest('[data-radix-popper-content-wrapper]'))
-    overlay.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-  else return false
-  return true
+  if (close) return () => (hasTyped(overlay) ? void discardTyped(close) : close.click())
+  if (!overlay.closest('[data-radix-popper-content-wrapper]')) return undefined
+  return () => overlay.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
 }
 
 /** What stood in the fields when they first had the focus. */
