@@ -68,6 +68,8 @@ test.each([
   ['Blade 5,000 gp\nRing - 3,500 gp', ['Blade | 5,000 gp | ', 'Ring | 3,500 gp | ']],
   ['Dolch, 2,5 GM, 0,5 kg\nÖl, 0,01 GM, 1,5 kg', ['Dolch | 2,5 gp | ', 'Öl | 0,01 gp | ']],
   ['Dolch 2,5 GM 0,5 kg\n1,5 kg Mehl 1,5 SM', ['Dolch | 2,5 gp | ', '1,5 kg Mehl | 1,5 sp | ']],
+  ['Dagger 2 gp, 5 sp\nÖl, 7 SM, 5 KM', ['Dagger | 2 gp, 5 sp | ', 'Öl | 7 sp, 5 cp | ']],
+  ['Dagger 2 gp, 5 sp\nShield 7 gp, 5 sp', ['Dagger | 2 gp, 5 sp | ', 'Shield | 7 gp, 5 sp | ']],
   ['Rope,3,2 gp\nTorch,5,1 cp', ['Rope | 2 gp | 3', 'Torch | 1 cp | 5']],
   ['Rope, silk\nTent, 2 gp\nTorch, 1 cp', ['Rope, silk |  | ', 'Tent | 2 gp | ', 'Torch | 1 cp | ']],
   ['## Gear\n- **Rope** – 2 gp\n- 3 Tents', ['Rope | 2 gp | ', 'Tents |  | 3']],

@@ -60,6 +60,9 @@ function coinOf(heading = ''): string {
 /** Arabic and wide digits at the front make a number of a cell, too. */
 const withPlainDigits = (cell: string) => (/^(?!\d)\p{Nd}/u.test(cell) ? plainFigures(cell) : cell)
 
+/** "2,5 gp", "2 gp, 5 sp": a comma within a price, as lists have it. */
+const priceComma = /(?<=\d),(?=\d)|(?<=\d ?[csegpk][pm]),(?= \d+ ?[csegpk][pm]\b)/gi
+
 /** Rows of cells, where the lines are parted by the same sign; a comma also stands in names. */
 function cellsOf(text: string): string[][] | undefined {
   const rowsBy = (sign: string, written = text) =>
@@ -82,9 +85,9 @@ function cellsOf(text: string): string[][] | undefined {
     if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
   }
   if (text.split(/\n+/).some(isSum)) return undefined
-  // Only a table that has no blanks behind its commas parts "Dagger,2,5"; in a list, "2,5 gp" is a number.
+  // Only a table that has no blanks behind its commas parts "Dagger,2,5".
   const isParted = /,(?=[^\s\d])|[^\s\d],\d/.test(text)
-  const rows = rowsBy(',', isParted ? text : text.replaceAll(/(?<=\d),(?=\d)/g, '\0'))
+  const rows = rowsBy(',', isParted ? text : text.replaceAll(priceComma, '\0'))
   const table = rows.slice(rows.findIndex(({ length }) => length > 1))
   const [head = [], ...below] = table
   const isTable =
