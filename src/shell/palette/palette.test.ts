@@ -163,14 +163,25 @@ describe('what a seat finds', () => {
       { ...page, visibility: 'party' as const },
       { ...page, id: 'q', visibility: 'dm' as const, title: 'Truth' },
     ]
-    const quests = { quests: [quest({ title: 'The seal', summary: 'Find the heron seal.' })] }
+    const line = { id: 'l', at: 1, shared: true, text: 'A heron feather was found.' }
+    const quests = {
+      quests: [
+        quest({ title: 'The seal', summary: 'Find the heron seal.' }),
+        quest({ id: 'b', title: 'The ball', objectives: [{ id: 'o', text: 'Dance with the heron', state: 'open' }] }),
+        quest({ id: 'c', title: 'The rats', rewardText: 'A ring with a heron' }),
+        quest({ id: 'd', title: 'The will', dmNotes: 'The heron forged it.' }),
+        quest({ id: 'e', title: 'The nest', log: [line] }),
+      ],
+    }
+    const said = { id: 'm', author: 'npc' as const, text: 'The heron flies at midnight.', at: 1 }
+    const conversations = [{ id: 'bo:ana', npcId: 'bo', purseId: 'ana', messages: [said] }]
     const factions = [
       faction({ name: 'Heron Guild' }),
       faction({ id: 'gone', name: 'Heron Court', deleted: true }),
       faction({ id: 'cult', name: 'The Choir', note: 'Hunts the heron.' }),
     ]
     const handouts = [{ id: 'h', title: 'A letter', text: 'The heron is late.' }]
-    const journal = { world: { ...emptyWorld(), npcs }, quests, entries, factions }
+    const journal = { world: { ...emptyWorld(), npcs, conversations }, quests, entries, factions }
     const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
     const told = campaign({ ...table, holdings: letters, handouts, journal })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
@@ -178,10 +189,15 @@ describe('what a seat finds', () => {
       'Heron Guild',
       'A letter',
       'Baron Ferrow',
+      'Bó and Ana',
       'Letter',
       'Monday',
+      'The ball',
       'The Choir',
+      'The nest',
+      'The rats',
       'The seal',
+      'The will',
       'Truth',
     ])
     expect(found(player)).not.toContain('Truth')

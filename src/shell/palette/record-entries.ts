@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
@@ -44,13 +45,30 @@ const items = listEntries(
 
 const quests = listEntries(
   (table: CampaignTable) => campaignQuests(table).map((quest) => [quest] as const),
-  ({ id, title, summary }): PaletteEntry => ({
+  ({ id, title, summary, objectives, rewardText = '', dmNotes = '', log }): PaletteEntry => ({
     id: `quest:${id}`,
     group: 'Records',
     label: title,
     hint: 'Quest',
     href: `/features/quests?quest=${encodeURIComponent(id)}`,
-    keywords: summary,
+    keywords: [summary, rewardText, dmNotes, ...[...objectives, ...log].map(({ text }) => text)].join('\n'),
+  }),
+)
+
+/** What people of the world told somebody, for coins or in a talk: later, nobody knows who it was. */
+const talks = listEntries(
+  function* seen({ purses, journal }: CampaignTable) {
+    const names = new Map(purses.map(({ id, name }) => [id, name]))
+    for (const thread of readWorld(journal.world).conversations)
+      yield [thread, names.get(thread.npcId), names.get(thread.purseId)] as const
+  },
+  ({ id, npcId, messages }, npc = 'Somebody', character = 'Somebody'): PaletteEntry => ({
+    id: `talk:${id}`,
+    group: 'Records',
+    label: `${npc} and ${character}`,
+    hint: 'Conversation',
+    href: `/features/npcs?npc=${encodeURIComponent(npcId)}#npc-messages`,
+    keywords: messages.map(({ text }) => text).join('\n'),
   }),
 )
 
@@ -119,6 +137,7 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   return [
     ...records(shown),
     ...quests(table),
+    ...talks(table),
     ...pages(written),
     ...factions(table.journal.factions ?? []),
     ...handouts(readHandouts(table.handouts)),
