@@ -16,7 +16,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { toast } from '#platform/toasts.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
-import { unhurried } from '#platform/testing/unhurried.ts'
+import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -242,7 +242,8 @@ test('a number field keeps what is being typed, and blows stay within what someb
     screen.findByRole('textbox', { name }),
   ) as [Promise<HTMLInputElement>, Promise<HTMLInputElement>, Promise<HTMLInputElement>]
   // One by one, each press counts.
-  await userEvent.dblClick(await screen.findByRole('button', { name: 'Damage' }))
+  const damage = await screen.findByRole('button', { name: 'Damage' })
+  await inHaste(() => userEvent.dblClick(damage))
   expect((await hp).value).toBe('8')
   await userEvent.clear(await hp)
   expect((await hp).value).toBe('')
@@ -251,7 +252,7 @@ test('a number field keeps what is being typed, and blows stay within what someb
   await userEvent.type(await step, '7')
   await press('Damage')
   await screen.findByText('Defeated')
-  await userEvent.dblClick(screen.getByRole('button', { name: 'Heal' }))
+  await inHaste(() => userEvent.dblClick(screen.getByRole('button', { name: 'Heal' })))
   expect((await hp).value).toBe('7')
   await unhurried()
   await press('Heal')

@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { inHaste } from '#platform/testing/unhurried.ts'
 import { intoNewRow } from './into-new-row.ts'
 
 function Attacks({ onSave }: { onSave: () => void }) {
@@ -32,11 +33,13 @@ test('whoever adds a row writes over its name next, and a hasty second Enter sav
   render(<Attacks onSave={save} />)
   const button = screen.getByRole('button', { name: 'Add attack' })
   button.focus()
-  // One key after the other, as the page's own listeners tell haste.
-  await userEvent.keyboard('{Enter}')
   const field = () => screen.getByLabelText<HTMLInputElement>('Attack 2')
-  await waitFor(() => expect(document.activeElement).toBe(field()))
-  await userEvent.keyboard('{Enter}')
+  // One key after the other, as the page's own listeners tell haste.
+  await inHaste(async () => {
+    await userEvent.keyboard('{Enter}')
+    await waitFor(() => expect(document.activeElement).toBe(field()))
+    await userEvent.keyboard('{Enter}')
+  })
   expect(save).not.toHaveBeenCalled()
   await userEvent.keyboard('Axe')
   expect(field().value).toBe('Axe')

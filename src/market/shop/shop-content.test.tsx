@@ -11,7 +11,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
-import { unhurried } from '#platform/testing/unhurried.ts'
+import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -55,7 +55,7 @@ test('a double press buys once, and the next press buys again', async () => {
   await enterShop()
   const buy = await buyButton()
   await user.click(quantityOf('Lantern'))
-  await user.dblClick(buy)
+  await inHaste(() => user.dblClick(buy))
   await row('Lantern').findByText('Purchase recorded.')
   expect(bought()).toBe(1)
   await unhurried()
@@ -199,7 +199,7 @@ test.each([
 test('the DM sells to a character one thing at a time', async () => {
   await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
   await user.click(await screen.findByRole('checkbox', { name: 'Sell to a character' }))
-  await user.dblClick(row('Lantern').getByRole('button', { name: 'Sell 1 · 5 gp' }))
+  await inHaste(() => user.dblClick(row('Lantern').getByRole('button', { name: 'Sell 1 · 5 gp' })))
   await row('Lantern').findByText(/2 left/)
   expect([bought(), balance()]).toEqual([1, [9500, 10_000]])
 })

@@ -8,7 +8,7 @@ import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { setPrefs } from '#platform/preferences/preferences-store.ts'
-import { unhurried } from '#platform/testing/unhurried.ts'
+import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { DiceTray } from './dice-tray.tsx'
 import { QuickRoll } from './quick-roll.tsx'
 import { SheetRolls } from './sheet-rolls.tsx'
@@ -78,7 +78,7 @@ test('a roll whose answer was lost is the same roll when it is asked for again, 
   expect(screen.getByRole('alert').textContent).toBe('The room could not be reached.')
   await unhurried()
   // Twice in a moment is one roll, of which the table hears once.
-  await userEvent.dblClick(screen.getByRole('button', { name: 'Stealth +1' }))
+  await inHaste(() => userEvent.dblClick(screen.getByRole('button', { name: 'Stealth +1' })))
   expect(screen.queryByText('12')).not.toBeNull()
   await unhurried()
   await press('Stealth +1')
