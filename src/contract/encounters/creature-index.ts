@@ -107,7 +107,10 @@ function readCreature(value: unknown, settings: OpenRulesSettings): IndexedCreat
     xp: creature['experience_points'],
     source: open5eCredit('SRD 5.1', settings),
     ...(size && { size }),
-  } satisfies Record<keyof Omit<Combatant, 'ownSide' | 'size' | 'joinedAs' | 'taken' | `sheet${string}`>, unknown>)
+  } satisfies Record<
+    keyof Omit<Combatant, 'ownSide' | 'isPlayed' | 'size' | 'joinedAs' | 'taken' | `sheet${string}`>,
+    unknown
+  >)
   if (!read.success) return undefined
   const environments = listOf(creature['environments']).map((environment) => textOf(environment['name']))
   return { ...read.data, type: textOf(fieldsOf(creature['type'])['name']), environments: environments.join(', ') }

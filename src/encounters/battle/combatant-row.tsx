@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo } from 'react'
 import { clsx } from 'clsx'
-import { type Combatant, isCreature } from '#model/records/encounters/combatant.ts'
+import { type Combatant, isCharacter } from '#model/records/encounters/combatant.ts'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { CreatureFace } from '../creature-face.tsx'
@@ -56,7 +56,7 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
           </span>
           <span className="figure">{initiative ?? '—'}</span>
         </span>
-        {portrait !== undefined || (isAlly && !isCreature(combatant)) ? (
+        {portrait !== undefined || isCharacter(combatant) ? (
           <Person name={name} portrait={portrait} />
         ) : (
           <CreatureFace creature={combatant} />

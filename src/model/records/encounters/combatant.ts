@@ -17,6 +17,8 @@ export const combatantSchema = z
     side: z.enum(['enemy', 'ally']),
     /** On which side it fights once players no longer lead it. */
     ownSide: z.enum(['enemy', 'ally']).optional(),
+    /** A player's character, who stays one while a charm has them fight for the enemy. */
+    isPlayed: z.boolean().optional(),
     hp: hitPoints.min(0),
     maxHp: hitPoints.min(1),
     /** What single hits took and healing gave back: from several devices, these add up, and typed numbers don't. */
@@ -68,8 +70,12 @@ export function newCustomEnemy(id: string): Combatant {
   }
 }
 
-/** Whoever is out of a book or worth experience, on whichever side. Characters aren't, also where the DM typed them in. */
-export const isCreature = ({ cr, xp, sourceKey }: Combatant) => sourceKey !== '' || cr > 0 || xp > 0
+/** Whoever is out of a book or worth experience is a creature. Other allies may be characters whom the DM typed in. */
+export const isCharacter = ({ isPlayed = false, side, cr, xp, sourceKey }: Combatant) =>
+  (isPlayed || side === 'ally') && sourceKey === '' && cr === 0 && xp === 0
+
+/** Whom the party is to overcome: not their own who are charmed. */
+export const isFoe = (one: Combatant) => one.side === 'enemy' && !isCharacter(one)
 
 /** Takes a hit, or healing below 0. */
 export function hurt<One extends Pick<Combatant, 'hp' | 'maxHp' | 'taken'>>(one: One, by: number): One {

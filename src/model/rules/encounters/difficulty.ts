@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { isFoe } from '../../records/encounters/combatant.ts'
 import { type Encounter, encounterDifficulties, type EncounterDifficulty } from '../../records/encounters/encounter.ts'
 
 /** The experience that makes an encounter easy, medium, hard or deadly for one character, from level 1 on. */
@@ -62,7 +63,7 @@ export function estimateEncounterDifficulty({
   partySize,
   level,
 }: Pick<Encounter, 'combatants' | 'partySize' | 'level'>): DifficultyEstimate {
-  const enemies = combatants.filter(({ side }) => side === 'enemy')
+  const enemies = combatants.filter(isFoe)
   const raw = enemies.reduce((sum, { xp }) => sum + xp, 0)
   const adjusted = raw * encounterMultiplier(enemies.length, partySize)
   const limits = partyThresholds(level, partySize)

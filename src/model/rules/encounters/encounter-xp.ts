@@ -2,7 +2,7 @@ import { formatCount } from '../../base/money/money-text.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { countOf, cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { Combatant } from '../../records/encounters/combatant.ts'
+import { type Combatant, isFoe } from '../../records/encounters/combatant.ts'
 import {
   type EncounterXpRequest,
   encounterXpRequestSchema,
@@ -38,13 +38,11 @@ interface EnemyXp {
 
 /** What the enemies of an encounter are worth: the award that is suggested. */
 export function encounterXp(combatants: readonly Combatant[]): { total: number; rows: EnemyXp[] } {
-  const rows = combatants
-    .filter(({ side }) => side === 'enemy')
-    .map(({ id, name, xp, cr }): EnemyXp => {
-      if (Number.isSafeInteger(xp) && xp > 0) return { id, name, xp, from: 'xp' }
-      const rated = xpForChallengeRating(cr) ?? 0
-      return { id, name, xp: rated, from: rated > 0 ? 'cr' : 'none' }
-    })
+  const rows = combatants.filter(isFoe).map(({ id, name, xp, cr }): EnemyXp => {
+    if (Number.isSafeInteger(xp) && xp > 0) return { id, name, xp, from: 'xp' }
+    const rated = xpForChallengeRating(cr) ?? 0
+    return { id, name, xp: rated, from: rated > 0 ? 'cr' : 'none' }
+  })
   return {
     total: Math.min(
       maxXpAward,

@@ -9,9 +9,10 @@ import { campaign, purse } from '../../testing/campaign.ts'
 import { concludeEncounter, saveEncounter, startEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { changeOfToday, encounterOfToday } from './encounter-of-today.ts'
+import { encounterXp } from './encounter-xp.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
-import { partyCombatants } from './party-combatants.ts'
+import { partyCombatants, untoldWounds } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
@@ -95,6 +96,21 @@ test.each([
 ] as const)('for %i of level %i, %o is %d XP: %s', (partySize, level, xps, adjusted, label) => {
   const combatants = [...xps.map((xp, index) => enemy(`${index}`, { xp })), enemy('ally', { side: 'ally', xp: 1000 })]
   expect(estimateEncounterDifficulty({ partySize, level, combatants })).toMatchObject({ adjusted, label })
+})
+
+test('a charmed character who falls rolls against death, is no enemy to overcome, and has wounds for the sheet', () => {
+  const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30 }
+  const people = [purse({ sheet }), purse({ id: 'vex', name: 'Vex', control: 'npc', sheet })]
+  const fallen = partyCombatants(campaign({ purses: people }), []).map((one) => ({
+    ...one,
+    hp: 0,
+    side: 'enemy' as const,
+  }))
+  const combatants = [enemy('wolf', { xp: 50 }), ...fallen]
+  expect(nextTurn(fight({ combatants, activeId: 'wolf' })).activeId).toBe('ana')
+  expect(nextTurn(fight({ combatants, activeId: 'ana' })).activeId).toBe('wolf')
+  expect(encounterXp(combatants).rows.map(({ id }) => id)).toEqual(['wolf', 'vex'])
+  expect(untoldWounds(people, combatants).map(({ id }) => id)).toEqual(['ana'])
 })
 
 const loot = (name: string) => ({ ...newLootRow(name), name })

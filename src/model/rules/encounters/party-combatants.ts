@@ -3,7 +3,7 @@ import { clamp } from '../../base/clamp.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
+import { type Combatant, isFoe, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '../characters/character-sheet-view.ts'
@@ -27,6 +27,7 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
     ...blank,
     name,
     side: 'ally',
+    ...(purse.control !== 'npc' && { isPlayed: true }),
     hp,
     maxHp,
     ac,
@@ -64,7 +65,7 @@ export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 
  */
 export const untoldWounds = (purses: readonly Purse[], combatants: readonly Combatant[]) =>
   combatants.flatMap((one) => {
-    const told = one.side === 'ally' ? tellSheet(purses, one) : undefined
+    const told = !isFoe(one) ? tellSheet(purses, one) : undefined
     if (!told) return []
     const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
     const { maxHp, sheetMaxHp = maxHp } = one

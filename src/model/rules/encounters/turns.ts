@@ -1,5 +1,5 @@
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { type Combatant, isCreature } from '../../records/encounters/combatant.ts'
+import { type Combatant, isCharacter } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 
 /** Below every initiative that can be rolled. */
@@ -19,8 +19,8 @@ export function giveTurn(encounter: Encounter, activeId: string): Encounter {
   return { ...inTurnOrder(encounter), activeId }
 }
 
-/** Defeated enemies and creatures have no more turns. Other allies may be characters, who roll against death in theirs. */
-export const hasTurns = (one: Combatant) => one.hp !== 0 || (one.side === 'ally' && !isCreature(one))
+/** Defeated enemies and creatures have no more turns. Characters roll against death in theirs. */
+export const hasTurns = (one: Combatant) => one.hp !== 0 || isCharacter(one)
 
 export function nextTurn(encounter: Encounter): Encounter {
   return passToNextAlive(encounter, 1)
