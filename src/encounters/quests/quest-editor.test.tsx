@@ -3,6 +3,7 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { campaign, faction, purse, quest } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -11,9 +12,9 @@ import { QuestsScreen } from './quests-screen.tsx'
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 
-async function openQuest(given: Quest) {
+async function openQuest(given: Quest, reports: CampaignReport[] = []) {
   await emptyDevice()
-  const journal = { quests: { quests: [given] }, factions: [faction()] }
+  const journal = { quests: { quests: [given] }, factions: [faction()], reports }
   await changeCampaign(() => campaign({ purses: [purse()], journal }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <QuestsScreen dm /> })
@@ -39,4 +40,10 @@ test('what was only typed of a draft is saved before players are told of it', as
   const stored = async () => (await readCampaign()).journal.quests?.quests[0]
   const told = { audience: { kind: 'party' }, summary: expect.stringContaining('The abbot wants his bell back.') }
   await waitFor(async () => expect(await stored()).toMatchObject(told))
+})
+
+test('nobody is told to pay again what was paid before the session ended', async () => {
+  await openQuest(quest(), [{ id: 'evening', name: 'Evening 1', at: 1, snapshot: JSON.stringify(campaign()) }])
+  await press('Link a receipt')
+  await screen.findByText(/needn’t be paid again/)
 })

@@ -154,7 +154,7 @@ export const world: HelpGroup = {
         '“New quest” begins a draft that only you can read. “Reveal…” chooses who knows of it: the whole party, or some of the characters.',
         'Objectives can stay hidden and be shown one at a time. Your DM notes are never sent to players. “View as player” shows how it reads for them.',
         'Give a quest an NPC, a place or a map pin, and players find it there, too. The “Quests” tool on a map adds an area to search.',
-        'A promised reward is only words. Pay it with an encounter’s loot or with “Add loot”, then use “Link a receipt” so that players see what they got.',
+        'A promised reward is only words. Pay it with an encounter’s loot or with “Add loot”, then use “Link a receipt” before the session ends, so that players see what they got.',
       ],
       links: [
         ['Quests', '/features/quests'],
