@@ -24,6 +24,7 @@ import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
 import { type Choices, Select } from './select.tsx'
 import { SwitchRow } from './switch-row.tsx'
+import { TextArea } from './text-area.tsx'
 import { TextInput } from './text-input.tsx'
 
 test('keys that put a word of Japanese together end no name and change no number, and what can’t be seen is no name', () => {
@@ -43,6 +44,19 @@ test('keys that put a word of Japanese together end no name and change no number
   render(<NumberInput aria-label="Quantity" value={12} onChange={count} />)
   fireEvent.keyDown(screen.getByLabelText('Quantity'), { key: 'ArrowDown', isComposing: true })
   expect(count).not.toHaveBeenCalled()
+})
+
+test('a printer gets all that stands in a field, but no password', () => {
+  render(
+    <>
+      <TextInput readOnly value="The missing ledger" />
+      <TextArea readOnly value="Ask the abbot." />
+      <TextInput readOnly type="password" value="Speak, friend" />
+    </>,
+  )
+  window.dispatchEvent(new Event('beforeprint'))
+  const printed = (text: string) => screen.queryAllByText(text, { selector: 'span' }).length
+  expect(['The missing ledger', 'Ask the abbot.', 'Speak, friend'].map(printed)).toEqual([1, 1, 0])
 })
 
 test('a button that is off tells why when it is pressed, and does nothing else', async () => {

@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, useEffect, useImperativeHandle, useRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { PrintedText } from './printed-text.tsx'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
@@ -17,15 +18,18 @@ export function TextArea({ tone, className, onChange, grows = false, ref, ...res
   // Each text is measured anew.
   useEffect(() => (grows && field.current ? growByHand(field.current) : undefined))
   return (
-    <textarea
-      ref={field}
-      data-tone={tone}
-      className={clsx('input', grows && 'input--grows', className)}
-      onChange={visibleText(onChange)}
-      {...rest}
-      {...names}
-      aria-invalid={toldInvalid(rest)}
-    />
+    <>
+      <textarea
+        ref={field}
+        data-tone={tone}
+        className={clsx('input', grows && 'input--grows', className)}
+        onChange={visibleText(onChange)}
+        {...rest}
+        {...names}
+        aria-invalid={toldInvalid(rest)}
+      />
+      <PrintedText value={rest.value} className={className} />
+    </>
   )
 }
 

@@ -2,6 +2,7 @@ import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 import { asTyped } from './as-typed.ts'
+import { PrintedText } from './printed-text.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
@@ -27,15 +28,18 @@ const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 export function TextInput({ tone, className, onChange, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
   return (
-    <input
-      data-tone={tone}
-      className={clsx('input', className)}
-      onChange={visibleText(rest.pattern ? withoutEnds(onChange) : onChange)}
-      {...(rest.pattern && asTyped)}
-      {...rest}
-      {...names}
-      {...(typeof rest.value === 'string' && figure.test(rest.value) && selectOnArrival(rest))}
-      aria-invalid={toldInvalid(rest)}
-    />
+    <>
+      <input
+        data-tone={tone}
+        className={clsx('input', className)}
+        onChange={visibleText(rest.pattern ? withoutEnds(onChange) : onChange)}
+        {...(rest.pattern && asTyped)}
+        {...rest}
+        {...names}
+        {...(typeof rest.value === 'string' && figure.test(rest.value) && selectOnArrival(rest))}
+        aria-invalid={toldInvalid(rest)}
+      />
+      {(rest.type ?? 'text') === 'text' && <PrintedText value={rest.value} className={className} />}
+    </>
   )
 }
