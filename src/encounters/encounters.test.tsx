@@ -380,6 +380,15 @@ test('a DM who reads what one creature can do reads it of the next one, too', as
   expect(screen.queryByLabelText('Actions & notes')).toBeNull()
 })
 
+test('a printer gets what each creature can do, once for all who can do the same', async () => {
+  const foe = (name: string, notes: string) => ({ ...newCustomEnemy(name), name, notes })
+  await open([{ name: 'Mill', combatants: [foe('Osk', 'Bites.'), foe('Ulf', 'Bites.'), foe('Ida', 'Sings.')] }])
+  await screen.findByRole('heading', { name: 'Osk' })
+  act(() => void window.dispatchEvent(new Event('beforeprint')))
+  const { textContent } = screen.getByRole('heading', { name: 'Mill', level: 1 }).parentElement ?? document.body
+  expect(textContent).toContain('Osk, UlfBites.IdaSings.')
+})
+
 test('players who see the fight on a map hear of each turn that passes, and the DM where they don’t', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants, activeId: 'Osk' }])

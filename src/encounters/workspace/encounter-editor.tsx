@@ -30,6 +30,7 @@ import { LootTab } from '../loot/loot-tab.tsx'
 import type { XpChoice } from '../loot/xp-choice.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { type EncounterFile, encounterFileName } from './encounter-file.ts'
+import { PrintedEncounter } from './printed-encounter.tsx'
 
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>
@@ -193,6 +194,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         </p>
       )}
       <div className="encounter-part" {...tabPanel('encounter', tab)}>
+        {(tab === 'battle' || tab === 'build') && <PrintedEncounter encounter={encounter} />}
         {tab === 'battle' && (
           <BattleTracker
             id={id}

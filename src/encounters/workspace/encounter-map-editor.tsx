@@ -9,8 +9,8 @@ export function EncounterMapEditor({ id }: { id: string }) {
   const { role } = useSeat()
   if (role !== 'dm') return <p>Only the DM can manage this encounter.</p>
   return (
-    // It arranges itself by the room that it has here, not by the whole page's.
-    <div className="screen encounter-beside-map">
+    // It arranges itself by the room that it has here, not by the whole page's. On paper there is the map.
+    <div className="screen encounter-beside-map" data-unprinted>
       <EncounterEditor id={id} onSaved={() => {}} />
     </div>
   )
