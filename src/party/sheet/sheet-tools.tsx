@@ -67,6 +67,10 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
             now: sheet.coins,
             after: (imported, supplied) =>
               mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,
+            locked: (imported, supplied) => {
+              const all = mergeImportedSheet(sheet, imported, supplied, () => true)
+              return (Object.keys(all) as (keyof typeof all)[]).filter((field) => !mayChange(field))
+            },
           }}
           disabled={!isEditable || isLocked || isDirty || isSaving}
           onImport={(imported, supplied) => {

@@ -26,7 +26,12 @@ interface SheetImportProps {
     earlierId?: string,
   ) => Promise<void> | void
   /** The coins of the character that the file is for, and what would become of them. */
-  purse?: { now: Coins; after: (sheet: CharacterSheet, supplied?: readonly string[]) => Coins }
+  purse?: {
+    now: Coins
+    after: (sheet: CharacterSheet, supplied?: readonly string[]) => Coins
+    /** What the file has for the character, and only the DM may change. */
+    locked?: (sheet: CharacterSheet, supplied?: readonly string[]) => readonly (keyof CharacterSheet)[]
+  }
   /** Whom the campaign has, where a new character joins them. */
   others?: readonly { name: string }[]
   disabled?: boolean
@@ -80,6 +85,7 @@ export function SheetImport(props: SheetImportProps) {
           {...reviewed}
           onChoose={(sheet) => review({ sheet, among: reviewed.among, warnings: [] })}
           purse={purse && { now: purse.now, after: purse.after(reviewed.sheet, reviewed.supplied) }}
+          locked={purse?.locked?.(reviewed.sheet, reviewed.supplied) ?? []}
           // The button lost it while the file was read.
           returnFocus={`[id="${id}"] button`}
           isBusy={isBusy}

@@ -1,8 +1,9 @@
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
 import { type Coins, sameCoins } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
 import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -18,6 +19,8 @@ import { SheetTexts } from './sheet-texts.tsx'
 interface SheetReviewProps extends ReviewedSheet {
   /** Of the character that the file is for. */
   purse: { now: Coins; after: Coins } | undefined
+  /** What the file has for the character, and only the DM may change. */
+  locked: readonly (keyof CharacterSheet)[]
   isBusy: boolean
   error: string
   /** Takes another one of those in the file. */
@@ -29,7 +32,7 @@ interface SheetReviewProps extends ReviewedSheet {
 
 /** Shows what a file would bring, before anything of it is taken over. */
 export function SheetReview(props: SheetReviewProps) {
-  const { sheet, among, supplied, unclear = [], reading, purse, warnings, pricing } = props
+  const { sheet, among, supplied, unclear = [], reading, purse, locked, warnings, pricing } = props
   const { isBusy, error, onChoose, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources, coins } = sheet
   // What a thing is worth came with it.
@@ -76,6 +79,13 @@ export function SheetReview(props: SheetReviewProps) {
             {countOf(resources.length, 'resource')} · {formatCoins(coins)}
           </p>
           {purse && <PurseChange {...purse} />}
+          {locked.length > 0 && (
+            <p>
+              Left out, as only your DM may change it: {joinNames(locked.map((field) => `“${sheetFieldNames[field]}”`))}
+              . To bring it along, ask them to open it first: “Permissions…” in the character’s menu on their Party
+              screen.
+            </p>
+          )}
           {uncounted.length > 0 && (
             <p className="small">Not counted among the coins: {uncounted.map((text) => `“${text}”`).join(', ')}.</p>
           )}
