@@ -113,7 +113,8 @@ export function sheetFromFields(
     })),
   )
   const name = first('charactername', 'charname', 'name', 'fullname')
-  const calling = first('classlevel', 'classandlevel', 'classes', 'class')
+  const [subclass, called] = [first('subclass'), first('classlevel', 'classandlevel', 'classes', 'class')]
+  const calling = called && /\p{L}/u.test(subclass) && !called.includes(subclass) ? `${called} (${subclass})` : called
   const classLevel = /\d/.test(calling) ? calling : `${calling} ${first('level', 'characterlevel')}`.trim()
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
   // The second page of a sheet may have neither.
@@ -145,7 +146,12 @@ export function sheetFromFields(
     bonds: cut(first('bonds')),
     flaws: cut(first('flaws')),
     features: cut(
-      all('featuresandtraits', 'featurestraits', 'features', 'classtraits') || numbered('featurestraits').join('\n'),
+      [
+        all('featuresandtraits', 'featurestraits', 'features', 'classtraits') || numbered('featurestraits').join('\n'),
+        all('classfeatures', ...numberedKeys(fields, 'classfeatures'), 'speciestraits', 'racialtraits', 'feats'),
+      ]
+        .filter(Boolean)
+        .join('\n'),
     ),
     proficiencies: cut(all('proficiencieslang', 'otherproficiencieslanguages', 'proficiencies', 'languages')),
     attacks: cut(

@@ -42,6 +42,37 @@ test('a form is read whatever its fields are called', () => {
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
 })
 
+const newer = { Class: 'Cleric', Subclass: 'Life Domain', Level: '3', Species: 'Halfling', STR: '14', DEX: '10' }
+const features = {
+  'Class Features': 'Channel Divinity (1/2)',
+  'Species Traits': 'Brave\nLuck',
+  Feats: 'Magic Initiate',
+  Equipment: 'Mace',
+}
+
+test.each([
+  ['a form', sheetFromFormFields({ ...newer, ...features })],
+  [
+    'a typed sheet',
+    sheetFieldsFromText(
+      [
+        Object.entries(newer).map(([label, value]) => `${label}: ${value}`),
+        ...Object.entries(features).map(([label, text]) => [`${label}\n${text}`]),
+      ]
+        .map((parts) => parts.join('   '))
+        .join('\n'),
+    ),
+  ],
+])('%s of the newer rules keeps its subclass, and its features from wherever they stand', (_, reading) => {
+  expect(reading).toMatchObject({ features: 'Channel Divinity (1/2)\nBrave\nLuck\nMagic Initiate', equipment: 'Mace' })
+  const { classes, level, resources } = sheetFromLegacy(reading)
+  expect({ classes, level, resources }).toMatchObject({
+    classes: 'Cleric (Life Domain) 3',
+    level: 3,
+    resources: [{ name: 'Channel Divinity', current: 1, max: 2 }],
+  })
+})
+
 test.each([
   [
     'their scores beside them',

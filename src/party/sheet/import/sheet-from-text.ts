@@ -22,6 +22,10 @@ const headings = [
   'features and traits',
   'features & traits',
   'features',
+  'class features',
+  'species traits',
+  'racial traits',
+  'feats',
   'proficiencies',
   'languages',
   'attacks and spellcasting',
@@ -92,6 +96,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
 
   put('charactername', labelled('character name', 'name', 'character(?= ?:)'))
   put('classlevel', labelled('class\\s*[&/]\\s*level', 'class and level', 'class'))
+  put('subclass', labelled('subclass'))
   put('race', labelled('race', 'species'))
   put('background', labelled('background'))
   put('alignment', labelled('alignment'))
@@ -193,7 +198,7 @@ const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|character|name|class & level|class/level|class and level|class level|class|race|species|background|player name|player|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|story|biography|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|init|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|character|name|class & level|class/level|class and level|class level|class|subclass|race|species|background|player name|player|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|class features|species traits|racial traits|feats|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|weapons & damage cantrips|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|story|biography|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|init|speed|inspiration|heroic inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
@@ -205,7 +210,7 @@ export const labelPattern = [...sheetLabels].toSorted((a, b) => b.length - a.len
 
 /** What has a large box, whose text may begin far from its label. */
 export const largeBoxes = new RegExp(
-  `^(?:${equipmentNames.join('|')}|attacks|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
+  `^(?:${equipmentNames.join('|')}|attacks|(?:class )?features|(?:species|racial) traits|feats|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
 )
 
 /** "Armor Class (AC): 12". */
@@ -230,7 +235,7 @@ const goodsTitle = new RegExp(
 
 /** "Prepared spells", "Spells known", "Spell list". */
 const spellsTitle = new RegExp(
-  `^${blanks}(?:(?:my|known|prepared) spells|spells? (?:list|known|prepared)|cantrips (?:and|&) spells)${blanks}(?=:|$)`,
+  `^${blanks}(?:(?:my|known|prepared) spells|spells? (?:list|known|prepared)|cantrips (?:and|&) (?:prepared )?spells)${blanks}(?=:|$)`,
   'gim',
 )
 
