@@ -241,12 +241,11 @@ export function QuestReceiptSheet({ table, quest, close }: SheetProps & { table:
       {offered.length === 0 && (
         <p className="py-3">No receipts this session yet. Pay the reward first, then link it here.</p>
       )}
-      {Boolean(table.journal.reports?.length) && (
-        <p className="small hint">
-          What was paid in a session that has ended stands in its report: it can’t be linked here, and needn’t be paid
-          again.
-        </p>
-      )}
+      <p className="small hint">
+        Items that you added by hand have no receipt
+        {Boolean(table.journal.reports?.length) && ', and sessions that have ended keep theirs in their reports'}. Such
+        a reward can’t be linked here, and needn’t be paid again.
+      </p>
       <ul className="lines">
         {offered.map(({ kind, id, label }) => (
           <li key={receiptKey({ kind, id })}>

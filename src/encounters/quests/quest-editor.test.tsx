@@ -42,8 +42,8 @@ test('what was only typed of a draft is saved before players are told of it', as
   await waitFor(async () => expect(await stored()).toMatchObject(told))
 })
 
-test('nobody is told to pay again what was paid before the session ended', async () => {
+test('nobody is told to pay again what they gave by hand, or before the session ended', async () => {
   await openQuest(quest(), [{ id: 'evening', name: 'Evening 1', at: 1, snapshot: JSON.stringify(campaign()) }])
   await press('Link a receipt')
-  await screen.findByText(/needn’t be paid again/)
+  await screen.findByText(/^Items .* no receipt, and sessions that have ended .* needn’t be paid again/)
 })
