@@ -1,11 +1,15 @@
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
 const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const wholeDay = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' })
 
 /** A date, as every screen shows it. */
 export const formatDay = (at: number | string) => format(day, at)
 
-/** The device's own date and time, as every screen shows it and searches find it. */
+/** The device's own date and time, as every screen shows it. */
 export const formatMoment = (at: number | string) => format(moment, at)
+
+/** What a search finds a time by: people remember the day of the week, and write the month in full. */
+export const momentWords = (at: number | string) => `${formatMoment(at)} ${format(wholeDay, at)}`
 
 /** An impossible time of an old file must not take its whole screen down. */
 function format(form: Intl.DateTimeFormat, at: number | string): string {

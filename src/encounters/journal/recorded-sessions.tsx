@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import { formatMoment } from '#platform/format-moment.ts'
+import { momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -31,7 +31,7 @@ export function RecordedSessions() {
   const shown = sessions
     .filter(
       ({ name, startedAt, endedAt }) =>
-        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) && match(name, formatMoment(startedAt)),
+        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) && match(name, momentWords(startedAt)),
     )
     .toSorted((a, b) => b.startedAt - a.startedAt)
   return (

@@ -7,7 +7,7 @@ import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
-import { formatMoment } from '#platform/format-moment.ts'
+import { formatMoment, momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { downloadSessionReport, SessionReportReader } from '#shell/history/session-report-reader.tsx'
@@ -37,7 +37,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
   const match = matcher(query)
   const shown = newestFirst
     .map((report, place) => ({ report, state: states[place] }))
-    .filter(({ report: { name, at } }) => match(name, formatMoment(at)))
+    .filter(({ report: { name, at } }) => match(name, momentWords(at)))
     .filter(({ state }) => availability === 'all' || state?.available === (availability === 'readable'))
   const unread = states.filter((state) => !state).length
   return (

@@ -4,7 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { ActivityRow } from '#model/view/recap/activity-rows.ts'
-import { formatMoment } from '#platform/format-moment.ts'
+import { momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
 
 /** How many rows are looked through before whoever types gets an answer. */
@@ -31,7 +31,7 @@ async function search(rows: readonly ActivityRow[], purses: readonly Purse[], wa
   const match = matcher(wanted)
   for (let start = 0; start < rows.length && isWanted(); start += breath) {
     const part = rows.slice(start, start + breath)
-    found.push(...part.filter((row) => match(row.summary, formatMoment(row.at), accountOf(row, purses))))
+    found.push(...part.filter((row) => match(row.summary, momentWords(row.at), accountOf(row, purses))))
     await breathe()
   }
   return found

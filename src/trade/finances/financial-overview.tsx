@@ -7,7 +7,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { formatMoment } from '#platform/format-moment.ts'
+import { momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -54,7 +54,7 @@ interface SessionSummariesProps {
 function SessionSummaries({ sessions, ledger }: SessionSummariesProps) {
   const [query, setQuery] = useState('')
   const match = matcher(query)
-  const shown = sessions.filter(({ name, startedAt }) => match(name, formatMoment(startedAt)))
+  const shown = sessions.filter(({ name, startedAt }) => match(name, momentWords(startedAt)))
   const count = `${shown.length} of ${countOf(sessions.length, 'session summary', 'session summaries')}`
   return (
     <FoldSection title="Session financial summaries" hint={count}>

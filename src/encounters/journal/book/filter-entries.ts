@@ -1,5 +1,5 @@
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
-import { formatMoment } from '#platform/format-moment.ts'
+import { momentWords } from '#platform/format-moment.ts'
 import { plainMatcher, plainTextsOf } from '#model/base/search.ts'
 
 export interface EntryFilter {
@@ -7,7 +7,7 @@ export interface EntryFilter {
   visibility: 'all' | JournalEntry['visibility']
 }
 
-const textsOf = plainTextsOf(({ title, text, at }: JournalEntry) => [title, `${text}\n${formatMoment(at)}`] as const)
+const textsOf = plainTextsOf(({ title, text, at }: JournalEntry) => [title, `${text}\n${momentWords(at)}`] as const)
 
 export function filterEntries(entries: readonly JournalEntry[], { query, visibility }: EntryFilter): JournalEntry[] {
   const match = plainMatcher(query)
