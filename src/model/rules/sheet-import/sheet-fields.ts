@@ -114,7 +114,9 @@ export function sheetFromFields(
   )
   const name = first('charactername', 'charname', 'name', 'fullname')
   const [subclass, called] = [first('subclass'), first('classlevel', 'classandlevel', 'classes', 'class')]
-  const calling = called && /\p{L}/u.test(subclass) && !called.includes(subclass) ? `${called} (${subclass})` : called
+  // Before its level, a character has none.
+  const isToldOrNone = called.includes(subclass) || /^(?:none\b.*|n\/a|\P{L}+)$/iu.test(subclass)
+  const calling = called && !isToldOrNone ? `${called} (${subclass})` : called
   const classLevel = /\d/.test(calling) ? calling : `${calling} ${first('level', 'characterlevel')}`.trim()
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
   // The second page of a sheet may have neither.
@@ -236,7 +238,7 @@ function hitPoints(first: First): string {
 
 function hitDice(first: First): string {
   const total = first('total')
-  const die = first('hd', 'hitdice') || (/^\d+d\d+$/i.test(total) ? total : '')
+  const die = first('hd', 'hitdice', 'hitpointdice') || (/^\d+d\d+$/i.test(total) ? total : '')
   const count = first('hdtotal', 'hitdicetotal') || (/^\d+$/.test(total) ? total : '')
   // "5d10" may stand in either box, with how many are left in the other one.
   if (!die || /d\d/i.test(count)) return count

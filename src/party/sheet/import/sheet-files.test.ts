@@ -73,6 +73,14 @@ test.each([
   })
 })
 
+test('a beginner’s sheet of the newer rules is read with each list on one line', () => {
+  const reading = sheetFieldsFromText(
+    'Name: Wren\nClass: Fighter\nSubclass: None\nLevel: 1\nSpecies: Human\nHit Point Dice: 1d10\nClass Features: Second Wind\nSpecies Traits: Resourceful\nFeats: Alert',
+  )
+  expect(reading).toMatchObject({ race: 'Human', classLevel: 'Fighter 1', hitDice: '1d10', traits: '' })
+  expect(reading?.features).toBe('Second Wind\nResourceful\nAlert')
+})
+
 test.each([
   [
     'their scores beside them',

@@ -140,7 +140,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
   putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
-  put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
+  put('hitdice', find('hit (?:point )?dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
   return sheetFromFields(fields, undefined, written)
 }
 
@@ -198,7 +198,7 @@ const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|character|name|class & level|class/level|class and level|class level|class|subclass|race|species|background|player name|player|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|class features|species traits|racial traits|feats|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|weapons & damage cantrips|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|story|biography|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|init|speed|inspiration|heroic inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|character|name|class & level|class/level|class and level|class level|class|subclass|race|species|background|player name|player|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|class features|species traits|racial traits|feats|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|weapons & damage cantrips|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|story|biography|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|init|speed|inspiration|heroic inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit points|hit point maximum|current hit points|temporary hit points|hit dice|hit point dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
@@ -247,7 +247,7 @@ const boldLabel = new RegExp(
   `(?<=^| )(?:(?:${named})(?= +[\\p{Lu}\\d])|(?:Level|LEVEL)(?= +\\d{1,2}(?:$| +(?:${named}) )))`,
   'gu',
 )
-const beginsWithLabel = new RegExp(`^ +(?:${labelPattern})(?: |$)`, 'i')
+const beginsWithLabel = new RegExp(`^ +(?:${labelPattern})(?:[ :]|$)`, 'i')
 const boldList = new RegExp(`^(?:${equipmentNames.join('|')}|languages|proficiencies)(?= [^:]*,)`, 'i')
 
 /** Many write labels in bold and no colon behind them: "Race Elf", "Class Monk Level 5", "Equipment Rope, soap". */
