@@ -149,7 +149,7 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
       const told = JSON.stringify({ order, hud })
       expect(told).not.toMatch(/lurking|Doppelganger|nowhere/)
       expect(told.match(/7\d{3}/g)).toEqual([`${own?.hp}`, `${own?.maxHp}`])
-      expect(JSON.stringify(await read(running.server, ana))).not.toMatch(/lurking|Doppelganger/)
+      expect(JSON.stringify(await read(running.server, ana))).not.toMatch(/lurking|Doppelganger|combatantId|creature/)
       expect((await about(dm)).order).toMatchObject({ status: 'active' })
     }
   })

@@ -42,11 +42,15 @@ async function tellFight<Told>(
 ): Promise<Told | null> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const world = readWorld(viewOf(room, seat).journal.world)
-  const map = findById(world.maps, mapId)
+  const shown = findById(world.maps, mapId)
+  const whole = findById(readWorld(room.table.journal.world).maps, mapId)
   const combat = activeCombatOnMap(room.table, mapId)
-  if (!map || !combat || (seat.role === 'player' && world.tabletop?.presentation?.id !== combat.id)) return null
+  if (!shown || !whole || !combat || (seat.role === 'player' && world.tabletop?.presentation?.id !== combat.id))
+    return null
   const fight = await readFight(service.db, room, combat.encounterId)
-  return fight ? tell(map, fight, room, seat) : null
+  // What a seat sees doesn't tell which figure is whose in the fight.
+  const tokens = whole.tokens?.filter(({ id }) => findById(shown.tokens ?? [], id))
+  return fight ? tell({ ...shown, tokens }, fight, room, seat) : null
 }
 
 export function readMapCombatOrder(service: RoomService, asked: Asked): Promise<MapCombatOrder | null> {

@@ -22,12 +22,16 @@ const token = (id: string, column: number, fields: object): MapToken =>
 const hero = (entityId: string, column: number, fields: object = {}) =>
   token(`${entityId}-token`, column, { kind: 'character', entityId, ...fields })
 
+const inFight = { encounterId: 'ambush', combatantId: 'innkeeper' }
+
 /** What the DM put on a map that players may open, and maps that they may not. */
 export const hiddenMaps: Secret = ({ journal: { world } }, { text, extra }) => {
   const markers = [{ x: 0, y: 0, id: 'k', label: text, description: text, visibility: 'dm' as const }]
   const tokens = [
     token('lurker', 1, { label: text, visibility: 'dm' }),
     token('shade-token', 2, { label: text, kind: 'character', entityId: 'shade' }),
+    // Everybody sees the innkeeper, and nobody knows yet who is in on the ambush.
+    token('innkeeper', 3, extra ? { ...inFight, controllerPurseIds: ['ben'] } : {}),
   ]
   world?.maps.push({ ...map, markers, tokens }, { ...map, id: 'm2', name: text, visible: false })
   if (extra) world?.maps.push({ ...map, id: 'm9', name: text, visible: false })

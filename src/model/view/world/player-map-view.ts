@@ -36,7 +36,9 @@ export function isRedactedMapImage(map: MapRecord): boolean {
  * something, and nothing that stands where they don't see.
  */
 export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): MapRecord {
-  if (!map.tabletop) return map
+  // Of the party's view, the DM's window makes the table's display, which tells itself who fights.
+  const withoutSecrets = (token: MapToken) => (party ? token : shownToken(token, actor.purseIds))
+  if (!map.tabletop) return { ...map, ...(map.tokens && { tokens: map.tokens.map(withoutSecrets) }) }
   const settings = mapTabletopSettings(map)
   const sources = visionSources(table, map, actor, party)
   const isSeen = (point: MapPoint) => isPointVisible(point, settings, map.grid, sources)
@@ -51,7 +53,7 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
     anchors: map.anchors.filter(isSeen),
     markers: map.markers.filter(isShown),
     ...(tokens && {
-      tokens: shared.filter(isTokenSeen).map((token) => shownToken(token, actor.purseIds)),
+      tokens: shared.filter(isTokenSeen).map(withoutSecrets),
     }),
     tabletop: shownSettings(!party && isSharedInSecret(table, map, actor) ? { ...settings, frames: [] } : settings, {
       purseIds: actor.purseIds,
@@ -133,13 +135,17 @@ function shownConnections(
 const isOwnToken = ({ kind, entityId }: Pick<MapToken, 'kind' | 'entityId'>, purseIds: readonly string[]) =>
   kind === 'character' && entityId !== undefined && purseIds.includes(entityId)
 
-/** Who else may move a token, what others' eyes can do and which way they came is nobody's business. */
+/**
+ * Who else may move a token, what others' eyes can do and which way they came is nobody's business. Nor is who will fight:
+ * the innkeeper would give the ambush away.
+ */
 export function shownToken(whole: MapToken, purseIds: readonly string[]): MapToken {
-  const { controllerPurseIds, vision, cameFrom, ...token } = whole
+  const { controllerPurseIds, vision, cameFrom, encounterId: _e, combatantId: _c, ...token } = whole
   const controllers = anyOf(controllerPurseIds?.filter((id) => purseIds.includes(id)))
   const isOwn = isOwnToken(token, purseIds)
   return {
     ...token,
+    ...(token.kind === 'creature' && { kind: 'other' }),
     ...(controllers && { controllerPurseIds: controllers }),
     ...(isOwn && vision && { vision }),
     ...(isOwn && cameFrom !== undefined && { cameFrom }),
