@@ -20,7 +20,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
-import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
+import { barterAttemptLines, formatChance, formatFairness, signedBonus } from '../talk/lines.ts'
 import '../people/people.css'
 import { dropForcedThrow, forceThrow } from './new-rolls.ts'
 
@@ -164,7 +164,7 @@ interface QuoteFactsProps {
 
 /** What the NPC thinks of an offer, for the DM alone. */
 export function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFactsProps) {
-  const { received, given, ratio, dc, bonus, advantage, chance, reasons } = quote
+  const { received, given, dc, bonus, advantage, chance, reasons } = quote
   return (
     <div className="sheet barter-facts" data-tone="paper">
       <p className="small hint">DM only · {npc}’s view</p>
@@ -183,7 +183,7 @@ export function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFa
         </div>
         <div>
           <dt>Fairness</dt>
-          <dd>{(ratio / 10).toFixed(1)}%</dd>
+          <dd>{formatFairness(quote)}</dd>
         </div>
         <div>
           <dt>Check</dt>

@@ -17,7 +17,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
-import { barterAttemptLines, formatChance } from '../talk/lines.ts'
+import { barterAttemptLines, formatChance, formatFairness } from '../talk/lines.ts'
 import { BarterQuoteFacts, barterCharacter, useBarterValues } from './barter-resolve-card.tsx'
 import { barterRollEvent } from './new-rolls.ts'
 import './desk.css'
@@ -60,7 +60,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
     return { ...outcome, ...(now && { ended: decidedOutcome(now, props.row) }) }
   }
 
-  const odds = `Fairness ${(quote.ratio / 10).toFixed(1)}% · DC ${quote.dc} · ${formatChance(quote.chance)}`
+  const odds = `Fairness: ${formatFairness(quote)} · DC ${quote.dc} · ${formatChance(quote.chance)}`
   const result = roll
     ? `Rolled ${roll.total} against DC ${quote.dc}: ${roll.total >= quote.dc ? 'accepted' : 'refused'}, if you confirm`
     : 'Accepted without a roll, if you confirm'

@@ -18,7 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
-import { barterAttemptLines, signedBonus } from '../talk/lines.ts'
+import { barterAttemptLines, formatFairness, signedBonus } from '../talk/lines.ts'
 import { attemptStatusLabels } from './barter-labels.ts'
 import { barterCharacter, BarterResolveCard } from './barter-resolve-card.tsx'
 import { BarterRulesForm } from './barter-rules-form.tsx'
@@ -148,7 +148,7 @@ function BarterActivity({ table, attempts }: AttemptsProps) {
                   <td>
                     {barterCharacter(table, attempt)} <span className="arrow">→</span> {npcName(table, attempt)}
                   </td>
-                  <td>{Math.round(attempt.quote.ratio / 10)}%</td>
+                  <td>{formatFairness(attempt.quote, 0)}</td>
                   <td>{checkText(attempt)}</td>
                   <td>{outcomeText(attempt)}</td>
                   <td>

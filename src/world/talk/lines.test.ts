@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
-import { barterAttemptLines, type ConversationLine, formatChance } from './lines.ts'
+import { quoteNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { dm } from '#model/testing/campaign.ts'
+import { person, serviceTown } from '#model/testing/services.ts'
+import { barterAttemptLines, type ConversationLine, formatChance, formatFairness } from './lines.ts'
 import { toldLine } from './testing/plain-words.ts'
 
 const lot = (name: string, quantity = 1) => ({ holdingId: name, quantity, before: JSON.stringify({ id: name, name }) })
@@ -83,6 +86,15 @@ test('while the dice fall, nothing tells what came of them', () => {
   const lines = barterAttemptLines({ ...attempt, roll }, 'Ana', true)
   expect(lines.map(({ kind }) => kind)).toEqual(['pc', 'offer', 'roll'])
   expect(lines[0]).toMatchObject({ tag: 'Persuasion · DC 12 (+1 try) · Very likely ~91% · Advantage' })
+})
+
+test('a tip is told as a gift, not as a share of nothing', () => {
+  const town = serviceTown({ providers: [], people: [person('mira')] })
+  const fairness = (copper: number) => {
+    const sides = { give: { purseId: 'ana', copper: 3, items: [] }, ask: { purseId: 'mira', copper, items: [] } }
+    return formatFairness(quoteNpcBarter(town, dm, { npcId: 'mira', purseId: 'ana', ...sides }))
+  }
+  expect([0, 1].map(fairness)).toEqual(['gift', '300.0%'])
 })
 
 describe('a chance is told in words', () => {

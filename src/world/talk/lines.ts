@@ -3,6 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { type Advantage, chanceLabel } from '#model/rules/npcs/barter/barter-odds.ts'
+import { mostRatio } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import type { Words } from './words.tsx'
 
@@ -35,6 +36,10 @@ export const advantageLabels: Record<Advantage, string> = {
 export function formatChance(chance: number): string {
   return `${chanceLabel(chance)} ~${Math.round(chance / 10)}%`
 }
+
+/** What the NPC gets for what they give, which no share tells where they give nothing. */
+export const formatFairness = ({ ratio }: Pick<NpcBarterAttempt['quote'], 'ratio'>, digits = 1): string =>
+  ratio === mostRatio ? 'gift' : `${(ratio / 10).toFixed(digits)}%`
 
 /** "+ 5", or "− 2" with a true minus. */
 export function signedBonus(bonus: number): string {

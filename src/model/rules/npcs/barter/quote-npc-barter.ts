@@ -293,7 +293,8 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
 const sumOf = (attempts: readonly NpcBarterAttempt[], side: 'received' | 'given') =>
   attempts.reduce((sum, { quote }) => sum + quote[side], 0)
 
-const mostRatio = 1_000_000_000
+/** Also that of a gift, for which nothing is given. */
+export const mostRatio = 1_000_000_000
 
 function ratioOf(received: number, given: number): number {
   if (given === 0) return received === 0 ? 0 : mostRatio
