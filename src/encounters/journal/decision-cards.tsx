@@ -1,4 +1,8 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { periodText } from '#model/base/text.ts'
+import { bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { editOutcome } from '#rooms/command-outcome.ts'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -24,7 +28,10 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
 /** Money that a player wants to borrow. */
 export function LoanDecisionCard(props: ReviewCardProps) {
   const { decideLoan } = useLedgerActions()
+  const table = useLedgerValue((campaign) => campaign)
   const { id } = props.row
+  const request = findById(table?.loans ?? [], id)
+  const { rateBps = 0, periodDays = 0, compound } = table && request ? bankTermsFor(table, request.note) : {}
   const decide = async (status: 'approved' | 'denied') => (await decideLoan(id, status)) && editOutcome()
   return (
     <ReviewDecisionCard
@@ -37,6 +44,13 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       onDeny={() => decide('denied')}
       receiptHref="/features/bank"
       receiptLabel="View loan record"
-    />
+    >
+      {rateBps > 0 && (
+        <p className="small hint">
+          Lent on the bank’s terms: {rateBps / 100}% {compound ? 'compound' : 'simple'} interest every{' '}
+          {periodText(periodDays)}. You can change them in the Bank.
+        </p>
+      )}
+    </ReviewDecisionCard>
   )
 }
