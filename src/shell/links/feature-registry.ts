@@ -62,7 +62,7 @@ export const featureRegistry = {
     section: 'Money',
     icon: 'coins',
     emblem: 'Bank',
-    called: 'loan, loans, debt, borrow, credit, interest',
+    called: 'loan, loans, debt, borrow, lend, owe, who owes, credit, interest',
   },
   finances: {
     title: 'My Finances',

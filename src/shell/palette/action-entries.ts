@@ -42,7 +42,12 @@ function dmActions(isPlaying: boolean): Action[] {
     ],
     ['Split the party', 'Party → Split the party', '/party?action=split-party', 'groups, separate'],
     ['Split coins', 'Party → Split coins', '/party?action=split', 'split, split loot, split gold, share money, divide'],
-    ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay, spend, spend gold, remove coins, take gold'],
+    [
+      'Record a payment',
+      'Party → Payment',
+      '/party?action=pay',
+      'pay, spend, spend gold, remove coins, take gold, fine, tip, bribe, donate, donation, gamble, bet, earnings',
+    ],
     ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins, pinned, edit desk'],
     [
       'Invite players',
@@ -72,7 +77,12 @@ const playerActions: Action[] = [
     '/party?action=give',
     'give, hand over, transfer, send gold, give item, give money, trade',
   ],
-  ['Request a payment', 'Bank', '/features/bank#request-payment', 'pay, spend, spend gold'],
+  [
+    'Request a payment',
+    'Bank',
+    '/features/bank#request-payment',
+    'pay, spend, spend gold, fine, tip, bribe, donate, donation, gamble, bet',
+  ],
   [
     'Open my character sheet',
     'Character sheet',
