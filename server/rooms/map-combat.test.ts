@@ -102,6 +102,14 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     order: await running.server.call('readMapCombatOrder', { code, token, mapId }),
     hud: await running.server.call('readMapCombatPresentation', { code, token, mapId }),
   })
+  const step = (seat: TestSeat, tokenId: string, row: number, column: number) =>
+    send(running.server, seat, [
+      {
+        kind: 'map-token-move',
+        mapId: 'field',
+        moves: [{ tokenId, before: { column, row }, after: { column: column + 1, row } }],
+      },
+    ])
 
   test('players hear only of whom they see, by the token’s name, and how they themselves fare', async () => {
     for (let seed = 1; seed <= 6; seed += 1) {
@@ -159,6 +167,8 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     expect(await about(ana)).toEqual({ order: null, hud: null })
     expect(await about(ana, 'lair')).toEqual({ order: null, hud: null })
     expect((await about(dm)).hud).toMatchObject({ mapId: 'field', round: 1 })
+    // A refusal would tell them.
+    await step(ana, 'ana-token', 1, 1)
   })
 
   test('once it is over, players may look things up again, though the map still shows it', async () => {
@@ -175,14 +185,6 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
       activeId: 'ana',
     })
     const { server } = running
-    const step = (seat: TestSeat, tokenId: string, row: number, column: number) =>
-      send(server, seat, [
-        {
-          kind: 'map-token-move',
-          mapId: 'field',
-          moves: [{ tokenId, before: { column, row }, after: { column: column + 1, row } }],
-        },
-      ])
     await step(ana, 'ana-token', 1, 1)
     await expect(step(ben, 'ben-token', 2, 1)).rejects.toThrow('Not your turn — ana is acting.')
     await pass('assassin', 1)

@@ -253,6 +253,11 @@ describe('a token goes along to the map that its player opens', () => {
     expect(() => follow(dark([]), 'cellar')).toThrow('Choose a visible square.')
   })
 
+  test('out of a fight that only the DM knows of, or a refusal would tell', () => {
+    const ambush = { ...fight, showPlayers: false }
+    expect(tokenOn(follow(haven({}, { combat: ambush }), 'cellar'), 'cellar')).toBeDefined()
+  })
+
   test.each<[string, CampaignTable, string, object, string]>([
     ['onto the same map', haven(), 'inn', {}, 'Your token is already on this map.'],
     [

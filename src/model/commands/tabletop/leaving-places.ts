@@ -1,8 +1,8 @@
 import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
+import { shownCombat } from '../../rules/maps/movement.ts'
 import { mapPlaceKey } from '../../rules/world/place-keys.ts'
 import type { GroupChange, ZoneTravelCheck } from '../../rules/world/zone-travel.ts'
 import type { ApplyOptions } from '../apply-options.ts'
@@ -25,9 +25,8 @@ type FightOptions = Pick<ApplyOptions, 'mapCombat' | 'preview'>
 
 /** The map on which a fight goes on. One shows it long after it is over, which only the room itself can tell. */
 export function foughtMapId(table: CampaignTable, { mapCombat, preview = false }: FightOptions): string | undefined {
-  const { combat } = readWorld(table.journal.world)
   const isOver = mapCombat ? mapCombat !== 'unavailable' && mapCombat.status === 'concluded' : preview
-  return combat?.phase === 'active' && !isOver ? combat.mapId : undefined
+  return isOver ? undefined : shownCombat(table)?.mapId
 }
 
 /** Whether a fight is played at a place. */

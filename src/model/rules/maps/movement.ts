@@ -94,6 +94,12 @@ export function activeCombatOnMap({ journal }: CampaignTable, mapId: string): Co
   return combat?.phase === 'active' && combat.mapId === mapId ? combat : undefined
 }
 
+/** The fight that players know of. One that the DM keeps from them holds nobody back: whoever it did would learn of it. */
+export function shownCombat({ journal }: CampaignTable): CombatPresentation | undefined {
+  const { combat } = readWorld(journal.world)
+  return combat?.phase === 'active' && combat.showPlayers ? combat : undefined
+}
+
 export function isActingToken(
   { kind, entityId, encounterId: boundTo, combatantId }: MapToken,
   encounterId: string,
@@ -118,8 +124,8 @@ export function assertPlayersTurn(
   actor: Mover,
   { mapCombat: turn, preview = false }: TurnOptions,
 ): void {
-  const fight = activeCombatOnMap(table, map.id)
-  if (actor.role === 'dm' || !fight || (preview && !turn)) return
+  const fight = shownCombat(table)
+  if (actor.role === 'dm' || fight?.mapId !== map.id || (preview && !turn)) return
   if (!turn || turn === 'unavailable' || turn.encounterId !== fight.encounterId)
     return refuse('The turn order is unavailable — ask the DM.')
   const { status, encounterId, activeId } = turn
