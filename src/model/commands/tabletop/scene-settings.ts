@@ -13,6 +13,7 @@ import {
 } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { expandedFogHistories, rebaseFogOnSave } from '../../rules/maps/fog.ts'
+import { shownCombat } from '../../rules/maps/movement.ts'
 import { sameSettings } from '../../rules/maps/same-map.ts'
 import { overtakenRenders } from '../../view/world/missing-frames.ts'
 import { defineCommand } from '../define-command.ts'
@@ -36,11 +37,14 @@ export const tabletopSession = defineCommand({
     const shown = context.before.journal.world?.tabletop?.presentation
     const presentation = session.presentation === undefined ? shown : session.presentation
     const isStaged = presentation?.mapId === session.activeMapId
+    // The table may have looked at another map meanwhile.
+    const fight = shownCombat(context.before)
+    const fought = fight?.mapId === session.activeMapId ? { id: fight.id, mapId: fight.mapId, mode: fight.mode } : null
     const { journal } = context.draft
     journal.world ??= emptyWorld()
     journal.world.tabletop = {
       ...session,
-      ...(presentation !== undefined && { presentation: isStaged ? presentation : null }),
+      ...((presentation !== undefined || fought) && { presentation: isStaged ? presentation : fought }),
     }
     context.writeEvent({ summary: 'Online tabletop session controls updated' })
   },

@@ -79,20 +79,21 @@ function move(before: CampaignTable, to: Record<string, number>, { actor = dm, o
   return send(before, 'map-token-move', { moves, ...fields }, actor, options)
 }
 
+const fight = {
+  id: 'f',
+  encounterId: 'e',
+  encounterRevision: 0,
+  mapId: 'field',
+  mode: 'theatre',
+  phase: 'active',
+  scaleConfirmed: false,
+  showPlayers: true,
+  returnMapId: 'field',
+  returnCamera: { x: 0, y: 0, zoom: 1 },
+} as const
+
 describe('moving tokens', () => {
   const door = { id: 'door', a: { x: 0.35, y: 0.05 }, b: { x: 0.35, y: 0.3 }, blocksMovement: true }
-  const fight = {
-    id: 'f',
-    encounterId: 'e',
-    encounterRevision: 0,
-    mapId: 'field',
-    mode: 'theatre',
-    phase: 'active',
-    scaleConfirmed: false,
-    showPlayers: true,
-    returnMapId: 'field',
-    returnCamera: { x: 0, y: 0, zoom: 1 },
-  } as const
 
   test('is told, and leaves all others the very same', () => {
     const before = table()
@@ -462,6 +463,15 @@ describe('the table’s scene', () => {
     expect(show(fighting, { tvEnabled: false }, older).journal.world?.tabletop?.presentation).toEqual(presentation)
     expect(show(fighting, { activeMapId: null }).journal.world?.tabletop?.presentation).toBeNull()
     expect(() => show(fighting, { playerBrowsing: true }, null)).toThrow('Tabletop session controls changed.')
+  })
+
+  test('shows the fight again that it comes back to, unless only the DM knows of it', () => {
+    const back = (showPlayers: boolean) => {
+      const away = show(table({}, {}, { combat: { ...fight, showPlayers } }), { activeMapId: null, presentation: null })
+      return show(away, {}).journal.world?.tabletop
+    }
+    expect(back(true)?.presentation).toEqual({ id: 'f', mapId: 'field', mode: 'theatre' })
+    expect(back(false)?.presentation).toBeNull()
   })
 
   test.each<[Partial<TabletopSession>, string]>([
