@@ -3,7 +3,7 @@ import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { daysSinceLastEvening } from '#model/rules/finance/passed-days.ts'
-import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { preparedDays } from '#model/rules/finance/prepared-days.ts'
 import { bringsSeason } from '#model/rules/trade/season/season-due.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -69,7 +69,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const isAsking = askedIn === current
   const [approvedId, setApprovedId] = useState('')
   const [declined, setDeclined] = useState<readonly string[]>([])
-  const pending = pendingDowntime(table)
+  const pending = preparedDays(table)
   const isApproved = pending !== undefined && pending.id === approvedId
   const splits = running ? splitsAtSessionEnd(table) : []
   const { enabled: isReminded = true, days: usualDays = 0 } = journal.downtimePrompt ?? {}

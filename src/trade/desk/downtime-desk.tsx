@@ -6,7 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
-import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { preparedDays } from '#model/rules/finance/prepared-days.ts'
 import { bringsSeason, hasTradeSeasons } from '#model/rules/trade/season/season-due.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -31,7 +31,7 @@ import { SettledAgreements } from './settled-agreements.tsx'
 
 /** Works out what some days would bring and cost, and lets them pass once the DM has reviewed that. */
 export function DowntimeDesk({ table }: { table: CampaignTable }) {
-  const pending = pendingDowntime(table)
+  const pending = preparedDays(table)
   const asking = useCommandForm(deskTexts)
   const deciding = useCommandForm(deskTexts)
   const isBusy = asking.isBusy || deciding.isBusy

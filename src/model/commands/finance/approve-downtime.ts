@@ -1,14 +1,12 @@
 import { findById } from '../../base/index-of-id.ts'
-import { copperToCoins } from '../../base/money/coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { DowntimeBalance } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { dayTerms } from '../../rules/finance/day-terms.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { broughtByDays, earlierDays } from '../../rules/finance/passed-days.ts'
 import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
-import { workOutDays } from '../../rules/finance/quote-downtime.ts'
+import { termsWithSameCoins, workOutAgain } from '../../rules/finance/prepared-days.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { Done } from '../define-command.ts'
@@ -32,9 +30,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const { before, draft, now } = context
   const stored = findById(parseFinance(before.journal.finance).downtime, downtimeId)
   if (stored?.status !== 'pending') refuse('Downtime is missing or has already been decided.')
-  const journeyIds = quotedJourneys(stored.quote).map(({ journeyId }) => journeyId)
-  const choices = { journeyIds, seasonId: stored.quote.tradeSeason?.id }
-  const { quote, estates } = workOutDays(before, stored.days, choices)
+  const { quote, estates } = workOutAgain(before, stored)
   for (const journey of quotedJourneys(quote)) assertJourneyPayable(before, journey)
 
   const finance = draft.journal.finance ?? refuse(changedSince)
@@ -51,13 +47,6 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
     if (earlier && told) earlier.brought = told
     else delete earlier?.brought
   }
-  // Work and orders go as far as there is money for them: what others paid or got since the review is no other plan.
-  const withSameCoins = () => workOutDays(withBalances(before, stored.quote.balances), stored.days, choices).quote
-  return { [changedSince]: [dayTerms(quote), dayTerms(stored.quote), { or: () => [dayTerms(withSameCoins())] }] }
-}
-
-/** The campaign as if every purse still held what it did before some days were worked out. */
-function withBalances(table: CampaignTable, balances: readonly DowntimeBalance[]): CampaignTable {
-  const held = new Map(balances.map(({ purseId, before }) => [purseId, copperToCoins(before)]))
-  return { ...table, purses: table.purses.map((purse) => ({ ...purse, coins: held.get(purse.id) ?? purse.coins })) }
+  const or = () => [termsWithSameCoins(before, stored)]
+  return { [changedSince]: [dayTerms(quote), dayTerms(stored.quote), { or }] }
 }

@@ -5,6 +5,7 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { preparedDays } from '../../rules/finance/prepared-days.ts'
 import { dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomFinanceCommands } from '../../testing/random/finance-commands.ts'
@@ -43,7 +44,9 @@ test.each([1, 2, 3])('days pass while others deal, and bring and cost what the D
     meddle(chance.below(5))
     if (!reviewed || pendingDowntime(table)?.id !== reviewed.id) continue
     const before = coinsOf(table)
+    const shown = preparedDays(table)?.quote.balances.map(({ purseId, after }) => [purseId, after])
     const hasPassed = attempt(() => ({ kind: 'downtime-apply' as const, downtimeId: reviewed.id, endSession: false }))
+    if (hasPassed) expect(coinsOf(table)).toEqual(Object.fromEntries(shown ?? []))
     const { downtime, loans } = parseFinance(table.journal.finance)
     const lines = [reviewed, ...downtime.filter(({ id }) => id === reviewed.id)].flatMap(({ quote }) => quote.lines)
     const held = reviewed.quote.propertyOperations?.notices.filter(({ isHeld }) => isHeld) ?? []
