@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { marketCategoryOf } from '#model/records/trade/market-category.ts'
 
 type Sorted = Pick<Holding, 'category' | 'kind' | 'name'>
 
@@ -17,7 +18,7 @@ export function useInventoryCategory(): { categoryOf: (goods: Sorted) => string;
   }, [catalog])
   const categoryOf = useCallback(
     ({ category, kind, name }: Sorted) => {
-      if (category) return category
+      if (category) return marketCategoryOf(category) ?? category
       return kind === 'property' ? kind : known.get(name.toLowerCase()) || kind
     },
     [known],

@@ -42,6 +42,15 @@ describe('selling', () => {
   test('all of a lot removes it', () =>
     expect(applyCommand(campaign({ holdings: [rope] }), dm, { ...command, quantity: 3 }).holdings).toEqual([]))
 
+  test('a jeweller buys what the DM has written “Jewels” on, as the screens call them, and a general store doesn’t', () => {
+    const sellAt = (category: 'jewels' | 'general') => {
+      const table = campaign({ holdings: [{ ...rope, category: 'Jewels ' }], shops: [shop({ category })] })
+      return money(applyCommand(table, player('ana'), command), 'ana')
+    }
+    expect(sellAt('jewels')).toBe(10_100)
+    expect(() => sellAt('general')).toThrow('This merchant does not buy that item category.')
+  })
+
   test.each<[string, Partial<Holding>, Parameters<typeof shop>[0], string]>([
     ['goods that the shop doesn’t trade', { category: 'jewels' }, {}, 'This merchant does not buy that item category.'],
     ['a service', { service: true }, {}, 'Services cannot be resold.'],

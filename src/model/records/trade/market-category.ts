@@ -17,3 +17,9 @@ export type MarketCategory = (typeof marketCategories)[number]
 export function isMarketCategory(category: string): category is MarketCategory {
   return (marketCategories as readonly string[]).includes(category)
 }
+
+/** The category that somebody wrote: "Jewels", as the screens call it, is the same. */
+export function marketCategoryOf(written = ''): MarketCategory | undefined {
+  const category = written.trim().toLowerCase()
+  return isMarketCategory(category) ? category : undefined
+}

@@ -2,7 +2,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
-import { isMarketCategory } from '../../records/trade/market-category.ts'
+import { marketCategoryOf } from '../../records/trade/market-category.ts'
 import { defaultItemCategory, toldCategory, toldValue } from '../items/told-holding.ts'
 
 /** A service is done, not owned: it makes no holding and can't be sold again. */
@@ -28,7 +28,7 @@ type Goods = Pick<Holding, 'kind' | 'category' | 'unidentified'>
 /** As what merchants know it. An item of no kind of theirs, such as loot that nobody sorted, counts as general goods. */
 export function tradeCategory(goods: Goods): string | undefined {
   const category = toldCategory(goods)
-  return goods.kind === 'property' || isMarketCategory(category ?? '') ? category : defaultItemCategory
+  return marketCategoryOf(category) ?? (goods.kind === 'property' ? category : defaultItemCategory)
 }
 
 /** Whether somebody who looks for goods of these categories finds such there. */
