@@ -42,6 +42,10 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
       ...candidate.locationIds.map((id) => placeLabel(table, id)),
     )
   const shown = groups[tab].filter(isFound)
+  const elsewhere = lists.flatMap(([id, label]) => {
+    const { length } = id === tab || query.trim() === '' ? [] : groups[id].filter(isFound)
+    return length > 0 ? { id, text: `${length} in ${label}` } : []
+  })
   const openId = isNew ? 'new' : quest?.id
   const isOpen = openId !== undefined
   const { register, record } = useOpenRecord(openId)
@@ -86,6 +90,15 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
         {shown.length === 0 && (
           <p className="hint py-3">
             {groups[tab].length > 0 ? 'No quests match.' : lists.find(([id]) => id === tab)?.[2]}
+            {elsewhere.length > 0 && (
+              <span className="flex flex-wrap gap-x-4">
+                {elsewhere.map(({ id, text }) => (
+                  <button key={id} type="button" className="link" onClick={() => setTab(id)}>
+                    {text} <span className="arrow">→</span>
+                  </button>
+                ))}
+              </span>
+            )}
           </p>
         )}
         <p className="small hint py-3">

@@ -47,3 +47,11 @@ test('nobody is told to pay again what they gave by hand, or before the session 
   await press('Link a receipt')
   await screen.findByText(/^Items .* no receipt, and sessions that have ended .* needn’t be paid again/)
 })
+
+test('a search finds a quest that is done from the list of those in play', async () => {
+  await openQuest(quest({ title: 'The forged will', status: 'completed' }))
+  await userEvent.click(await screen.findByRole('tab', { name: /^In play/ }))
+  await userEvent.type(screen.getByRole('searchbox'), 'forged')
+  await press('1 in Done →')
+  await screen.findByRole('button', { name: /^The forged will/ })
+})
