@@ -7,7 +7,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
-import { withOffersFor } from '#model/rules/npcs/barter/barter-table.ts'
+import { withAnswersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
@@ -98,7 +98,7 @@ export async function joinRoom(
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
     const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(known, proof))
     const own = await withOwnNotes(transaction, kept, seat, proof)
-    const back = { ...own, table: withOffersFor(own.table, purseId, false) }
+    const back = { ...own, table: withAnswersFor(own.table, purseId, false) }
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(back, purseId)), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()

@@ -16,7 +16,7 @@ export function WhoReadsSheet({ purse }: { purse: Purse }) {
         : 'Players can open this character’s sheet and read all of it, notes too.'}{' '}
       “NPC sheet visible to players” stands in Party → Characters.
       {player &&
-        ` ${player.name} still has this character’s seat, and sees its coins, goods and transactions. “Release” stands in Campaign → Room.`}
+        ` ${player.name} still has this character’s seat, and can spend its coins and goods. “Release” stands in Campaign → Room.`}
     </p>
   )
 }

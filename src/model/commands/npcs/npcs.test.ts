@@ -4,6 +4,7 @@ import { deepFreeze } from '../../base/frozen.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { withAnswersFor } from '../../rules/npcs/barter/barter-table.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { waitingReviews } from '../../rules/review/review-queue.ts'
 import { campaign, dm, player, purse, shop } from '../../testing/campaign.ts'
@@ -107,4 +108,24 @@ test('what the DM needs to answer nothing of is heard once, and another device t
   expect(waitingReviews(all)).toEqual([])
   expect(applyCommand(all, dm, heard('hello'))).toBe(all)
   expect(() => applyCommand(said, player('ana'), heard('hello'))).toThrow('Only the DM')
+})
+
+test('the DM answers for somebody whose speaker isn’t at the table, until they are back', () => {
+  const [ana, ben] = [player('ana'), { ...player('ben'), id: 'ben-seat' }]
+  const start = campaign({
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
+    journal: { market: { locations: [inn], currentLocationId: 'inn' } },
+  })
+  const lent = applyCommand(start, dm, {
+    ...command({ ...tom, controllerPurseId: 'ben' }),
+    before: npcImportFingerprint(start),
+  })
+  const npcId = lent.journal.world?.npcs[0]?.id ?? ''
+  const ask = { id: 'm', kind: 'npc-message', npcId, purseId: 'ana', asNpc: false, text: 'Who rang the bell?' } as const
+  const asked = (now: typeof table) => waitingReviews(now).map(({ what }) => what)
+  const besideBen = applyCommand(lent, ana, ask, { playerSeats: [ana, ben] })
+  const alone = applyCommand(lent, ana, ask, { playerSeats: [ana] })
+  const left = withAnswersFor(besideBen, 'ben', true)
+  const back = [alone, left].map((now) => withAnswersFor(now, 'ben', false))
+  expect([besideBen, alone, left, ...back].map(asked)).toEqual([[], ['To Tom'], ['To Tom'], [], []])
 })

@@ -25,6 +25,7 @@ import { defineCommand, nothingChanged } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
 import { createNpc } from './create-npc.ts'
 import { tradeSideAccount } from './settle-barter.ts'
+import { isUnplayed } from './trades.ts'
 import { writeThread } from './write-thread.ts'
 
 const gone = 'NPC no longer exists.'
@@ -189,7 +190,8 @@ export const npcMessage = defineCommand({
     )
     const writesBack = asNpc && thread && hasLetter(thread)
     must(writesBack || npcPresentForGroups(npc, before, purseStandpoints(before, purseId)), away)
-    writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
+    const asked = { npcId, purseId, ...(!asNpc && isUnplayed(context, npcId) && { asksDm: true as const }) }
+    writeThread(draft, asked, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
   },
 })
 

@@ -97,8 +97,8 @@ export const tradeOffer = defineCommand({
   },
 })
 
-/** Whether a player's offer waits for somebody whose player isn't at the table. */
-function isUnplayed({ before, actor, options: { playerSeats } }: CommandContext, purseId: string): boolean {
+/** Whether what a player offers or says waits for somebody whose player isn't at the table. */
+export function isUnplayed({ before, actor, options: { playerSeats } }: CommandContext, purseId: string): boolean {
   const npc = npcOf(before, purseId)
   const playedId = npc ? npc.controllerPurseId : purseId
   if (actor.role === 'dm' || !playerSeats || playedId === null) return false

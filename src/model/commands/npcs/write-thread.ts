@@ -1,17 +1,18 @@
 import type { TableDraft } from '../../records/campaign-table.ts'
-import type { ConversationMessage } from '../../records/npcs/conversation.ts'
+import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 
 /** Adds to what a character and an NPC have said to each other; a message that is there already isn't said again. */
 export function writeThread(
   draft: TableDraft,
-  { npcId, purseId }: { npcId: string; purseId: string },
+  { npcId, purseId, asksDm }: Pick<Conversation, 'npcId' | 'purseId' | 'asksDm'>,
   message: ConversationMessage,
 ): void {
   draft.journal.world ??= emptyWorld()
   const { conversations } = draft.journal.world
   const id = `${npcId}:${purseId}`
   const thread = conversations.find((each) => each.id === id)
-  if (!thread) conversations.push({ id, npcId, purseId, messages: [message] })
+  if (thread && asksDm) thread.asksDm = asksDm
+  if (!thread) conversations.push({ id, npcId, purseId, messages: [message], ...(asksDm && { asksDm }) })
   else if (thread.messages.every((each) => each.id !== message.id)) thread.messages.push(message)
 }

@@ -26,13 +26,14 @@ export const messageReview: ReviewRule = {
   waiting: (table) => {
     const lastEvening = table.journal.sessions.findLast(({ endedAt }) => endedAt !== undefined)?.startedAt ?? 0
     return waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
-      const { npcId, purseId } = thread
+      const { npcId, purseId, asksDm } = thread
       const said = unanswered(thread)
       const [first] = said
       const npc = npcOf(table, npcId)
       if (
         !first ||
-        npc?.controllerPurseId !== null ||
+        !npc ||
+        (npc.controllerPurseId !== null && !asksDm) ||
         !said.some((message) => message.at >= lastEvening || isLetter(message))
       )
         return []

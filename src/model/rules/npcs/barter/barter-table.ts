@@ -38,20 +38,32 @@ export function asksDmInBarter({ journal, purses }: CampaignTable, { awaitingId,
   return purse?.kind === 'party' || purse?.control === 'npc'
 }
 
-/** The campaign when somebody has left its table, or is back: as long as they are away, the DM answers what others offered them. */
-export function withOffersFor(table: CampaignTable, purseId: string, isAway: boolean): CampaignTable {
+/**
+ * The campaign when somebody has left its table, or is back: as long as they are away, the DM answers what others offered
+ * them, and what was said to the people whom they speak for.
+ */
+export function withAnswersFor(table: CampaignTable, purseId: string, isAway: boolean): CampaignTable {
   const { journal } = table
   const { world } = journal
-  const playerOf = ({ awaitingId }: BarterTrade) => npcOf(table, awaitingId)?.controllerPurseId ?? awaitingId
-  const isTheirs = (trade: BarterTrade) =>
-    trade.status === 'pending' && playerOf(trade) === purseId && Boolean(trade.asksDm) !== isAway
-  if (!world?.trades.some(isTheirs)) return table
-  const trades = world.trades.map((trade) => {
-    if (!isTheirs(trade)) return trade
-    const { asksDm: _, ...offer } = trade
-    return isAway ? { ...offer, asksDm: true as const } : offer
-  })
-  return deepFreeze({ ...table, journal: { ...journal, world: { ...world, trades } } })
+  if (!world) return table
+  const isTheirs = (id: string) => (npcOf(table, id)?.controllerPurseId ?? id) === purseId
+  const answered = <Asked extends { asksDm?: true | undefined }>(
+    asked: readonly Asked[],
+    isWaiting: (each: Asked) => boolean,
+  ) => {
+    const isOther = (each: Asked) => Boolean(each.asksDm) !== isAway && isWaiting(each)
+    if (!asked.some(isOther)) return asked
+    return asked.map((each) => {
+      if (!isOther(each)) return each
+      const { asksDm: _, ...rest } = each
+      return (isAway ? { ...rest, asksDm: true } : rest) as Asked
+    })
+  }
+  const trades = answered(world.trades, (trade) => trade.status === 'pending' && isTheirs(trade.awaitingId))
+  const conversations = answered(world.conversations, ({ npcId }) => isTheirs(npcId))
+  if (trades === world.trades && conversations === world.conversations) return table
+  const next = { ...world, trades: [...trades], conversations: [...conversations] }
+  return deepFreeze({ ...table, journal: { ...journal, world: next } })
 }
 
 /** Who can trade with each other here. Other players' characters may be known by name only. */
