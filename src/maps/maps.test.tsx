@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -198,7 +198,8 @@ test('what the DM writes of a map joins what it became elsewhere, and the DM dec
     await runCommand({ kind: 'map-save', mapId: 'vale', before, map: { ...before, ...fields } })
   }
   await userEvent.type(name, ' of ash')
-  await changeElsewhere({ visible: false })
+  const media = { id: 'theirs', sha256: 'a'.repeat(64), mime: 'image/png', width: 300, height: 100 }
+  await changeElsewhere({ visible: false, tabletop: { media } as NonNullable<MapRecord['tabletop']> })
   await waitFor(() => expect(screen.getByLabelText(/^Share this map/)).toHaveProperty('checked', false))
   expect(name).toHaveProperty('value', 'Vale of ash')
 
@@ -219,4 +220,22 @@ test('a film whose file is missing shows its small picture, says why, and can be
   await screen.findByText(/^This map's original is missing/)
   expect(screen.getByRole('img', { name: 'River' })).toHaveProperty('src', river.image)
   expect(screen.queryByRole('button', { name: 'Play map animation' })).toBeNull()
+})
+
+test('a new map that begins with a file takes nothing from the one that an earlier page left', async () => {
+  const importing = (file?: File) =>
+    open(function Editor() {
+      const table = useLedgerValue((whole) => whole)
+      return table && <MapImportForm file={file} table={table} close={() => undefined} />
+    })
+  const name = () => screen.findByLabelText<HTMLInputElement>('Map name')
+  await importing()
+  await userEvent.type(await name(), 'Old cellar')
+  cleanup()
+  await importing(new File(['?'], 'mill.txt'))
+  await screen.findByRole('alert')
+  expect((await name()).value).toBe('')
+  cleanup()
+  await importing()
+  await waitFor(async () => expect((await name()).value).toBe('Old cellar'))
 })

@@ -106,6 +106,8 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     subject: 'map',
     stored,
     blank: () => map ?? newMap(id),
+    // A file that was dropped here doesn't join what an earlier page left of another map.
+    begun: file && newMap(id),
     merge(...versions) {
       const merged = joined(...versions)
       return merged.clashes.length === 0 ? merged.map : undefined
@@ -135,7 +137,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     hush()
     must(!isBusy, 'Wait for the image to finish processing.')
     const { media } = mapTabletopSettings(draft)
-    const isOtherFile = media && media.id !== (map && mapTabletopSettings(map).media?.id)
+    const isOtherFile = media && media.id !== mapTabletopSettings(base).media?.id
     const file = isOtherFile && (await readCachedMapAsset(media.id))
     // A draft may have waited longer than its file.
     must(draft.image && (isOtherFile ? file : map), 'Choose a map image before saving. Your draft is retained.')
