@@ -21,11 +21,13 @@ test('a statblock that was corrected by hand outlasts its dialog and its page, u
     render(<RouterProvider router={router as never} />)
   }
   const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+  const read = async () =>
+    userEvent.upload(
+      await screen.findByLabelText('Import statblock picture'),
+      new File(['picture'], 'goblin.png', { type: 'image/png' }),
+    )
   open()
-  await userEvent.upload(
-    await screen.findByLabelText('Import statblock picture'),
-    new File(['picture'], 'goblin.png', { type: 'image/png' }),
-  )
+  await read()
   await userEvent.type(await screen.findByLabelText('Extracted statblock'), '\nHit Points 11')
   await userEvent.keyboard('{Escape}')
   expect(screen.queryByRole('dialog')).toBeNull()
@@ -34,4 +36,12 @@ test('a statblock that was corrected by hand outlasts its dialog and its page, u
   await press('Add reviewed creature')
   expect(added).toMatchObject([{ name: 'Frost Goblin', ac: 13, maxHp: 11 }])
   expect(screen.queryByRole('button', { name: 'Review statblock' })).toBeNull()
+
+  // Nobody wrote the next one earlier.
+  await read()
+  open()
+  await screen.findByRole('button', { name: 'Review statblock' })
+  await read()
+  await screen.findByLabelText('Extracted statblock')
+  expect(screen.queryByText(/^You wrote this earlier/)).toBeNull()
 })

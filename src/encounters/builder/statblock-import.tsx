@@ -34,6 +34,8 @@ export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
       must(file.size <= 20 * 1024 * 1024, 'Use an image smaller than 20 MB.')
       const { readImageText } = await import('#platform/reading/ocr-reader.ts')
       const { text, confidence } = await readImageText(file, setProgress)
+      // The notice of an earlier page speaks of the last one.
+      discard()
       change({ text, confidence })
       setOpen(true)
     } catch (failure) {
