@@ -8,9 +8,10 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyFinance } from '../records/finance/finance-state.ts'
 import { inTalkOrder } from '../records/notes/chat-note.ts'
 import { npcBarterRulesSchema } from '../records/npcs/npc-barter-rules.ts'
+import { emptyWorld } from '../records/world/world-state.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
-import { campaign, dm, faction, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, faction, holding, money, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { fair, wheatTerms } from '../testing/fair.ts'
 import { orderRequest, person, serviceProvider, serviceTown } from '../testing/services.ts'
 import { playerView } from '../view/player-view.ts'
@@ -104,8 +105,10 @@ describe('what two people press for in the same second', () => {
     arrears: 50,
   } as const
   const table = campaign({
-    purses: [purse(), purse({ id: 'ben' }), fund],
+    purses: [purse(), purse({ id: 'ben' }), purse({ id: 'shade', name: 'Shade' }), fund],
+    holdings: [holding({ quantity: 4 })],
     journal: {
+      world: { ...emptyWorld(), characterPositions: [position({ purseId: 'shade', visible: false })] },
       factions: [faction({ favorMarket: [favor], standing: { ana: [0, 9] } })],
       finance: { ...emptyFinance(), rules: [{ ...owed, purseId: 'ana', active: true, carryDays: 0 }] },
     },
@@ -116,6 +119,8 @@ describe('what two people press for in the same second', () => {
     { kind: 'coin-split', sourceId: 'fund', copper: 30, recipientIds: purseIds, ...expected },
     { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds },
     { kind: 'give', fromId: 'fund', toId: 'ana', copper: 5, holdingId: null, quantity: 0 },
+    // Players don't know them, so no line says what they got.
+    { kind: 'give', fromId: 'ana', toId: 'shade', copper: 5, holdingId: 'rope', quantity: 1 },
     { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' },
     { kind: 'restock', shopId: 'shop', quantity: 5 },
     { kind: 'finance-arrears', ruleId: 'rent', copper: 5 },

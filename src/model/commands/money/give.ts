@@ -32,20 +32,24 @@ export const give = defineCommand({
   },
   alikeForPlayers: true,
   alike(table, gift) {
-    const { ledger, purses } = table
-    const { id: commandId, fromId, toId, copper: amount, holdingId } = gift
+    const { ledger, purses, holdings } = table
+    const { id: commandId, fromId, toId, copper: amount, holdingId, quantity } = gift
+    const lot = holdingId === null ? undefined : findById(holdings, holdingId)
     const [what, name] = [givenText(table, gift), findById(purses, toId)?.name]
     const isTold = (text = '') => [`gave ${name} ${what}`, `${name} took ${what}`].some((part) => text.includes(part))
     // What others receive, players only read in the giver's line: where that tells of it, nothing else counts.
-    const isCoinsFor = (sentId: string) =>
-      holdingId === null && findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
+    const isSameFor = (sentId: string) => {
+      const given = findById(holdings, derivedId(sentId, '-item'))
+      const isSameLot = lot ? given?.name === lot.name && given.quantity === quantity : !given
+      return isSameLot && findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
+    }
     return latestOf(
       ledger,
       (line) =>
         line.purseId === fromId &&
         line.copper === (-amount || 0) &&
         line.id !== commandId &&
-        (line.gift ? isTold(line.gift) : isCoinsFor(line.id)),
+        (line.gift ? isTold(line.gift) : isSameFor(line.id)),
     )
   },
   takes: ({ holdingId, quantity }) => (holdingId === null ? [] : [{ holdingId, quantity }]),
