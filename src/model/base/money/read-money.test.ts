@@ -98,6 +98,7 @@ test.each([
   ['Lina 1 sz, kolacja 3 ss, piwo 4 sm, korona 2 sp', 'Lina 1 gp, kolacja 3 sp, piwo 4 cp, korona 2 pp'],
   ['Corda 1 mo, cena 3 ma, torcia 1 mr', 'Corda 1 gp, cena 3 sp, torcia 1 cp'],
   ['Rent for 6 mo, 5 gp', 'Rent for 6 mo, 5 gp'],
+  ['Lodging for 1 mo, 20 sp; ale, 4 cp', 'Lodging for 1 mo, 20 sp; ale, 4 cp'],
   ['GP 3, PP 5; espada, 15 po', 'GP 3, pp 5; espada, 15 gp'],
   ['Harnisch 1.500,50 GM, Schild 10 GM, 1.500 m Seil', 'Harnisch 1500,50 gp, Schild 10 gp, 1.500 m Seil'],
   ['Armure 1 500 po, anneau +1 500 po', 'Armure 1500 gp, anneau +1 500 gp'],

@@ -39,7 +39,7 @@ const besideCount = (coin: string, flags: string) =>
     String.raw`(?<=\d[^\S\n]{0,9})(?:${coin})(?!\p{L})|(?<!\p{L})(?:${coin})(?=[^\S\n]{0,9}[:=]?[^\S\n]{0,9}\d)`,
     flags,
   )
-const ourGold = besideCount('gp', 'iu')
+const ourCoin = besideCount('[csegp]p', 'giu')
 /** In small letters, "km" is a distance. */
 const germanCoin = besideCount('[GSKEP]M', 'gu')
 const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
@@ -66,10 +66,14 @@ export function withEnglishCoins(text: string): string {
 function withOurNames(text: string): string {
   if (text.match(germanCoin)?.includes('GM'))
     return text.replaceAll(germanCoin, (coin) => (coin === 'KM' ? 'cp' : `${coin.charAt(0).toLowerCase()}p`))
-  // An English form has "SP" and "PP" of its own, whatever is written into it.
-  const isOurs = ourGold.test(text)
   const foundBy = (coin: RegExp) => new Set(text.match(coin)?.map((name) => name.toLowerCase()))
-  const other = !isOurs && otherCoins.find(({ coin, names }) => foundBy(coin).has(Object.keys(names)[0] ?? ''))
+  const ours = [...foundBy(ourCoin)]
+  // An English form has "SP" and "PP" of its own, whatever is written into it.
+  const isOurs = ours.includes('gp')
+  // Beside "20 sp", "6 mo" are months.
+  const other = otherCoins.find(
+    ({ coin, names }) => foundBy(coin).has(Object.keys(names)[0] ?? '') && ours.every((name) => name in names),
+  )
   if (other) {
     const names: Partial<Record<string, string>> = other.names
     return text.replaceAll(other.coin, (coin) => names[coin.toLowerCase()] ?? coin)
