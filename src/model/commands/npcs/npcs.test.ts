@@ -128,4 +128,6 @@ test('the DM answers for somebody whose speaker isn’t at the table, until they
   const left = withAnswersFor(besideBen, 'ben', true)
   const back = [alone, left].map((now) => withAnswersFor(now, 'ben', false))
   expect([besideBen, alone, left, ...back].map(asked)).toEqual([[], ['To Tom'], ['To Tom'], [], []])
+  const handedOn = applyCommand(alone, ana, { ...ask, id: 'again' }, { playerSeats: [ana, ben] })
+  expect(asked(handedOn)).toEqual([])
 })

@@ -190,8 +190,9 @@ export const npcMessage = defineCommand({
     )
     const writesBack = asNpc && thread && hasLetter(thread)
     must(writesBack || npcPresentForGroups(npc, before, purseStandpoints(before, purseId)), away)
-    const asked = { npcId, purseId, ...(!asNpc && isUnplayed(context, npcId) && { asksDm: true as const }) }
-    writeThread(draft, asked, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
+    // Somebody else may speak for the NPC since the last question.
+    const asked = actor.role === 'player' && !asNpc && { asksDm: isUnplayed(context, npcId) }
+    writeThread(draft, { npcId, purseId, ...asked }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
   },
 })
 
