@@ -58,7 +58,7 @@ function leadAlong(
   const isPartys = partyFunds(before).some(({ id }) => id === recipient.id)
   for (const [index, { status, frozen, costs }] of journeysOf(before).entries()) {
     const place = costs.mountHoldingIds.indexOf(holdingId)
-    if (place < 0 || !(isPartys || frozen?.travellerIds.includes(recipient.id))) continue
+    if (place < 0 || !costs.mounts || !(isPartys || frozen?.travellerIds.includes(recipient.id))) continue
     const mounts = draft.journal.world?.journeys?.[index]?.costs.mountHoldingIds
     if (!mounts || (status !== 'planned' && status !== 'active')) continue
     if (left === 0) mounts[place] = lotId

@@ -191,6 +191,13 @@ describe('a journey', () => {
     expect(eating(lead(both, 'ben', 'cleo', 'ben-item', 1))).toBe(1)
   })
 
+  test('that feeds no animals isn’t reviewed anew when somebody else leads them', () => {
+    const costs = { ...way.costs, mountHoldingIds: ['horses'] }
+    const prepared = plan(approve(plan(save(start, { ...ofDm, costs }), 1)), 1, 'e')
+    const gift = { kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'horses', quantity: 1 } as const
+    expect(journeyOf(approve(applyCommand(prepared, dm, { id: 'led', ...gift }), 'e'))?.elapsedMinutes).toBe(2 * 1440)
+  })
+
   test('keeps the way that was reviewed, and asks for another review when the map changed before it', () => {
     const planned = plan(save(start, ofDm), 2)
     const rescale = (table: CampaignTable) =>
