@@ -7,7 +7,7 @@ const calm = 300
 /** As long as nobody can have read what has just come to lie under their finger. */
 const glance = 300
 /** As far as a finger strays in between. */
-const reach = 32
+export const strayReach = 32
 
 interface Press {
   control: Element | undefined
@@ -53,7 +53,7 @@ function isAtPlaceOf(first: Press, { pageX, pageY, clientX, clientY }: MouseEven
   const [x, y] = hasSlipped(first)
     ? [clientX - first.event.clientX, clientY - first.event.clientY]
     : [pageX - first.event.pageX, pageY - first.event.pageY]
-  return (clientX !== 0 || clientY !== 0) && Math.hypot(x, y) < reach
+  return (clientX !== 0 || clientY !== 0) && Math.hypot(x, y) < strayReach
 }
 
 /**
@@ -82,7 +82,7 @@ function isLate({ control, event: { timeStamp, target, detail, clientX, clientY 
   return (
     // A key presses without a place.
     detail > 0 &&
-    Math.hypot(clientX - last.event.clientX, clientY - last.event.clientY) < reach &&
+    Math.hypot(clientX - last.event.clientX, clientY - last.event.clientY) < strayReach &&
     (isOnNext || target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true)
   )
 }
@@ -137,7 +137,7 @@ function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerE
   if (isNew(arrivals.get(layerOf(target)))) return true
   const last = spot
   if (!last || buttonOf(target) === last.pressed) return false
-  const isThere = Math.hypot(clientX - last.x, clientY - last.y) < reach
+  const isThere = Math.hypot(clientX - last.x, clientY - last.y) < strayReach
   look(last)
   // Its neighbour, which has been there all along, may lie as near.
   return isThere && last.under !== last.pressed && isNew(last.since)

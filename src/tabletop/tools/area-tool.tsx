@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useStored } from '#platform/store.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
-import { noDraft, pointTool } from './pointed-tools.ts'
+import { noDraft, onceInHaste, pointTool } from './pointed-tools.ts'
 import type { SceneChange } from './scene-changes.ts'
 import { AreaShape } from './area-shape.tsx'
 import type { SceneTool, ToolDesk } from './scene-tool.ts'
@@ -16,11 +16,13 @@ export const areaTool: SceneTool = {
   isFor: mayPlaceAreas,
   changesMap: true,
   hovers: true,
-  ...pointTool((desk, point) => {
-    desk.draft.write(noDraft)
-    const area = areaAt(desk, point)
-    desk.change(areaChange(area.id, null, area))
-  }),
+  ...pointTool(
+    onceInHaste((desk, point) => {
+      desk.draft.write(noDraft)
+      const area = areaAt(desk, point)
+      desk.change(areaChange(area.id, null, area))
+    }),
+  ),
   Settings: AreaSettings,
   Overlay: AreaToCome,
 }

@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useStored } from '#platform/store.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
-import { noDraft, pointTool } from './pointed-tools.ts'
+import { noDraft, onceInHaste, pointTool } from './pointed-tools.ts'
 import { settingsChange, withItem } from './scene-changes.ts'
 import { LightShape } from './scene-drawing.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
@@ -17,10 +17,12 @@ export const lightTool: SceneTool = {
   isFor: isDmTool,
   changesMap: true,
   hovers: true,
-  ...pointTool((desk, point) => {
-    desk.draft.write(noDraft)
-    addLight(desk, point)
-  }),
+  ...pointTool(
+    onceInHaste((desk, point) => {
+      desk.draft.write(noDraft)
+      addLight(desk, point)
+    }),
+  ),
   Settings: LightSettings,
   Overlay: LightToCome,
 }

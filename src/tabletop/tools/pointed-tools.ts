@@ -1,4 +1,7 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import { distance } from '#model/rules/maps/distance.ts'
+import { hastyPause, strayReach } from '#platform/one-press.ts'
+import { toScreen } from '../camera/camera.ts'
 import type { SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
 
 export const noDraft: ToolDraft = { points: [] }
@@ -14,6 +17,21 @@ export function pointTool(set: (desk: ToolDesk, point: MapPoint) => void): Point
       set(desk, centre)
       return true
     },
+  }
+}
+
+/**
+ * Leaves out the second half of a hasty double press. It would lay another light over the first, which nobody sees: whoever
+ * puts out the torch would leave the room lit.
+ */
+export function onceInHaste(act: (desk: ToolDesk, point: MapPoint) => void): typeof act {
+  let last = { at: -Infinity, point: { x: 0, y: 0 } }
+  return (desk, point) => {
+    const [view, before, at] = [desk.camera.read(), last, performance.now()]
+    last = { at, point }
+    const [from, to] = [toScreen(view, before.point), toScreen(view, point)]
+    const isSecond = at < before.at + hastyPause && distance(to.x - from.x, to.y - from.y) < strayReach
+    if (!isSecond) act(desk, point)
   }
 }
 

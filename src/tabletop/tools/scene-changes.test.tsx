@@ -1,10 +1,11 @@
 import { act } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FogShape } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { byId } from '#model/base/text.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -46,6 +47,26 @@ test.each<[string, SceneToolId, MapPoint[][], Partial<TabletopSettings> | object
   for (const way of ways) expect(await drag(undefined, way)).toBe(true)
   expect(tools().scene).toMatchObject(after)
   expect(await settings()).toMatchObject(after)
+})
+
+test.each<[SceneToolId, MapPoint]>([
+  ['light', a],
+  ['template', a],
+  ['wall', { x: 0.3, y: 0.25 }],
+])('a hasty double tap with the %s tool counts once', async (tool, at) => {
+  const { tools, drag, settings } = await openTools({ map: { tabletop: { walls: [wall] } } })
+  act(() => void tools().activateTool(tool))
+  await unhurried()
+  // However long the machine takes, there is no time between them.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+  await drag(undefined, [at])
+  const once = await settings()
+  await drag(undefined, [{ ...at, x: at.x + 0.01 }])
+  expect(await settings()).toEqual(once)
+  clock.mockRestore()
+  await unhurried()
+  await drag(undefined, [at])
+  expect(await settings()).not.toEqual(once)
 })
 
 test('the newest wall is on top of its list, and a tap on another one leads to its row', async () => {

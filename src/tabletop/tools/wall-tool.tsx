@@ -9,7 +9,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { shownSize } from '../camera/camera.ts'
 import { DrawnLine } from './drawn-line.tsx'
-import { spanTool } from './pointed-tools.ts'
+import { onceInHaste, spanTool } from './pointed-tools.ts'
 import { settingsChange } from './scene-changes.ts'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
 
@@ -20,15 +20,19 @@ export const wallTool: SceneTool = {
   isFor: isDmTool,
   changesMap: true,
   ...spanTool((desk, a, b) => {
-    if (distance(b.x - a.x, b.y - a.y) > shortestWall) return addWall(desk, a, b)
-    const wall = wallAt(desk, b)
-    if (!wall) return undefined
-    if (isDoor(wall)) toggleWall(desk, wall)
-    desk.leadTo(wall.id)
+    if (distance(b.x - a.x, b.y - a.y) > shortestWall) addWall(desk, a, b)
+    else tapWall(desk, b)
   }),
   Settings: WallSettings,
   Overlay: DrawnLine,
 }
+
+const tapWall = onceInHaste((desk, point) => {
+  const wall = wallAt(desk, point)
+  if (!wall) return
+  if (isDoor(wall)) toggleWall(desk, wall)
+  desk.leadTo(wall.id)
+})
 
 /** So near a wall, a hand means to meet it: 10 pixels, but no large part of a map that is shown small. */
 const near = (shown: number) => Math.min(0.05, 10 / shown)
