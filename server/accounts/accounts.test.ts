@@ -329,6 +329,8 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     await edit({ description: 'Sings.' })
     expect(await characters(ann)).toEqual([{ ...changed, description: 'Sings.' }])
     expect(await edit({ name: 'Mira the Shy' })).toMatchObject({ status: 400 })
+    const oldPicture = { ...before, portrait: 'data:image/gif;base64,R0lG' }
+    expect(await edit({ before: oldPicture })).toMatchObject({ status: 200 })
     await server.ask('remove', { token: ann, body: removed })
     expect(await characters(ann)).toEqual([])
   })

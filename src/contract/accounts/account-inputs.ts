@@ -68,8 +68,8 @@ export const characterInput = characterFields.extend({
   id: z.string().max(150).optional(),
   /** Of a new one: a repeated request, whose answer may have been lost, saves the same character. */
   requestKey: rollRequestSchema.shape.requestKey.optional(),
-  /** The character that was edited: what another device has changed since stays. */
-  before: characterFields.optional(),
+  /** The character that was edited, whatever pictures were taken then: what another device has changed since stays. */
+  before: characterFields.extend({ portrait: z.string() }).optional(),
 })
 
 export const profileInput = z.object({
