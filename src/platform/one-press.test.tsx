@@ -1,7 +1,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
-import { hastyPause, onePress } from './one-press.ts'
+import { hasGoneOnSince, hastyPause, onePress } from './one-press.ts'
 import { unhurried } from './testing/unhurried.ts'
 
 test('each calm press counts, a hasty second one doesn’t, and a button that takes none looks busy', async () => {
@@ -67,6 +67,22 @@ test('what decides at once takes no second half of a press that was meant for wh
   await unhurried()
   tap('Approve', 200)
   expect(pressed).toEqual(['Close', 'More', 'More', 'Close', 'Approve', 'Approve'])
+})
+
+test('whoever taps twice hasn’t gone on to something else', async () => {
+  render(<button>Inventory</button>)
+  const tap = (clientX: number) => {
+    const button = screen.getByRole('button')
+    fireEvent.pointerDown(button, { clientX, clientY: 40 })
+    fireEvent.click(button, { detail: 1, clientX, clientY: 40 })
+  }
+  await unhurried()
+  tap(40)
+  const asked = performance.now()
+  tap(40)
+  expect(hasGoneOnSince(asked)).toBe(false)
+  tap(200)
+  expect(hasGoneOnSince(asked)).toBe(true)
 })
 
 test('a button that means the contrary once it was pressed takes no second half, and one that counts takes each', async () => {

@@ -71,20 +71,23 @@ function firstHalf({ control, event }: Press): Press | undefined {
   })
 }
 
+/** Whether it comes as soon after the last press, and as near to it, as the second half of a double one. */
+const isHasty = ({ timeStamp, clientX, clientY }: MouseEvent) =>
+  last !== undefined &&
+  timeStamp < last.event.timeStamp + hastyPause &&
+  Math.hypot(clientX - last.event.clientX, clientY - last.event.clientY) < strayReach
+
 /**
  * Whether a press was meant for what lay there before: a double click on a link ends on the next screen. Something that
  * decides at once (`data-first-tap`) may move up under a finger that is still tapping; where each tap counts
  * (`data-every-tap`), nothing moves.
  */
-function isLate({ control, event: { timeStamp, target, detail, clientX, clientY } }: Press): boolean {
-  if (!last || timeStamp >= last.event.timeStamp + hastyPause || !(target instanceof Element)) return false
+function isLate({ control, event }: Press): boolean {
+  const { target, detail } = event
+  // A key presses without a place.
+  if (!last || detail === 0 || !(target instanceof Element) || !isHasty(event)) return false
   const isOnNext = detail > 1 && last.href !== window.location.href && last.control !== control
-  return (
-    // A key presses without a place.
-    detail > 0 &&
-    Math.hypot(clientX - last.event.clientX, clientY - last.event.clientY) < strayReach &&
-    (isOnNext || target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true)
-  )
+  return isOnNext || target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true
 }
 
 /** What it says it does, without what it counts. */
@@ -116,11 +119,11 @@ interface Spot {
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
 let pressedAt = -Infinity
-let typedAt = -Infinity
+let wentOnAt = -Infinity
 /** Whether somebody may be tapping on. */
 export const isTapping = () => performance.now() < pressedAt + 2 * hastyPause
-/** Whether somebody has pressed or typed anything since. */
-export const hasPressedSince = (time: number) => Math.max(pressedAt, typedAt) > time
+/** Whether somebody has pressed or typed anything else since. */
+export const hasGoneOnSince = (time: number) => wentOnAt > time
 /** Where a thumb pressed last, and since when that lies there which does now. */
 let spot: Spot | undefined
 let stopLooking = () => {}
@@ -189,7 +192,7 @@ function forgetHaste(): void {
 function watchKey(event: KeyboardEvent): void {
   const { type, key, repeat, timeStamp, target } = event
   const isDown = type === 'keydown'
-  if (isDown) typedAt = timeStamp
+  if (isDown) wentOnAt = timeStamp
   if (key !== 'Enter') {
     if (isDown) forgetEnter()
     return
@@ -216,6 +219,7 @@ let isMeant = true
 function watchPointer(event: PointerEvent): void {
   isMeant = !isUnread(event)
   pressedAt = event.timeStamp
+  if (!isHasty(event)) wentOnAt = event.timeStamp
   // Whoever goes on tapping has still read nothing.
   if (!isMeant && spot) spot.since = event.timeStamp
   if (!isMeant || firstHalf(pressOf(event))) event.stopImmediatePropagation()

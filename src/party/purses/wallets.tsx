@@ -5,7 +5,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { purseWorth } from '#model/rules/party/wealth.ts'
-import { hasPressedSince } from '#platform/one-press.ts'
+import { hasGoneOnSince } from '#platform/one-press.ts'
 import { ShowDraftsContext } from '#shell/drafts/use-draft-guard.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -156,13 +156,13 @@ function PursePicture({ purse }: { purse: Purse }) {
 /** Brings a purse's details into view, with all that they are folded into, or the button for a new one. */
 export function openPurse(anchorId: string, askedAt = performance.now()): void {
   // Whoever has pressed something else by then stays there.
-  if (hasPressedSince(askedAt)) return
+  if (hasGoneOnSince(askedAt)) return
   const purse = document.getElementById(anchorId)
   for (let fold = purse?.closest('details'); fold; fold = fold.parentElement?.closest('details')) fold.open = true
   // What it holds is drawn only now, and decides how far the page can scroll.
   if (!purse) return
   setTimeout(() => {
-    if (hasPressedSince(askedAt)) return
+    if (hasGoneOnSince(askedAt)) return
     showOnSheet(purse)
     const start = purse.querySelector('summary') ?? purse
     start.focus({ preventScroll: true })

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { hasPressedSince } from '#platform/one-press.ts'
+import { hasGoneOnSince } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 
 /** Nobody has read what stood there for less, unless they went on themselves. */
@@ -18,7 +18,7 @@ export function useFault(): [fault: string, setFault: (fault: string) => void] {
     return () => {
       isGone.current = true
       const { text, at, path } = shown.current
-      const wentOn = hasPressedSince(at) || window.location.pathname !== path
+      const wentOn = hasGoneOnSince(at) || window.location.pathname !== path
       if (text && performance.now() < at + readingTime && !wentOn) toast.error(text)
     }
   }, [])
