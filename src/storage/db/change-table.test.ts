@@ -418,3 +418,41 @@ test.each([
   const fail = () => Promise.reject(new DOMException(message, name))
   await expect(changeCampaign(fail)).rejects.toThrow('This device has no room left')
 })
+
+const always = (value: unknown) => ({ get: () => value, set: () => {} })
+const full = always(new DOMException('', 'QuotaExceededError'))
+
+test.each<[string, (transaction: IDBTransaction) => unknown]>([
+  [
+    'a record of it',
+    (transaction) => {
+      // It is ended by us then, and knows of no fault itself.
+      Object.defineProperty(transaction, 'error', always(null))
+      const meta = transaction.objectStore('meta')
+      meta.add({ id: 'large' })
+      return idbRequest(Object.defineProperty(meta.add({ id: 'large' }), 'error', full))
+    },
+  ],
+  ['all of it together', (transaction) => Object.defineProperty(transaction, 'error', full).abort()],
+])('what fits is kept after a change that didn’t: %s was too large', async (_, write) => {
+  // Firefox lets the next transaction only delete.
+  const db = await openCampaignDb()
+  const begin = db.transaction.bind(db)
+  let mayOnlyDelete = false
+  db.transaction = (stores, mode) => {
+    const begun = begin(stores, mode)
+    if (mode === 'readwrite' && mayOnlyDelete) {
+      mayOnlyDelete = false
+      begun.abort()
+    }
+    return begun
+  }
+
+  const tooLarge = writeTransaction(['meta'], (transaction) => {
+    mayOnlyDelete = true
+    return write(transaction)
+  })
+  await expect(tooLarge).rejects.toThrow('This device has no room left')
+  await changeCampaign((table) => withReports(table, [report('1')]))
+  expect((await readCampaign()).journal.reports).toEqual([report('1')])
+})

@@ -1,9 +1,13 @@
 import { Refusal } from '#model/base/refusal.ts'
 
+const isFullDisk = (error: unknown) =>
+  error instanceof DOMException && /QuotaExceeded|NO_SPACE/.test(`${error.name} ${error.message}`)
+
 /** What a failure of the browser's storage is told as: of a full disk browsers speak in terms of their own. */
 export function storageFault(error: unknown): unknown {
-  const isFull = error instanceof DOMException && /QuotaExceeded|NO_SPACE/.test(`${error.name} ${error.message}`)
-  return isFull ? new Refusal('This device has no room left. Nothing was saved; free some space and try again.') : error
+  return isFullDisk(error)
+    ? new Refusal('This device has no room left. Nothing was saved; free some space and try again.')
+    : error
 }
 
 /**
@@ -37,7 +41,26 @@ export function endWhenLeft(transaction: IDBTransaction): IDBTransaction {
   const forget = () => running.delete(transaction)
   transaction.addEventListener('complete', forget)
   transaction.addEventListener('abort', forget)
+  keepNextWrite(transaction)
   return transaction
+}
+
+/**
+ * After one that found the disk full, Firefox lets the next transaction only delete. An empty one takes that upon itself:
+ * what was too large is told already, and the change that follows may be a small one.
+ */
+function keepNextWrite(transaction: IDBTransaction): void {
+  let isFull = false
+  // Whoever hears of it ends the transaction, which then knows of no fault itself.
+  transaction.addEventListener('error', ({ target }) => (isFull ||= isFullDisk((target as IDBRequest).error)))
+  transaction.addEventListener('abort', () => {
+    if (!isFull && !isFullDisk(transaction.error)) return
+    try {
+      transaction.db.transaction(transaction.objectStoreNames, 'readwrite')
+    } catch {
+      // The database was closed meanwhile. Opened again, it takes everything.
+    }
+  })
 }
 
 globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
