@@ -78,6 +78,11 @@ export function closeOnBack(shown: () => HistoryLocation): void {
     const wasOnStep = isOnStep
     index = entryIndex()
     isOnStep = entryState()?.isStep === true
+    // Whoever goes to another place of the page by its address has gone on, not back.
+    if (entryState()?.__TSR_index === undefined) {
+      returning = undefined
+      return
+    }
     const hasLeftStep = wasOnStep && !isOnStep && index === 0 && back.index === 0
     if (returning?.index === index && !hasLeftStep) arrive(returning)
     else {
