@@ -163,7 +163,8 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByRole('button', { name: 'Remove anchor' }).click()
   await page.getByRole('button', { name: 'Read location labels' }).click()
   await page.getByText('1 unique location label matched.').waitFor()
-  await page.getByText(/^Oakhurst · 5\d%, 4\d%$/).waitFor()
+  // At its name, which is as wide as this machine's letters, and not at the “o” that marks it at 24%.
+  await page.getByText(/^Oakhurst · [45]\d%, 4\d%$/).waitFor()
   await page.getByRole('button', { name: 'Save map' }).click()
   await page.getByRole('button', { name: 'Close settings' }).click()
 
