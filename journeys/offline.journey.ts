@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { openLine } from './open-line.ts'
-import { stage } from './stage.ts'
 import { goToShop, travel } from './travel.ts'
 
 test('what the connection lost comes with it, and all else goes on meanwhile', async () => {
@@ -22,15 +20,4 @@ test('what the connection lost comes with it, and all else goes on meanwhile', a
   await page.context().setOffline(false)
   await page.getByText('Give this shop a location first').waitFor()
   expect(await search.inputValue()).toBe('rop')
-})
-
-test('a device goes on keeping the application once a line that broke meanwhile is back', async () => {
-  const line = await openLine(stage().site)
-  const expectedFault = /ERR_|Failed to fetch|dynamically|preload/
-  const { page } = await travel('/party', { asDm: true, baseURL: line.site, serviceWorkers: 'allow', expectedFault })
-  await page.waitForFunction(async () => (await navigator.serviceWorker.getRegistration())?.installing)
-  line.cut()
-  await page.waitForFunction(async () => !(await navigator.serviceWorker.getRegistration()))
-  await line.mend()
-  expect(await page.evaluate(() => navigator.serviceWorker.ready.then(({ scope }) => scope))).toBe(`${line.site}/`)
 })

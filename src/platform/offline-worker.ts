@@ -8,15 +8,12 @@ export function keepApplicationOffline(): void {
   if (!import.meta.env.PROD || isPhoneApp()) return
   const keep = (pause = firstPause) => {
     const keeping = navigator.serviceWorker?.register('/notify-sw.js') ?? Promise.reject(new Error('No worker.'))
-    keeping
-      .then(({ installing }) =>
-        // A busy browser ends a worker that takes long, and a weak signal its requests: it goes on from there.
-        installing?.addEventListener('statechange', () => {
-          if (installing.state === 'redundant' && pause <= longestPause) setTimeout(keep, pause, 2 * pause)
-        }),
-      )
-      .catch(async () => (await import('./fetch-parts.ts')).fetchParts())
-      .catch(() => {})
+    // A busy browser ends a worker that takes long, and a weak signal its requests: it goes on from there.
+    const watch = ({ installing }: ServiceWorkerRegistration) =>
+      installing?.addEventListener('statechange', () => {
+        if (installing.state === 'redundant' && pause <= longestPause) setTimeout(keep, pause, 2 * pause)
+      })
+    keeping.then(watch, async () => (await import('./fetch-parts.ts')).fetchParts()).catch(() => {})
   }
   keep()
   // A connection that broke meanwhile ended it, and the page may stay open for days.
