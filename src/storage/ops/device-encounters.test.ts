@@ -4,10 +4,9 @@ import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, combatOn, purse } from '#model/testing/campaign.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { restoreCampaignBackup } from '../backup/restore-backup.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
@@ -150,18 +149,7 @@ test('players on the DM’s device move their tokens again once the fight on the
     row: 0,
     visibility: 'party',
   }
-  const combat = combatPresentationSchema.parse({
-    id: 'now',
-    encounterId: 'fight',
-    encounterRevision: 0,
-    mapId: 'field',
-    mode: 'theatre',
-    phase: 'active',
-    scaleConfirmed: false,
-    showPlayers: true,
-    returnMapId: 'field',
-    returnCamera: { x: 0, y: 0, zoom: 1 },
-  })
+  const combat = combatOn('field', 'fight')
   const map = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true, anchors: [] }
   const grid = { columns: 10, rows: 10 }
   const maps = [mapRecordSchema.parse({ ...map, markers: [], grid, tokens: [token] })]

@@ -10,7 +10,7 @@ import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { type TabletopSession, tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
-import { campaign, dm, holding, player, position, purse } from '../../testing/campaign.ts'
+import { campaign, combatOn, dm, holding, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import { missingFrameAudiences } from '../../view/world/missing-frames.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -79,18 +79,7 @@ function move(before: CampaignTable, to: Record<string, number>, { actor = dm, o
   return send(before, 'map-token-move', { moves, ...fields }, actor, options)
 }
 
-const fight = {
-  id: 'f',
-  encounterId: 'e',
-  encounterRevision: 0,
-  mapId: 'field',
-  mode: 'theatre',
-  phase: 'active',
-  scaleConfirmed: false,
-  showPlayers: true,
-  returnMapId: 'field',
-  returnCamera: { x: 0, y: 0, zoom: 1 },
-} as const
+const fight = combatOn('field', 'e')
 
 describe('moving tokens', () => {
   const door = { id: 'door', a: { x: 0.35, y: 0.05 }, b: { x: 0.35, y: 0.3 }, blocksMovement: true }
@@ -470,7 +459,7 @@ describe('the table’s scene', () => {
       const away = show(table({}, {}, { combat: { ...fight, showPlayers } }), { activeMapId: null, presentation: null })
       return show(away, {}).journal.world?.tabletop
     }
-    expect(back(true)?.presentation).toEqual({ id: 'f', mapId: 'field', mode: 'theatre' })
+    expect(back(true)?.presentation).toEqual({ id: 'at-e', mapId: 'field', mode: 'theatre' })
     expect(back(false)?.presentation).toBeNull()
   })
 
