@@ -1,3 +1,4 @@
+import { numberInWords } from '#model/base/money/read-money.ts'
 import { fightColumns } from '#model/rules/items/fight-columns.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 
@@ -17,14 +18,19 @@ export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefine
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|${metal})\b`
-const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*)+`
-const each = String.raw`(?:(?:/|per|a|pro)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck)\b\.?)`
+const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
+const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|l|lit\w+|days?|tage?)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
+const inStock =
+  '(?:in stock|left|available|remaining|vorrätig|auf lager|übrig|en stock|restante?s?|disponibles?|disponíveis)(?!\\p{L})'
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp". */
 const sign = String.raw`(?:\s+[-–—|/~=]+>?|\s*(?:[:=@,;([→…]|(?:\s?\.){3,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
-const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
+const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
+
+/** What leads on to a price. */
+const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
 
 const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
 const countBefore = part(
@@ -32,24 +38,35 @@ const countBefore = part(
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:in stock|left|available|remaining)\b))[)\]]?$`,
+  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?[pgesck][pm]) ?\((\d+)\)$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
 /** With dollars behind it where we printed the list. */
 const priceBehind = part(
-  String.raw`(?:${sign}|${noSign})\s*(?:(?:at|each|je|à|worth|value:?|valued at|for(?=.*${each}))\s+)?(${amount})`,
+  // "5 sp – 1 gp" is no price.
+  String.raw`(?:(?<!${coin})${sign}|${noSign})\s*(?:for(?=.*${each})\s+|${worth})(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
 /** What inns and ferries charge for: "Bed 5 sp/night". */
 const perUnit = part(
   String.raw`(?:${sign}|${noSign})\s*(${amount})(?:/|per|a)\s*(night|day|week|month|mile|person|head|gallon|pint|mug|bottle|lb|pound)\b\.?[)\]]?$`,
 )
+/** What is told behind a price: "5 sp/Nacht", "10 gp (sold out)", "2 gp, frayed", "5 sp la nuit". */
+const remark = part(
+  String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
+  String.raw`(?:/|(?<=[,;]\s)|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount})((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
+)
+/** "75 gp → 60 gp": the last one counts. */
+const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})(?:→|[-=–]>|now\b)\s*(?=${amount})`)
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
 const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
 )
 const hasPrice = part(amount)
+const betweenGoods = part(
+  String.raw`(?<=\d ?(?:[pgesck][pm]|${metal})(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${amount})`,
+)
 /** A hoard tells what kind of things follows: "Gems: 3 rubies". */
 const kindOfTreasure =
   /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
@@ -74,8 +91,13 @@ interface Counted {
   quantity: string
 }
 
-/** "3x Rope", "Rope (x3)". Books price "Arrows (20)" together. */
-export function counted(thing: string, isBundle: boolean): Counted {
+/** "3x Rope", "Rope (x3)", "two ropes"; "Nine Lives Stealer" is a name. Books price "Arrows (20)" together. */
+export function counted(written: string, isBundle: boolean): Counted {
+  const thing = written.replace(/^(\p{L}{3,8}) (?!lives|dragon)(?=(.))/iu, (before, word: string, next: string) => {
+    const isCount = next === next.toLowerCase() || /^(?:zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn)$/i.test(word)
+    const number = isCount ? numberInWords(word) : 0
+    return number > 1 ? `${number} x ` : before
+  })
   for (const from of [countBehind, ...(isBundle ? [] : [countInBrackets]), countBefore]) {
     const [name, quantity] = apart(thing, from)
     if (quantity) return { name, quantity }
@@ -90,13 +112,23 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)
   const [priced, behind] = apart(weighed, weightBehind)
-  const [thing, priceAtEnd] = apart(priced.replace(perUnit, ' (per $2) – $1'), priceBehind)
+  const told = priced
+    .replace(perUnit, ' (per $2) – $1')
+    .replace(formerPrice, (_, price: string) => ` (was ${price.trim()}) – `)
+    .replace(remark, (_, price: string, ...words) => ` (${words.find(Boolean)}) – ${price.replace(/[,\s]+$/, '')}`)
+  const [thing, priceAtEnd] = apart(told, priceBehind)
   const [sold, before] = priceAtEnd && !behind ? apart(thing, weightBehind) : [thing, '']
   const weight = behind || before
-  const { name: told, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))
-  const [name, price] = priceAtEnd ? [told, priceAtEnd] : apart(told, priceBefore)
+  const { name: called, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))
+  const [name, price] = priceAtEnd ? [called, priceAtEnd] : apart(called, priceBefore)
   const good = { name, price: withOurCoins(price).trim(), quantity: last || quantity }
   if (!weight) return good
   // A pound of flour is sold as such.
   return price || isWeighed ? { ...good, weight } : { ...good, name: name + weighed.slice(priced.length) }
+}
+
+/** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three; "2 gp, 5 sp" is one price. */
+export function goodsInLine(line: string): string[] {
+  const goods = line.split(betweenGoods)
+  return goods.every((good) => hasPrice.test(good) && !isSum(good)) ? goods : [line]
 }

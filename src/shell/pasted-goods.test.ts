@@ -106,6 +106,26 @@ test.each([
     ],
   ],
   ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
+  [
+    'Shield - 10 gp, -10%\nChain mail 75 gp → 60 gp\nStable 5 sp – 1 gp\nBox 2d6 x 10 gp\nBoat 1.5k gp',
+    [
+      'Shield (-10%) | 10 gp | ',
+      'Chain mail (was 75 gp) | 60 gp | ',
+      'Stable 5 sp – 1 gp |  | ',
+      'Box 2d6 x 10 gp |  | ',
+      'Boat | 1500 gp | ',
+    ],
+  ],
+  [
+    'Ruby (50 gp), pearl worth 100 gp, and two garnets (10 gp each)\nNine Lives Stealer\nzwei Fackeln (je 1 KM)',
+    ['Ruby | 50 gp | ', 'pearl | 100 gp | ', 'garnets | 10 gp | 2', 'Nine Lives Stealer |  | ', 'Fackeln | 1 cp | 2'],
+  ],
+  ['Beads (bag of\n1,000) 1 gp 2 lb.\nRope 1 gp 5 lb.', ['Beads (bag of 1,000) | 1 gp | ', 'Rope | 1 gp | ']],
+  [
+    'Rope\nTorch\nMap\n20 gp\n10 sp\n5 cp',
+    ['Rope', 'Torch', 'Map', '20 gp', '10 sp', '5 cp'].map((name) => `${name} |  | `),
+  ],
+  ['Item,Discount,Price,Stock\nRope,10%,2,5\nTent,5%,3,6\n,,5,', ['Rope | 2 | 5', 'Tent | 3 | 6']],
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Artigo\tQtd.\tPreço\nCorda\t6\t1 po\nÓleo\t3\t5 pp', ['Corda | 1 gp | 6', 'Óleo | 5 sp | 3']],
   ['Dana — Today at 7:04 PM\nRope 1 gp\nJo\n — \n19:06\nTorch 1 cp', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],

@@ -4,7 +4,8 @@ import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
-import { count, countWithSign, counted, figure, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
+import { brokenTable } from './broken-table.ts'
+import { count, countWithSign, counted, figure, goodsInLine, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
 
 /** Goods as the three fields of a form hold them. */
 export interface PastedGoods {
@@ -22,7 +23,7 @@ const headings = {
   price:
     /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
-    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
+    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
 }
 
@@ -46,7 +47,8 @@ const aside =
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
-const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)(?:\s+(?:cost|price|value|weight))?\W*$/i
+const sumLine =
+  /^(?:(?:grand|sub)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|soma|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
@@ -109,6 +111,10 @@ function plainText(event: ClipboardEvent): string {
     .trimEnd()
     .replaceAll(/\r\n?/g, '\n')
     .replaceAll('**', '')
+    .replaceAll(
+      /(?<![\d.,])(\d+(?:[.,]\d)?)k(?= ?[gp]p\b)/gi,
+      (_, count: string) => `${Number(count.replace(',', '.')) * 1000}`,
+    )
     .replaceAll(chatHead, '')
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
   const bare = text.includes('|') ? text.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : text
@@ -130,13 +136,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   // One message of a chat is one line by now, which the field alone would get with its head.
   if (!/\t|\n./.test(text.trimStart()) && !hasChatHead(event)) return undefined
   event.preventDefault()
-  const rows = cellsOf(text)
+  const rows = brokenTable(text) ?? cellsOf(text)
   if (!rows) {
     const goods = text
       .replaceAll(listMark, '')
       // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
-      .replaceAll(/\n+(?=\((?!x?\s*\d+\s*x?\)))/g, ' ')
+      .replaceAll(/\n+(?=\((?!x?\s*\d+\s*x?\)))|(?<=\([^()\n]*)\n(?=[^()\n]*\))/g, ' ')
       .split(/\n+/)
+      .flatMap(goodsInLine)
       .filter((line) => line.trim())
       .map((line) =>
         lineOfList(
@@ -175,6 +182,8 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     (cells) => !cells.some((cell) => sumLine.test(cell)) && !headLine.test(cells.join(' ')),
   )
   const places = columnsOf(head, goods, 'notes' in form)
+  // Without a name, the last row adds the others up.
+  if (goods.length > 1 && !goods.at(-1)?.[places.name]) goods.pop()
   const taken = Object.values(places)
   const further = Object.entries(furtherColumns)
     .map(([field, { heading, cell }]) => {

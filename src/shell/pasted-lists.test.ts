@@ -28,6 +28,20 @@ const others = [
   'N 1d8 Slashing Sap W P',
 ]
 const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']
+/** Copper, silver and gold as lists in six languages have them. */
+const coins = [
+  'cp|sp|gp',
+  'copper|silver|gold',
+  'KM|SM|GM',
+  'Kupferstücke|Silberstücke|Goldstücke',
+  'Kupfer|Silber|Gold',
+  'pc|pa|po',
+  'pièces de cuivre|pièces d’argent|pièces d’or',
+  'monedas de cobre|monedas de plata|monedas de oro',
+  'peças de cobre|peças de prata|peças de ouro',
+  'sm|ss|sz',
+  'sztuk miedzi|sztuk srebra|sztuk złota',
+].map((names) => names.split('|'))
 const headings = { N: 'Item', C: 'Qty', P: 'Price', W: 'Weight', T: 'Notes' }
 const forms = [{}, { notes: '' }, { notes: '', category: '' }, { notes: '', weight: '' }]
 
@@ -66,5 +80,44 @@ test('goods are read alike in whatever way people write them', () => {
       ...(line.includes('W') && 'weight' in form && { weight: Number(pounds) }),
     }))
     expect(read, text).toEqual(expected)
+  }
+})
+
+test('prices are read in six languages, whatever is told behind them, and out of tables that lost their columns', () => {
+  const random = seededRandom(7)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
+  for (let round = 0; round < 1500; round++) {
+    const [names, between] = [pick(coins), pick([' ', ', '])]
+    const priceOf = (copper: number) =>
+      [copper % 10, Math.floor(copper / 10) % 10, Math.floor(copper / 100)]
+        .flatMap((count, at) => (count > 0 ? `${count} ${names[at]}` : []))
+        .reverse()
+        .join(between)
+    const sold = goods.map(([name = '', , copper]) => ({ name, price: priceOf(Number(copper)) }))
+    const [sign, remark, told] = [
+      pick([' – ', ': ', ' ..... ', ' (', '\t']),
+      ...pick([
+        ['', ''],
+        [' (sold out)', ' (sold out)'],
+        [', used', ' (used)'],
+        ['/Nacht', ' (Nacht)'],
+        [' la nuit', ' (la nuit)'],
+      ] as const),
+    ]
+    const lines = sold.map(({ name, price }) => `${name}${sign}${price}${sign === ' (' ? ')' : ''}`)
+    const [text, isTold] = pick([
+      [lines.map((line) => line + (sign === '\t' ? '' : remark)), sign !== '\t'],
+      [sold.flatMap(({ name, price }) => [name, price]), false],
+      [['Item', ...sold.map(({ name }) => name), 'Cost', ...sold.map(({ price }) => price)], false],
+    ] as const)
+    const event = {
+      clipboardData: { getData: () => text.join('\n') },
+      preventDefault: () => {},
+    } as unknown as ClipboardEvent
+    const read = pastedGoods(event)?.map((good) => readPasted(good))
+    expect(
+      read?.map(({ name, unitCopper }) => [name, unitCopper]),
+      text.join('\n'),
+    ).toEqual(goods.map(([name = '', , copper]) => [name + (isTold ? told : ''), Number(copper)]))
   }
 })

@@ -100,6 +100,12 @@ test.each([
   ['Rent for 6 mo, 5 gp', 'Rent for 6 mo, 5 gp'],
   ['Lodging for 1 mo, 20 sp; ale, 4 cp', 'Lodging for 1 mo, 20 sp; ale, 4 cp'],
   ['GP 3, PP 5; espada, 15 po', 'GP 3, pp 5; espada, 15 gp'],
+  ['1.500 Goldmünzen, drei Silberstücke und 5 Kupfer', '1500 gp, 3 sp 5 cp'],
+  ['Goldmünzen: 50; 2 Silber Ringe, Schwert aus Silber 20 GM', 'gp: 50; 2 Silber Ringe, Schwert aus Silber 20 gp'],
+  ['10 pièces d’or, dos monedas de plata, uma moeda de cobre', '10 gp, 2 sp, 1 cp'],
+  ['15 sztuk złota i 5 srebrnych monet', '15 gp 5 sp'],
+  ['Piwo 4 sm', 'Piwo 4 cp'],
+  ['Öl 4 sm', 'Öl 4 sm'],
   ['Harnisch 1.500,50 GM, Schild 10 GM, 1.500 m Seil', 'Harnisch 1500,50 gp, Schild 10 gp, 1.500 m Seil'],
   ['Armure 1 500 po, anneau +1 500 po', 'Armure 1500 gp, anneau +1 500 gp'],
 ])('the coins of “%s” are ours in “%s”', (text, ours) => expect(withEnglishCoins(text)).toBe(ours))

@@ -49,6 +49,61 @@ const otherCoins = [
   { coin: besideCount('m[oarep]', 'giu'), names: { mo: 'gp', ma: 'sp', mr: 'cp', me: 'ep', mp: 'pp' } },
 ]
 
+const metals = {
+  cp: 'kupfer|koper|cuivre|cobre|rame|mied',
+  sp: 'silber|zilver|argent|plata|prata|srebr',
+  ep: '[eé]le[ck]tr',
+  gp: 'gold|goud|ouro|or|złot',
+  pp: 'platin|platyn',
+}
+const metal = `(?:${Object.values(metals).join('|')})`
+/** "50 Goldmünzen", "10 pièces d'or", "dos monedas de plata", "15 sztuk złota", "5 srebrnych monet", "4 Kupfer". */
+const coinInWords = [
+  String.raw`(?:pi[eè]ces?|piezas?|peças?|monedas?|moedas?|monet[ae]) d(?:e |['’])${metal}\p{L}{0,3}`,
+  String.raw`${metal}(?:m(?:ü|ue)nzen?|st(?:ü|ue)cke?n?|stuk(?:ken)?)`,
+  String.raw`(?:sztuk[ai]?|szt\.?|monet[ay]?) ${metal}\p{L}{1,4}|${metal}\p{L}{1,5} monet[ay]?`,
+  // With a thing behind it, a metal is what that is made of.
+  String.raw`(?:silber|kupfer|platin|oro|ouro|plata|prata|cobre|złota|srebra|miedzi)(?!\p{L}|[^\S\n]+(?!(?:und|y|e|i|pro|je|por|za|la|al?)\s)\p{L})`,
+].join('|')
+const countedInWords = new RegExp(
+  String.raw`(?<=\d[^\S\n]?)(?:${coinInWords})(?!\p{L})|(?<!\p{L})(?:${coinInWords})(?=[^\S\n]?[:=][^\S\n]?\d)`,
+  'giu',
+)
+const numbersInWords = [
+  'one|eine?|une|una?|uma|jedna',
+  'two|zwei|deux|dos|duas|dwie',
+  'three|drei|trois|tres|três|trzy',
+  'four|vier|quatre|cuatro|quatro|cztery',
+  'five|fünf|cinq|cinco|pięć',
+  'six|sechs|seis|sześć',
+  'seven|sieben|sept|siete|sete|siedem',
+  'eight|acht|huit|ocho|oito|osiem',
+  'nine|neun|neuf|nueve|nove|dziewięć',
+  'ten|zehn|dix|diez|dez|dziesięć',
+].map((words) => new RegExp(String.raw`^(?:${words})$`, 'iu'))
+const ourCoinInWords = '(?:copper|silver|electrum|gold|platinum) (?:coin|piece)s?'
+const wordBeforeCoin = new RegExp(
+  String.raw`(?<!\p{L})\p{L}{2,8}(?=[^\S\n](?:${coinInWords}|${ourCoinInWords})(?!\p{L}))`,
+  'giu',
+)
+
+/** 2 for "two", "zwei" or "dos", up to ten; 0 for any other word. */
+export const numberInWords = (word: string) => numbersInWords.findIndex((words) => words.test(word)) + 1
+
+/** The same text with our short names for coins that are written out, and with figures before them. */
+function withShortCoins(text: string): string {
+  return text
+    .replaceAll(wordBeforeCoin, (word) => `${numberInWords(word) || word}`)
+    .replaceAll(countedInWords, (words) => {
+      const [coin] = Object.entries(metals).find(([, names]) => new RegExp(names, 'iu').test(words)) ?? []
+      return coin ?? words
+    })
+    .replaceAll(/(?<=\d ?(?:[csegp]p|gold),?) (?:und|et|y|e|i|oraz|en) (?=\d[\d.,]* ?[csegp]p(?!\p{L}))/gu, ' ')
+}
+
+/** Taverns count in copper alone, "4 sm", which others write for silver. */
+const polish = /[ąęłśźż]|(?<!\p{L})(?:piwo|chleb|wino|zupa|ser|nocleg|pochodnia|lina)(?!\p{L})/iu
+
 /** Where coins have other names, "1.500" and "1 500" are thousands; but a "ring +1 500 gp" costs five hundred. */
 const thousands =
   /(?<![\p{L}\d.,+])[1-9]\d{0,2}(?:[.\u0020\u00A0\u202F]\d{3})+(?=(?:,\d\d?)?[^\S\n]?[csegp]p(?!\p{L}))/gu
@@ -59,7 +114,7 @@ const thousands =
  * "pc" a piece.
  */
 export function withEnglishCoins(text: string): string {
-  const read = withOurNames(text)
+  const read = withShortCoins(withOurNames(text))
   return read === text ? text : read.replaceAll(thousands, (count) => count.replaceAll(/\D/g, ''))
 }
 
@@ -71,9 +126,11 @@ function withOurNames(text: string): string {
   // An English form has "SP" and "PP" of its own, whatever is written into it.
   const isOurs = ours.includes('gp')
   // Beside "20 sp", "6 mo" are months.
-  const other = otherCoins.find(
-    ({ coin, names }) => foundBy(coin).has(Object.keys(names)[0] ?? '') && ours.every((name) => name in names),
-  )
+  const other = otherCoins.find(({ coin, names }) => {
+    const found = foundBy(coin)
+    const isTold = found.has(Object.keys(names)[0] ?? '') || (found.has('sm') && polish.test(text))
+    return isTold && ours.every((name) => name in names)
+  })
   if (other) {
     const names: Partial<Record<string, string>> = other.names
     return text.replaceAll(other.coin, (coin) => names[coin.toLowerCase()] ?? coin)
