@@ -101,6 +101,9 @@ function withShortCoins(text: string): string {
     .replaceAll(/(?<=\d ?(?:[csegp]p|gold),?) (?:und|et|y|e|i|oraz|en) (?=\d[\d.,]* ?[csegp]p(?!\p{L}))/gu, ' ')
 }
 
+const months =
+  /\b(?:aged?|for|every|after|within|about|over|last|next|past)\W{1,3}\d+ ?mo\b|\d ?mo\b\.? (?:old|ago|later)\b/i
+
 /** Taverns count in copper alone, "4 sm", which others write for silver. */
 const polish = /[ąęłśźż]|(?<!\p{L})(?:piwo|chleb|wino|zupa|ser|nocleg|pochodnia|lina)(?!\p{L})/iu
 
@@ -128,6 +131,7 @@ function withOurNames(text: string): string {
   // Beside "20 sp", "6 mo" are months.
   const other = otherCoins.find(({ coin, names }) => {
     const found = foundBy(coin)
+    if (found.has('mo') && months.test(text)) return false
     const isTold = found.has(Object.keys(names)[0] ?? '') || (found.has('sm') && polish.test(text))
     return isTold && ours.every((name) => name in names)
   })

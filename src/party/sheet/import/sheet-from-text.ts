@@ -6,6 +6,7 @@ import {
   cleanFieldValue,
   equipmentNames,
   normalizeFieldKey,
+  saysNothing,
   sheetAbilities,
   sheetFromFields,
   sheetSkills,
@@ -186,7 +187,7 @@ function sectionsOf(text: string, heading: string): string[] {
     let end = start + 1
     while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
     const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')
-    return /^(?:cantrips:?)?$/i.test(section) ? [] : [section]
+    return /^(?:cantrips:?)?$/i.test(section) || saysNothing.test(section) ? [] : [section]
   })
 }
 

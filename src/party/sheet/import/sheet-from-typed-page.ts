@@ -1,6 +1,7 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
+import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import {
@@ -76,7 +77,7 @@ function callingIn([title = '', second = '', third = '']: readonly string[], isC
 /** The lines that a sheet has no place for, such as what happened before. */
 function untold(text: string, reading: SheetReading): string {
   const told = sheetTextFields.map((field) => reading[field]).join('\n')
-  const isTold = (part: string) => !/\p{L}{2}/u.test(part) || told.includes(part)
+  const isTold = (part: string) => !/\p{L}{2}/u.test(part) || saysNothing.test(part) || told.includes(part)
   const lines = text.split('\n')
   return lines
     .filter((line) => !line.split(label).every((part) => isTold(part.trim().replaceAll(/\s+/g, ' '))))

@@ -180,6 +180,8 @@ function typedParts(chance: Chance): Cells[][] {
     [['Attacks'], ['Longbow +5, 1d8+3 piercing']],
     [['Languages: Common, Elvish']],
     [['Features'], ['Favored Enemy'], ['Natural Explorer']],
+    [['Feats: none', 'Age: 3 mo']],
+    [['Feats'], ['None yet.'], ['Age: 20', 'Faith: n/a']],
     [['Spells'], ['Level 1: Hunter’s Mark, Cure Wounds']],
     [['Saving Throws: Str +1, Dex +5']],
     [['Proficiency Bonus: +2', 'Passive Perception: 12']],
@@ -216,8 +218,9 @@ test('a character is read alike in whatever way people type it', () => {
       [sheet.ac, sheet.maxHp, parseInt(sheet.speed)],
       [gp, sp, cp],
       sheet.equipment.map(({ name, quantity }) => [name, quantity]),
+      /none/i.test(sheet.features),
     ]
     const text = parts.map((rows) => rows.map((cells) => cells.join('\t')).join('\n')).join('\n\n')
-    expect(read, text).toEqual(['ana flint,half-elf,4', Object.values(scores), [14, 31, 30], [45, 12, 3], goods])
+    expect(read, text).toEqual(['ana flint,half-elf,4', Object.values(scores), [14, 31, 30], [45, 12, 3], goods, false])
   }
 })
