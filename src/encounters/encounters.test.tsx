@@ -436,6 +436,30 @@ test('whose sheet was filled in during the fight gets all its hit points there',
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe('13')
 })
 
+test('an amount typed in haste is taken back as far as it counted, until somebody types what is left', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 20, maxHp: 58, tempHp: 8 }
+  const ana = { ...newCustomEnemy('ana'), hp: 20, maxHp: 58 }
+  await open([{ combatants: [ana] }], campaign({ purses: [purse({ sheet })] }))
+  const hp = await screen.findByRole<HTMLInputElement>('textbox', { name: 'HP' })
+  screen.getByText('8 temporary HP on the sheet go first.')
+  const amount = screen.getByRole('textbox', { name: 'HP adjustment' })
+  await userEvent.type(amount, '45', { initialSelectionStart: 0, initialSelectionEnd: 9 })
+  const isTakenBack = async (name: string, told: string, left: string) => {
+    await press(name)
+    // What was down already takes no more, and the first hit can still be taken back.
+    await press(name)
+    screen.getByText(told)
+    expect(hp.value).toBe(left)
+    await press('Take back')
+    expect([hp.value, screen.queryByText(told)]).toEqual(['20', null])
+  }
+  await isTakenBack('Damage', '20 HP lost.', '0')
+  await isTakenBack('Heal', '38 HP healed.', '58')
+  await press('Damage')
+  await userEvent.type(hp, '7', { initialSelectionStart: 0, initialSelectionEnd: 9 })
+  expect(screen.queryByRole('button', { name: 'Take back' })).toBeNull()
+})
+
 test('wounds that the DM counts in the fight stand on the sheet after a press', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
   await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))

@@ -8,7 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
-import { otherHitPoints } from '#model/rules/encounters/party-combatants.ts'
+import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -21,7 +21,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AddCharacter } from './add-character.tsx'
-import { CombatantCard, HitPointStep } from './combatant-card.tsx'
+import { CombatantCard, HitPointStep, type LastHits } from './combatant-card.tsx'
 import { CombatantRow, walkTurns } from './combatant-row.tsx'
 import { Placed, showRow, useOpenCards, useRoomBeside } from './open-cards.tsx'
 import './battle.css'
@@ -51,7 +51,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
   // Sheets go on after a fight that is over.
-  const sheetHpOf = (combatant: Combatant) => (isLocked ? undefined : otherHitPoints(purses, combatant))
+  const saidOf = (combatant: Combatant) => saidBySheet(isLocked ? nobody : purses, combatant)
   const active = findById(combatants, activeId)
   const prefix = useId()
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`
@@ -59,7 +59,8 @@ export function BattleTracker(props: BattleTrackerProps) {
   const hand = active && isBeside ? `${prefix}hand` : undefined
   const cards = useOpenCards(active?.id, newId, soughtId)
   const [step, setStep] = useState(1)
-  const hitPointStep = useMemo(() => ({ step, setStep }), [step])
+  const [lastHits, setLastHits] = useState<LastHits>({})
+  const hitPointStep = useMemo(() => ({ step, setStep, lastHits, setLastHits }), [step, lastHits])
   const [first] = useState({ activeId, round })
   const isFirstTurn = first.activeId === activeId && first.round === round
   const inView = (isFirstTurn && findById(combatants, soughtId ?? '')) || active
@@ -151,7 +152,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               elementId={placeOf(combatant.id)}
               combatant={combatant}
               portrait={findById(purses, combatant.id)?.portrait}
-              sheetHp={sheetHpOf(combatant)}
+              sheetNote={sheetNote(saidOf(combatant))}
               isActing={combatant === active}
               isOpen={cards.isOpen(combatant.id)}
               onPress={cards.press}
@@ -172,7 +173,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               >
                 <CombatantCard
                   combatant={combatant}
-                  sheetHp={sheetHpOf(combatant)}
+                  {...saidOf(combatant)}
                   isActing={combatant === active}
                   isLocked={isLocked}
                   nameFieldId={`${prefix}name-${combatant.id}`}

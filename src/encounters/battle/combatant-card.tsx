@@ -18,14 +18,25 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
+import { LastHit } from '#ui/last-hit.tsx'
 import { useFullTotal } from '#ui/use-full-total.ts'
 import { FormEntry } from '../form-entry.tsx'
 
 /** How many hit points a press takes or gives, on every card. Cards don't draw anew when it changes, only their scales. */
-export const HitPointStep = createContext<{ step: number; setStep: (step: number) => void }>({
-  step: 1,
-  setStep: () => undefined,
-})
+export const HitPointStep = createContext<{
+  step: number
+  setStep: (step: number) => void
+  lastHits: LastHits
+  setLastHits: (hits: LastHits) => void
+}>({ step: 1, setStep: () => undefined, lastHits: {}, setLastHits: () => undefined })
+
+/**
+ * What the last typed amount took from each combatant, or gave where it is below 0; often less than was typed. It is spent
+ * once somebody types what is left of the `whole`.
+ */
+export type LastHits = Readonly<Record<string, { taken: number; whole: number }>>
+
+const wholeOf = ({ hp, taken = 0 }: Pick<Combatant, 'hp' | 'taken'>) => hp + taken
 
 type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
 
@@ -33,6 +44,8 @@ interface CombatantCardProps {
   combatant: Combatant
   /** What the sheet says, where that is another number. */
   sheetHp: number | undefined
+  /** Temporary hit points, which only the sheet has. */
+  tempHp: number
   isActing: boolean
   isLocked: boolean
   nameFieldId: string
@@ -49,7 +62,7 @@ function goToNextRoll({ key, currentTarget: field }: KeyboardEvent<HTMLInputElem
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, sheetHp, isActing, isLocked, nameFieldId, change, play } = props
+  const { combatant, sheetHp, tempHp, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
   const editBy =
@@ -65,7 +78,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       <h4 className="combatant-name">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
-      <Scales name={name} hp={hp} maxHp={maxHp} edit={editPlayed} />
+      <Scales combatant={combatant} edit={editPlayed} />
+      {tempHp > 0 && <p className="small">{tempHp} temporary HP on the sheet go first.</p>}
       {sheetHp !== undefined && (
         <p className="small">
           The sheet says {sheetHp} HP.{' '}
@@ -199,28 +213,42 @@ function NameOnMap({ id, name }: Pick<Combatant, 'id' | 'name'>) {
 }
 
 /** What is taken on the left, what is given on the right, and how much between them. */
-function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxHp'> & { edit: Edit }) {
-  const { step, setStep } = useContext(HitPointStep)
+function Scales({ combatant, edit }: { combatant: Combatant; edit: Edit }) {
+  const { id, name, hp, maxHp } = combatant
+  const { step, setStep, lastHits, setLastHits } = useContext(HitPointStep)
   const part = useRef<HTMLDivElement>(null)
-  const count: Edit = (next) => {
+  const { taken = 0, whole } = lastHits[id] ?? {}
+  const count = (by: number) => {
     if (reportFault(part.current)) return
-    // One by one, a thumb counts the points. More than one was rolled for one hit: a hasty thumb means it once.
-    if (step === 1) edit(next)
-    else void onePress(async () => edit(next))
+    const hit = () => edit((now) => hurt(now, by))
+    // One by one, a thumb counts the points, and takes them back so.
+    if (step === 1) hit()
+    // More than one was rolled for one hit: a hasty thumb means it once.
+    else
+      void onePress(async () => {
+        hit()
+        const taken = hp - hurt(combatant, by).hp
+        if (taken !== 0) setLastHits({ ...lastHits, [id]: { taken, whole: wholeOf(combatant) } })
+      })
+  }
+  const takeBack = () => {
+    edit((now) => hurt(now, -taken))
+    setLastHits({ ...lastHits, [id]: { taken: 0, whole: 0 } })
   }
   return (
     <div ref={part} className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
-      <button type="button" className="loss" onClick={() => count((now) => hurt(now, step))}>
+      <button type="button" className="loss" onClick={() => count(step)}>
         <Minus className="ico" aria-hidden />
         Damage
       </button>
       <FormEntry label="HP adjustment">
         <NumberInput isTotal={false} min={1} max={1_000_000} value={step} onChange={setStep} />
       </FormEntry>
-      <button type="button" className="gain" onClick={() => count((now) => hurt(now, -step))}>
+      <button type="button" className="gain" onClick={() => count(-step)}>
         <Plus className="ico" aria-hidden />
         Heal
       </button>
+      <LastHit lost={whole === wholeOf(combatant) ? taken : 0} onTakeBack={takeBack} />
       <HeardHitPoints name={name} hp={hp} max={maxHp} />
     </div>
   )

@@ -10,8 +10,8 @@ interface CombatantRowProps {
   combatant: Combatant
   /** Of a character of the campaign. */
   portrait: string | undefined
-  /** What the sheet says, where that is another number. */
-  sheetHp: number | undefined
+  /** What the sheet says beside it, if anything. */
+  sheetNote: string
   isActing: boolean
   isOpen: boolean
   onPress: (id: string) => void
@@ -29,7 +29,7 @@ export function walkTurns(event: KeyboardEvent<HTMLElement>): void {
 
 /** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
 export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps) {
-  const { elementId, combatant, portrait, sheetHp, isActing, isOpen, onPress } = props
+  const { elementId, combatant, portrait, sheetNote, isActing, isOpen, onPress } = props
   const { id, name, side, initiative, hp, maxHp, ac, conditions } = combatant
   const isAlly = side === 'ally'
   return (
@@ -65,7 +65,7 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
           <span className="name">{name}</span>
           <span className="meta">
             {hp === 0 ? 'Defeated' : conditions || `AC ${ac}`}
-            {sheetHp !== undefined && ` · sheet: ${sheetHp} HP`}
+            {sheetNote && ` · ${sheetNote}`}
           </span>
         </span>
         <span className="combatant-hits figure">

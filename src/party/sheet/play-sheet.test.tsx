@@ -154,6 +154,17 @@ test('damage is saved by itself when nothing else waits, and whoever is down by 
   screen.getByRole('button', { name: 'DEX save +0' })
 })
 
+test('damage typed wrong is taken back at once, with the temporary hit points that it took', async () => {
+  await openSheet('player')
+  await press('Edit sheet')
+  await type('Damage / healing amount', '45')
+  await press('Apply damage')
+  await waitFor(async () => expect(await stored()).toMatchObject({ hp: 0, tempHp: 0 }))
+  screen.getByText('13 HP lost.')
+  await press('Take back')
+  await waitFor(async () => expect(await stored()).toMatchObject({ hp: 10, tempHp: 3 }))
+})
+
 test('a long rest is asked about, and saved like any change', async () => {
   await openSheet('dm')
   await press('Edit sheet')

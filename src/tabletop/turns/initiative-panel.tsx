@@ -10,7 +10,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
-import { otherHitPoints } from '#model/rules/encounters/party-combatants.ts'
+import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -164,7 +164,7 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
         rows={combatants.map((combatant) => ({
           ...combatant,
           active: combatant.id === activeId,
-          sheetHp: otherHitPoints(table.purses, combatant),
+          note: sheetNote(saidBySheet(table.purses, combatant)),
         }))}
       />
       <ErrorLine>{fault}</ErrorLine>
@@ -207,8 +207,8 @@ interface OrderRow {
   /** Players know only their own. */
   hp?: number | undefined
   maxHp?: number | undefined
-  /** What the sheet says, where that is another number. */
-  sheetHp?: number | undefined
+  /** What the sheet says beside it, if anything. */
+  note?: string
 }
 
 function Order({ rows }: { rows: readonly OrderRow[] }) {
@@ -219,12 +219,12 @@ function Order({ rows }: { rows: readonly OrderRow[] }) {
   }, [acting])
   return (
     <ol ref={list} className="map-order" aria-label="Turn order">
-      {rows.map(({ id, name, initiative, active, hp, maxHp, sheetHp }) => (
+      {rows.map(({ id, name, initiative, active, hp, maxHp, note }) => (
         <li key={id} aria-current={active || undefined}>
           <span>{initiative ?? '–'}</span>
           <span className="name">
             {name}
-            {sheetHp !== undefined && <small className="hint"> sheet: {sheetHp} HP</small>}
+            {note && <small className="hint"> {note}</small>}
           </span>
           <span className={clsx('map-order-hits', hp === 0 && 'is-down')}>
             {hp !== undefined && (

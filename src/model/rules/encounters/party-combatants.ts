@@ -41,10 +41,18 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
   } satisfies Combatant
 }
 
-/** What the sheet says where the fight counts otherwise: many a player takes hits there, and the fight keeps its own count. */
-export function otherHitPoints(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>): number | undefined {
+/**
+ * What the sheet says beside the fight, which keeps its own count: other hit points, since many a player takes hits there,
+ * and temporary ones, which nothing else has.
+ */
+export function saidBySheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
   const { sheet } = findById(purses, id) ?? {}
-  return sheet && sheet.maxHp > 0 && sheet.hp !== hp ? sheet.hp : undefined
+  const said = sheet && sheet.maxHp > 0 ? sheet : undefined
+  return { sheetHp: said?.hp === hp ? undefined : said?.hp, tempHp: said?.tempHp ?? 0 }
+}
+
+export function sheetNote({ sheetHp, tempHp }: ReturnType<typeof saidBySheet>): string {
+  return [tempHp > 0 ? `+${tempHp} temp` : [], sheetHp === undefined ? [] : `sheet: ${sheetHp} HP`].flat().join(' · ')
 }
 
 /**

@@ -2,10 +2,12 @@ import { useRef, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import { initiativeBonus } from '#model/rules/characters/trained-bonus.ts'
+import { withHitPoints } from '#model/rules/characters/hit-points.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
+import { LastHit } from '#ui/last-hit.tsx'
 import { useFullTotal } from '#ui/use-full-total.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
@@ -14,7 +16,7 @@ import { ResourceRows } from './resource-rows.tsx'
 import { SheetNumber, SheetText } from './sheet-fields.tsx'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
-  const { sheet, change, changeHitPoints, mayChange, isEditable } = open
+  const { sheet, change, mayChange, isEditable } = open
   const full = useFullTotal()
   return (
     <div className="edit-columns">
@@ -48,7 +50,7 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             onChange={(ac) => change({ ac })}
           />
         </div>
-        <DamageHealControl sheet={sheet} changeHitPoints={changeHitPoints} disabled={!isEditable} />
+        <DamageHealControl open={open} disabled={!isEditable} />
         <SheetText
           label="Conditions"
           value={sheet.conditions}
@@ -104,12 +106,30 @@ export function CombatSection({ open }: { open: OpenSheet }) {
   )
 }
 
-type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'changeHitPoints'> & { disabled: boolean }
+type HitPoints = Pick<OpenSheet['sheet'], 'hp' | 'tempHp'>
 
-function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealControlProps) {
+const allOf = ({ hp, tempHp }: HitPoints) => hp + tempHp
+const hasSame = (one: HitPoints, other: HitPoints) => one.hp === other.hp && one.tempHp === other.tempHp
+
+function DamageHealControl({ open, disabled }: { open: OpenSheet; disabled: boolean }) {
+  const { sheet, isDirty, change, changeHitPoints, save } = open
   const [amount, setAmount] = useState(1)
   const part = useRef<HTMLDivElement>(null)
-  const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount)
+  /** The hit points before the last amount, and after it: as long as they are so, it can be taken back. */
+  const [last, setLast] = useState<Record<'before' | 'after', HitPoints>>()
+  const apply = (sign: 1 | -1) => {
+    if (reportFault(part.current)) return
+    changeHitPoints(sign * amount)
+    setLast({ before: sheet, after: withHitPoints(sheet, sign * amount) })
+  }
+  const takeBack = () => {
+    if (!last) return
+    const { hp, tempHp } = last.before
+    change({ hp, tempHp })
+    // As the hit was, unless something else waits.
+    if (!isDirty) void save()
+    setLast(undefined)
+  }
   return (
     <div ref={part} className="edit-harm">
       <SheetNumber
@@ -125,6 +145,10 @@ function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealContr
       <Button variant="secondary" className="tap tap--gain" disabled={disabled} onClick={() => apply(1)}>
         Heal
       </Button>
+      <LastHit
+        lost={last && !disabled && hasSame(last.after, sheet) ? allOf(last.before) - allOf(last.after) : 0}
+        onTakeBack={takeBack}
+      />
       <HeardHitPoints name={sheet.name} hp={sheet.hp} max={sheet.maxHp} temporary={sheet.tempHp} />
     </div>
   )

@@ -1,0 +1,28 @@
+import { onePress } from '#platform/one-press.ts'
+
+interface LastHitProps {
+  /** How many hit points the last typed amount took, or gave where it is below 0: often fewer than were typed. */
+  lost: number
+  onTakeBack: () => void
+}
+
+/** Stands beside the buttons that take or give hit points: an amount typed wrong can't be undone by pressing the other one. */
+export function LastHit({ lost, onTakeBack }: LastHitProps) {
+  if (lost === 0) return null
+  return (
+    <p className="small last-hit">
+      {lost > 0 ? `${lost} HP lost.` : `${-lost} HP healed.`}{' '}
+      <button
+        type="button"
+        className="link"
+        onClick={({ currentTarget }) => {
+          // This line goes, and would take the focus along.
+          currentTarget.parentElement?.parentElement?.querySelector('button')?.focus()
+          void onePress(async () => onTakeBack())
+        }}
+      >
+        Take back
+      </button>
+    </p>
+  )
+}
