@@ -12,6 +12,7 @@ import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { assertNoDrafts, draftOf, setDraftAside, withDraft } from './drafts.ts'
+import { withRenamed } from './join-room.ts'
 import { noteTakenBack } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
@@ -65,8 +66,9 @@ export async function actOnSeat(service: RoomService, input: Input): Promise<Roo
   const { action } = input
   const room = await service.rooms.change(caller.code, (before, transaction) => {
     const seat = seatIn(before, caller)
-    if (action === 'discard' || action === 'leave') {
+    if (action === 'discard' || action === 'rename' || action === 'leave') {
       must(input.seatId === seat.id, 'Only this seat itself can do that.')
+      if (action === 'rename') return withRenamed(service, transaction, before, { seat, ...input })
       return ownActions[action](before, seat, transaction)
     }
     assertDm(seat)

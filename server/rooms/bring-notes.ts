@@ -2,6 +2,7 @@ import type { Transaction } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
 import type { Schema } from '../database/schema.ts'
 import { withReader } from './archives.ts'
 import type { Room, Seat } from './room.ts'
@@ -64,16 +65,18 @@ export async function withOwnNotes(
 
 /**
  * What somebody wrote for themselves comes along to the next character that they play: the story's clues are in it, as in
- * the ended sessions that they were there for.
+ * the ended sessions that they were there for. Private messages stay with the character: only by that one they are read.
  */
 export function withPastOfEarlier(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
   const { purses } = room.table
   const isOver = ({ id, status, purseId: played }: Seat) =>
     id !== seatId && (status !== 'seated' || !findById(purses, played))
-  const own = new Set(room.seats.filter((seat) => isOver(seat) && isOwn(seat)).map(({ id }) => id))
+  const earlier = room.seats.filter((seat) => isOver(seat) && isOwn(seat))
+  const own = new Set(earlier.map(({ id }) => id))
   const isLeft = ({ visibility, authorId, seatId: owner = authorId }: JournalEntry) =>
     visibility === 'player' && own.has(owner)
-  const table = withReader(room, seatId, own)
+  const sameCharacter = new Set(earlier.filter((seat) => seat.purseId === purseId).map(({ id }) => id))
+  const table = withTalkFrom(withReader(room, seatId, own), sameCharacter, seatId)
   const { journal } = table
   if (!journal.entries?.some(isLeft)) return table === room.table ? room : { ...room, table }
   const entries = journal.entries.map((entry) => (isLeft(entry) ? { ...entry, purseId, seatId } : entry))

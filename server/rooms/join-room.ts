@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Transaction } from 'kysely'
 import type { JoinedRoom, RoomLookup } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
@@ -13,6 +14,7 @@ import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
+import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
 import { type SeatProof, withPastOfEarlier, withOwnNotes } from './bring-notes.ts'
@@ -109,6 +111,30 @@ export async function joinRoom(
     purseIds: pursesOf(room, seat),
     ...(seat.userId !== null && { userId: seat.userId }),
   }
+}
+
+interface Renaming {
+  seat: Seat
+  name?: string | undefined
+  earlier?: string | undefined
+}
+
+/**
+ * Somebody who mistyped their name at the door corrects it. A guest who has played here before finds then what the name
+ * brings back, beside what they wrote since.
+ */
+export async function withRenamed(
+  { hash }: RoomService,
+  transaction: Transaction<Schema>,
+  room: Room,
+  { seat, name = seat.name, earlier = '' }: Renaming,
+): Promise<Room> {
+  const renamed = { ...seat, name }
+  if (seat.userId !== null || seat.role === 'dm' || isCalled(seat, name)) return withSeat(room, renamed)
+  const proof = readProof(hash, undefined, earlier)
+  const others = { ...room, seats: room.seats.filter(({ id }) => id !== seat.id) }
+  const own = await withOwnNotes(transaction, withPastOfEarlier(others, renamed, proof), renamed, proof)
+  return withSeat(own, renamed)
 }
 
 /** The revision of a room to which this session invites. */

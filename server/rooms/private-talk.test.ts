@@ -245,6 +245,33 @@ test.each(['a guest', 'an account'])(
   },
 )
 
+test.each([
+  ['the same room', ['I am the traitor.', 'The DM cheats.', 'Still.']],
+  // Between two rooms, only the DM has what was said privately.
+  ['the next one', ['The DM cheats.', 'Still.']],
+])('a guest who mistyped their name reads in %s all that is theirs once it is corrected', async (where, all) => {
+  const { server } = running
+  let dm = await host(server, randomCampaign())
+  const zoe = await join(server, dm, 'ana', { name: 'Zoë' })
+  await say(zoe, 'I am the traitor.')
+  await note(zoe, 'The DM cheats.')
+  if (where === 'the same room') await leave(dm, zoe)
+  else {
+    const table = await readWhole(server, dm)
+    await server.call('closeCloudRoom', dm)
+    dm = await host(server, table)
+  }
+  const mistyped = await join(server, dm, 'ana', { name: 'Zeo' })
+  await note(mistyped, 'Still.')
+  const rename = (name: string, earlier: string) =>
+    server.call('actOnCloudSeat', { ...mistyped, action: 'rename', name, earlier })
+  await rename('Zoe', `${zoe.seatId}.guess`)
+  expect(await privately(mistyped)).toEqual(['Still.'])
+  await rename('Ana’s player', zoe.token)
+  expect(await privately(mistyped)).toEqual(all)
+  expect((await read(server, dm)).seats.map(({ name }) => name)).toContain('Ana’s player')
+})
+
 test('what a player wrote who left before seats kept it stays private, too', async () => {
   const { server, db } = running
   const dm = await host(server, randomCampaign())

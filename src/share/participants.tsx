@@ -12,8 +12,10 @@ import { readyLevel } from '#model/rules/characters/experience.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { askPrompt } from '#platform/dialogs.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import type { SeatEntry } from '#storage/state/room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -70,6 +72,28 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
   )
 }
 
+/** For whoever mistyped at the door: another seat would not have what is private in this one. */
+function RenameButton({ name }: Pick<SeatEntry, 'name'>) {
+  const { isLocked, changeRoom } = useRoomActions()
+  const rename = async () => {
+    const typed = await askPrompt({
+      title: 'What should the party call you?',
+      body: 'Your character, your messages and your private notes stay yours.',
+      label: 'Your name',
+      defaultValue: name,
+      confirmLabel: 'Save name',
+      validate: (text) => (text.trim() ? undefined : 'Enter the name the party should call you.'),
+    })
+    const next = typed?.trim()
+    if (next && next !== name) await changeRoom((room) => room.renameSeat(next), `The party calls you ${next} now.`)
+  }
+  return (
+    <Button variant="ghost" disabled={isLocked} onClick={() => void rename()}>
+      Change name
+    </Button>
+  )
+}
+
 /** Everybody who has a seat in the room. */
 export function Participants() {
   const { seats, seatId, live, viewOnly, role } = useRoomState()
@@ -116,6 +140,7 @@ export function Participants() {
                   Release
                 </ReleaseButton>
               )}
+              {seat.id === seatId && seat.role === 'player' && <RenameButton name={seat.name} />}
               {seat.role === 'dm' && <Crown className="ico" role="img" aria-label="Host" />}
             </li>
           )

@@ -49,6 +49,12 @@ const mapAssetRequest = z.discriminatedUnion('action', [
 
 export type MapAssetRequest = z.infer<typeof mapAssetRequest>
 
+/** What a player is called at the table. */
+const playerName = z.string().trim().min(1, 'Enter your name.').max(80, 'A name has at most 80 characters.')
+
+/** The secrets of seats that this browser had with the character under that name, here and in other rooms, between spaces. */
+const earlier = z.string().max(4000).optional()
+
 /** A campaign and its commands are checked by the model, which has the sentences for them. */
 const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
 
@@ -64,10 +70,9 @@ export const roomInputs = {
   join: z.object({
     code,
     purseId: id,
-    name: z.string().trim().min(1, 'Enter your name.').max(80, 'A name has at most 80 characters.'),
+    name: playerName,
     invitation: z.string().max(400).optional(),
-    /** The secrets of seats that this browser had with the character, here and in other rooms, between spaces. */
-    earlier: z.string().max(4000).optional(),
+    earlier,
     sessionId,
   }),
   /** 10 and 3 ask for the campaign in one piece. */
@@ -102,11 +107,13 @@ export const roomInputs = {
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),
   seat: asked.extend({
-    action: z.enum(['invite', 'start', 'permission', 'kick', 'ban', 'release', 'discard', 'leave']),
+    action: z.enum(['invite', 'start', 'permission', 'kick', 'ban', 'release', 'discard', 'rename', 'leave']),
     seatId: id,
     allowParty: z.boolean().optional(),
     /** Whoever takes a released character next is the one who played it until now. */
     isSamePlayer: z.boolean().optional(),
+    name: playerName.optional(),
+    earlier,
   }),
   /** The turn that the DM saw: one that has ended meanwhile needs no end. */
   skip: asked.extend({ turn: counter.optional() }),

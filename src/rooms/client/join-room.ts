@@ -7,19 +7,19 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import {
   allLastSeats,
   earlierSeats,
-  earlierSeatTokens,
   forgetLastSeat,
   guestName,
   holdSeat,
   keepWaiting,
   type LastSeat,
   listLastSeats,
+  tokensToShow,
   whateverCapitals,
 } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { noteGuest, verifiedAccountId, windowUser } from '#storage/device/whose.ts'
+import { isWindowUser, noteGuest, verifiedAccountId, windowUser } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { handBackFromSeat } from '../hand-back.ts'
@@ -51,10 +51,10 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
   return withRoomWriteLock(async () => {
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
-    const earlier = earlierSeatTokens(purseId, name, room.code).slice(0, 40).join(' ')
+    const earlier = tokensToShow(purseId, name, room.code)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
-    const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => guest === windowUser())
+    const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => isWindowUser(guest))
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), isBack ? windowUser() : guestName(room.code, name))
     await leaveEndedSeats(purseId, name)
     for (const seat of earlierSeats(room.code, name, purseId)) handBackFromSeat(seat)

@@ -1,7 +1,11 @@
 import type { RoomSize } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { followRoomName } from '#storage/device/campaign-registry.ts'
+import { earlierSeats, guestName, tokensToShow } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { noteGuestName } from '#storage/device/whose.ts'
+import { handBackFromSeat } from '../hand-back.ts'
+import { rememberJoinName } from '../join-memory.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
 import {
@@ -57,6 +61,20 @@ interface SeatChoice {
 export function seatAction(action: SeatAction, seatId: string, choice: SeatChoice = {}): Promise<void> {
   return withRoomWriteLock(async () => {
     await applyChange(await sectionedSeatAction({ ...roomCredentials(), action, seatId, ...choice }))
+  })
+}
+
+/** Corrects what the party calls whoever plays here. */
+export function renameSeat(name: string): Promise<void> {
+  return withRoomWriteLock(async () => {
+    const { code, seatId, userId, purseIds } = expectRoomSeat()
+    const [character = ''] = purseIds
+    const earlier = tokensToShow(character, name, code)
+    await applyChange(await sectionedSeatAction({ ...roomCredentials(), action: 'rename', seatId, name, earlier }))
+    rememberJoinName(name)
+    if (userId) return
+    noteGuestName(guestName(code, name))
+    for (const seat of earlierSeats(code, name, character)) handBackFromSeat(seat)
   })
 }
 

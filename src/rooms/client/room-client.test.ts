@@ -1107,6 +1107,35 @@ test('what somebody leaves half written in a window is for nobody who joins or s
   expect(toast.getToasts()).toEqual([])
 })
 
+test('a guest who corrects a mistyped name keeps all that was theirs under it', async () => {
+  const dm = await openRoom('live', party())
+  const { code, inviteSession } = state(dm)
+  const ana = await join(dm, 'ana')
+  const own = {
+    title: 'Mine',
+    text: 'The DM cheats.',
+    visibility: 'player',
+    purseId: 'ana',
+    reportIds: [] as string[],
+  } as const
+  await ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'journal-note', ...own }))
+  await ana.run(({ renameSeat }) => renameSeat('Wren'))
+  await refresh(dm)
+  expect(state(dm).seats.map(({ name }) => name)).toContain('Wren')
+
+  toast.dismiss()
+  ana.run(({ noteHalfWritten }) => noteHalfWritten({ subject: 'journal', text: 'And so does Ben.' }))
+  await ana.run(({ leaveRoom }) => leaveRoom())
+  const comeBack = (window: TestWindow) =>
+    window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'wren' }))
+  await comeBack(ana)
+  expect(toast.getToasts().map(({ description }) => description)).toEqual(['And so does Ben.'])
+  await ana.run(({ leaveRoom }) => leaveRoom())
+  const later = await openWindow(server.app, undefined, ana.device)
+  await comeBack(later)
+  expect((await tableOf(later)).journal.entries?.map(({ text }) => text)).toEqual(['The DM cheats.'])
+})
+
 test.each([
   ['left', (_: TestWindow, ana: TestWindow) => ana.run(({ leaveRoom }) => leaveRoom())],
   [

@@ -7,6 +7,7 @@ export {
   endSession,
   giveUpSessions,
   readRoomSize,
+  renameSeat,
   resumePlay,
   seatAction,
   skipTurn,

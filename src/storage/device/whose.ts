@@ -59,6 +59,7 @@ const guestKey = anybodysKey('coinreckon.window.guest.v1')
 
 /** Notes which guest sits down in this window: another one may have used it until now. */
 export function noteGuest(guest: string | null): void {
+  if (guest !== readValue(guestKey, 'sessionStorage')) keepValue(guestNameKey, null, 'sessionStorage')
   keepValue(guestKey, guest, 'sessionStorage')
   accounts.notify()
 }
@@ -66,6 +67,18 @@ export function noteGuest(guest: string | null): void {
 /** Who uses this window, or did last: what their seats left behind in it is shown to nobody else. */
 export function windowUser(): string {
   return verifiedAccountId() ?? readValue(guestKey, 'sessionStorage') ?? ''
+}
+
+const guestNameKey = anybodysKey('coinreckon.window.guest.renamed.v1')
+
+/** The guest who uses this window has corrected their name, and is the same to all that they left behind in it. */
+export function noteGuestName(guest: string): void {
+  keepValue(guestNameKey, guest, 'sessionStorage')
+}
+
+/** Whether a guest's seat was that of whoever uses this window, or did last. */
+export function isWindowUser(guest: string): boolean {
+  return guest === windowUser() || (verifiedAccountId() === null && guest === readValue(guestNameKey, 'sessionStorage'))
 }
 
 /** How long the gate may take to ask who has just signed in. */

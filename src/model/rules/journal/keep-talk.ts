@@ -29,6 +29,22 @@ export function withTalkOf(table: CampaignTable, { id, purseId }: { id: string; 
   return deepFreeze({ ...table, notes: [...ownNotes], journal: { ...journal, ...kept } })
 }
 
+/** The campaign when somebody has the private talk of their earlier seats in the one that they have now. */
+export function withTalkFrom(table: CampaignTable, earlier: ReadonlySet<string>, seatId: string): CampaignTable {
+  const isTheirs = (id: string | undefined) => id !== undefined && earlier.has(id)
+  const isRead = (note: NoteHead) => isTheirs(note.seatId) || isTheirs(note.recipientSeatId)
+  const bring = <Note extends NoteHead>(note: Note): Note => {
+    if (!isRead(note)) return note
+    const own = isTheirs(note.seatId) && { seatId }
+    return { ...note, ...own, ...(isTheirs(note.recipientSeatId) && { recipientSeatId: seatId }) }
+  }
+  const { notes, journal } = table
+  const { lastTalk } = journal
+  if (!notes.some(isRead) && !lastTalk?.notes.some(isRead)) return table
+  const talk = lastTalk && { lastTalk: { ...lastTalk, notes: lastTalk.notes.map(bring) } }
+  return deepFreeze({ ...table, notes: notes.map(bring), journal: { ...journal, ...talk } })
+}
+
 /**
  * A message in a new room. Whoever plays its characters there may be somebody else than in the room that it comes from,
  * and only its DM reads on.

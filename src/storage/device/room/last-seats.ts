@@ -179,6 +179,12 @@ export function earlierSeatTokens(character: string, player: string, code = ''):
   })
 }
 
+/** The same as a room is shown them: as many as it reads. */
+export const tokensToShow = (...of: Parameters<typeof earlierSeatTokens>) =>
+  earlierSeatTokens(...of)
+    .slice(0, 40)
+    .join(' ')
+
 /** Months later, hardly anybody knows whether they were “Wren” or “wren”; two who are both have what is their own. */
 export function whateverCapitals<Found>(find: (fold: (text: string) => string) => Found[]): Found[] {
   const exact = find((text) => text)
