@@ -273,9 +273,9 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
           <p>
             Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
-            order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
-            initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Turns pass
-            over defeated creatures. Effects are handled by the DM.
+            order unless you break one with 14.5, and blank scores go last. Next turn follows that order; Previous turn
+            steps back. Press Sort initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally,
+            ✕ enemy. Turns pass over defeated creatures. Effects are handled by the DM.
             <span className="for-keys">
               {' '}
               By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card or from one

@@ -144,6 +144,17 @@ test('a hit whose answer was lost counts once, with what was typed since', async
   page.close()
 })
 
+test('a fraction that breaks a tie is saved as the place that it gives', async () => {
+  const id = await createEncounter('device', goblins('a', 'b'))
+  const page = await openWindow(id)
+  page.type('a', { initiative: 14 })
+  page.type('b', { initiative: 14.5 })
+  await page.save()
+  const { body } = await read(id)
+  expect(body.combatants.map((one) => one.id + one.initiative)).toEqual(['b14', 'a14'])
+  page.close()
+})
+
 test('a value that can’t be saved is named as on the screen, and stays as it was typed', async () => {
   const page = await openWindow(await createEncounter('device', goblins('a')))
   page.type('a', { name: 'Grub', maxHp: 0, hp: 0 })

@@ -5,6 +5,7 @@ import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { changeOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
+import { withoutTieBreaks } from '#model/rules/encounters/turns.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -183,6 +184,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
 
   async function sendChanges(): Promise<string> {
     const requestKey = randomId()
+    change(withoutTieBreaks)
     // Another window may be saving, too: then it is the same request.
     changeDraft((draft) => draft && (draft.sent ? draft : { ...draft, sent: { requestKey, encounter: draft.draft } }))
     await keep()

@@ -25,10 +25,11 @@ const draws =
   () =>
     values.shift() ?? 0
 
-test('initiative sorts highest first, equal ones as they stood, and who hasn’t rolled last', () => {
-  const scores = { a: 15, b: null, c: 15, d: 20 }
+test('initiative sorts highest first, equal ones as they stood unless a fraction breaks the tie, and who hasn’t rolled last', () => {
+  const scores = { a: 15, b: null, c: 15, d: 20, e: 15.5 }
   const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
-  expect(sortInitiative(fight({ combatants })).combatants.map(({ id }) => id)).toEqual(['d', 'a', 'c', 'b'])
+  const sorted = sortInitiative(fight({ combatants })).combatants.map(({ id, initiative }) => [id, initiative])
+  expect(sorted).toEqual(Object.entries({ d: 20, e: 15, a: 15, c: 15, b: null }))
 })
 
 test('the first turn puts a fight in order, whoever gets it; later scores wait for the DM', () => {

@@ -5,11 +5,20 @@ import type { Encounter } from '../../records/encounters/encounter.ts'
 /** Below every initiative that can be rolled. */
 const notRolled = -1001
 
-/** Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. */
+/**
+ * Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. Whoever breaks a tie with 14.5
+ * has said where that one stands: from then on it's 14, since no roll is a fraction.
+ */
 export function sortInitiative(encounter: Encounter): Encounter {
-  const combatants = encounter.combatants.toSorted((a, b) => (b.initiative ?? notRolled) - (a.initiative ?? notRolled))
+  const sorted = encounter.combatants.toSorted((a, b) => (b.initiative ?? notRolled) - (a.initiative ?? notRolled))
+  const combatants = sorted.map((one) => (breaksTie(one) ? { ...one, initiative: Math.floor(one.initiative) } : one))
   return { ...encounter, combatants }
 }
+
+const breaksTie = (one: Combatant): one is Combatant & { initiative: number } => (one.initiative ?? 0) % 1 !== 0
+
+export const withoutTieBreaks = (encounter: Encounter) =>
+  encounter.combatants.some(breaksTie) ? sortInitiative(encounter) : encounter
 
 /** The first turn finds everybody in order; later, the DM decides when those who joined take their place. */
 const inTurnOrder = (encounter: Encounter) =>
