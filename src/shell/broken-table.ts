@@ -26,3 +26,14 @@ export function brokenTable(text: string): string[][] | undefined {
   }
   return undefined
 }
+
+/** In a chat's block of code or out of a PDF, blanks alone hold the columns apart; a line may have two goods in two of them. */
+export function columnsApart(text: string): string {
+  const lines = text.split('\n').filter((line) => line.trim())
+  const rows = lines.map((line) => line.trim().split(/ {2,}/))
+  const width = Math.max(...rows.map(({ length }) => length))
+  if (text.includes('\t') || width < 2 || rows.filter(({ length }) => length === width).length * 3 < rows.length * 2)
+    return text
+  const isGoods = rows.every((cells) => cells.every((cell) => /\p{L}{3}/u.test(cell) && /\d/.test(cell)))
+  return rows.map((cells) => cells.join(isGoods ? '\n' : '\t')).join('\n')
+}

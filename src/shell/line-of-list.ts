@@ -38,7 +38,7 @@ const countBefore = part(
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?[pgesck][pm]) ?\((\d+)\)$`,
+  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?[pgesck][pm](?: ?${each})?) ?\((\d+)\)$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)

@@ -4,7 +4,7 @@ import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
-import { brokenTable } from './broken-table.ts'
+import { brokenTable, columnsApart } from './broken-table.ts'
 import { count, countWithSign, counted, figure, goodsInLine, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
 
 /** Goods as the three fields of a form hold them. */
@@ -48,14 +48,17 @@ const aside =
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
 const sumLine =
-  /^(?:(?:grand|sub)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|soma|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
+  /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|soma|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
 function coinOf(heading = ''): string {
-  const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(heading)) ?? []
+  // Written out, a coin tells itself behind a number.
+  const [, named = heading] = /(?:[([]|\b(?:in|en|em|w)\s)([^()[\]]+)[)\]]?$/i.exec(heading) ?? []
+  const words = `${heading} ${withEnglishCoins(`1 ${named}`)}`
+  const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(words)) ?? []
   return letter ? `${letter.toLowerCase()}p` : ''
 }
 
@@ -94,7 +97,10 @@ function cellsOf(text: string): string[][] | undefined {
   const [head = [], ...below] = table
   const isTable =
     below.every(({ length }) => length === head.length) &&
-    head.some((cell, at) => headsNames(cell) || (figure.test(cell) && isMostly(below, at, figure)))
+    head.some((cell, at) => {
+      const isFigures = figure.test(cell) || (isParted && !/\d/.test(cell))
+      return headsNames(cell) || (isFigures && isMostly(below, at, figure))
+    })
   return isTable ? table : undefined
 }
 
@@ -110,7 +116,7 @@ function plainText(event: ClipboardEvent): string {
     .getData('text/plain')
     .trimEnd()
     .replaceAll(/\r\n?/g, '\n')
-    .replaceAll('**', '')
+    .replaceAll(/\*\*|^```.*\n?/gm, '')
     .replaceAll(
       /(?<![\d.,])(\d+(?:[.,]\d)?)k(?= ?[gp]p\b)/gi,
       (_, count: string) => `${Number(count.replace(',', '.')) * 1000}`,
@@ -124,7 +130,7 @@ function plainText(event: ClipboardEvent): string {
   // Word processors put a tab behind the mark, which parts no cells.
   const isMarked = lines.every((line) => !line.includes('\t') || line.search(listMark) === 0)
   const list = isMarked ? bare.replaceAll(listMark, (mark) => (mark.includes('\t') ? '' : mark)) : bare
-  return withEnglishCoins(list.replace(titleAbove, ''))
+  return withEnglishCoins(columnsApart(list.replace(titleAbove, '')))
 }
 
 /**
@@ -213,7 +219,10 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     ...nameIn(cells),
     price: [...coins]
       .map(([coin, at]) => {
-        const price = withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
+        const written = isAbroad(head[at])
+          ? (cells[at] ?? '').replaceAll(/(?<=^[1-9]\d{0,2}|\.\d{3})\.(?=\d{3}(?!\d))/g, '')
+          : cells[at]
+        const price = withOurCoins(written ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
         return price && price + (perMany.exec(head[at] ?? '')?.[0] ?? '')
       })
       .filter((price) => coins.size === 1 || /\d/.test(price))
@@ -236,6 +245,11 @@ export function pastedQueue(
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
 }
+
+/** "Preis (GM)", "Precio": where columns are called that, "1.500" are thousands. */
+const isAbroad = (heading = '') =>
+  withOurCoins(heading) !== heading ||
+  /^(?:.*preis|(?:einzel)?wert|prix|valeur|pre[cç]i?o|prezzo|prijs|cena)(?!\p{L})/iu.test(heading)
 
 /** "Price per dozen" is none of one: whoever reads it in the field reckons. */
 const perMany = /\s(?:per|pro|je|par|por)\s+(?!(?:piece|item|unit|one|st(?:ü|ue)ck|stk|unité|pièce|unidad)\b).+/i

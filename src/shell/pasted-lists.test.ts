@@ -121,3 +121,50 @@ test('prices are read in six languages, whatever is told behind them, and out of
     ).toEqual(goods.map(([name = '', , copper]) => [name + (isTold ? told : ''), Number(copper)]))
   }
 })
+
+const spreadsheets = [
+  ['Item', 'Qty', 'Price', 'Total', 'gp', 'gold'],
+  ['Artikel', 'Anzahl', 'Preis', 'Gesamtwert', 'GM', 'Goldstücke'],
+  ['Objet', 'Quantité', 'Prix', 'Total général', 'po', 'pièces d’or'],
+  ['Objeto', 'Cantidad', 'Precio', 'Total', 'po', 'monedas de oro'],
+  ['Przedmiot', 'Ilość', 'Cena', 'Razem', 'sz', 'sztuk złota'],
+  ['Artigo', 'Quantidade', 'Preço', 'Valor total', 'PO', 'peças de ouro'],
+] as const
+
+test('spreadsheets are read with the numbers of their language, saved or copied out of a block of code', () => {
+  const random = seededRandom(7)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
+  for (let round = 0; round < 1500; round++) {
+    const [item, quantity, price, total, ...coinNames] = pick(spreadsheets)
+    const coin = pick(coinNames)
+    const [sign, isInHeading, isFixed, order] = [
+      pick(['\t', ';', ',', '  ']),
+      pick([false, true]),
+      pick([false, true]),
+      pick([
+        [0, 1, 2],
+        [0, 2, 1],
+        [1, 0, 2],
+      ]),
+    ]
+    const priceOf = (copper: number) => {
+      const number = (copper / 100).toLocaleString(item === 'Item' ? 'en' : 'de', {
+        minimumFractionDigits: isFixed ? 2 : 0,
+      })
+      return isInHeading ? number : `${number} ${coin}`
+    }
+    const rows = [
+      [item, quantity, isInHeading ? pick([`${price} (${coin})`, `${price} in ${coin}`]) : price],
+      ...goods.map(([name = '', count = '', copper]) => [name, count, priceOf(Number(copper))]),
+      ...pick([[], [[total, '', priceOf(123_400)]]]),
+    ].map((row) => order.map((at) => row[at] ?? ''))
+    const cellOf = (cell: string) => (sign === '  ' ? cell.padEnd(24) : cell.includes(sign) ? `"${cell}"` : cell)
+    const text = rows.map((row) => row.map(cellOf).join(sign)).join('\n')
+    const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
+    const read = pastedGoods(event)?.map((good) => readPasted(good))
+    expect(
+      read?.map((good) => [good.name, good.quantity, good.unitCopper]),
+      text,
+    ).toEqual(goods.map(([name, count, copper]) => [name, Number(count), Number(copper)]))
+  }
+})
