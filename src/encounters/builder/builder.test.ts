@@ -24,6 +24,17 @@ test.each([
   ],
   ['Wyrm\nArmor Class 22\nHit Points 546\nChallenge Rating 24\nXP 62,000', { cr: 24, xp: 62_000 }],
   ['Wisp\nArmor Class 19\nHit Points 22\nChallenge ½ (100 XP)', { cr: 0.5, xp: 100 }],
+  [
+    'Goblinboss\nRüstungsklasse 17 (Schild)\nTrefferpunkte 21 (6W6)\nSTÄ GES KON INT WEI CHA\n10 (+0) 14 (+2) 10 (+0) 10 (+0) 8 (−1) 10 (+0)\nHerausforderungsgrad 1 (200 EP)',
+    { name: 'Goblinboss', ac: 17, hp: 21, cr: 1, xp: 200, initiativeBonus: 2 },
+  ],
+  [
+    'Loup\nClasse d’armure 13\nPoints de vie 1 011 (81d10)\nFOR 12 (+1) DEX 15 (+2) CON 12 (+1) INT 3 (−4)\nPuissance 1/4 (50 PX)',
+    { name: 'Loup', ac: 13, hp: 1011, cr: 0.25, xp: 50, initiativeBonus: 2 },
+  ],
+  ['126 Monsters\nWight\nMedium undead, neutral evil\nAC 14\nHP 45', { name: 'Wight', ac: 14, hp: 45 }],
+  ['Wolf\nMedium beast\nAC 13\nHP 11\n\nDire Wolf\nLarge beast\nAC 14\nHP 37', { name: 'Wolf', ac: 13, hp: 11 }],
+  ['- Name: Gruk\n- AC: 13\n- HP: 30', { name: 'Gruk', ac: 13, hp: 30 }],
   ['Owl (AC 13, HP 11, CR 1/4)\nSTR -2, DEX +3', { name: 'Owl', ac: 13, hp: 11, cr: 0.25, initiativeBonus: 3 }],
   ['Shade\nAC 12 Initiative +0 (10)\n84 HP\nDex 16 (+3)', { hp: 84, initiativeBonus: 0 }],
   ['Ooze\narmor class 6\nhit points 22\nChallenge 10', { cr: 10, xp: 0, initiativeBonus: 0 }],

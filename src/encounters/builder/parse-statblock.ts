@@ -1,20 +1,23 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 
 /** Makes an enemy out of a printed statblock's text. What isn't a number of the fight stays readable in its notes. */
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
   // Pages that people copy from mark headings and tables: "> ## Goblin", "**Armor Class** 15".
-  const plain = notes
+  const plain = englishLabels(notes)(notes)
     .replace(/[*_#>|]+/g, ' ')
     .replace(/[\u2014~](?=\d)/g, '-')
     .trim()
+  // What kind of creature it is tells its name where a page's head is above.
+  const [, named = plain] = /^.{1,120}\n+(.+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
-  const name = (plain.split('\n', 1)[0] ?? '').replace(/^Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
+  const name = (named.split('\n', 1)[0] ?? '').replace(/^(?:- )?Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
   const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
   const hp =
-    numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3})*)/i) ??
+    numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)/i) ??
     numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
   must(
     name && name.length <= 120 && ac !== undefined && hp,

@@ -90,10 +90,9 @@ const wordBeforeCoin = new RegExp(
 /** 2 for "two", "zwei" or "dos", up to ten; 0 for any other word. */
 export const numberInWords = (word: string) => numbersInWords.findIndex((words) => words.test(word)) + 1
 
-/** The same text with our short names for coins that are written out, and with figures before them. */
+/** The same text with our short names for coins that are written out in other languages. */
 function withShortCoins(text: string): string {
   return text
-    .replaceAll(wordBeforeCoin, (word) => `${numberInWords(word) || word}`)
     .replaceAll(countedInWords, (words) => {
       const [coin] = Object.entries(metals).find(([, names]) => new RegExp(names, 'iu').test(words)) ?? []
       return coin ?? words
@@ -117,8 +116,9 @@ const thousands =
  * "pc" a piece.
  */
 export function withEnglishCoins(text: string): string {
-  const read = withShortCoins(withOurNames(text))
-  return read === text ? text : read.replaceAll(thousands, (count) => count.replaceAll(/\D/g, ''))
+  const counted = text.replaceAll(wordBeforeCoin, (word) => `${numberInWords(word) || word}`)
+  const read = withShortCoins(withOurNames(counted))
+  return read === counted ? counted : read.replaceAll(thousands, (count) => count.replaceAll(/\D/g, ''))
 }
 
 function withOurNames(text: string): string {

@@ -4,6 +4,7 @@ import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { joinNames } from '#model/base/text.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
@@ -50,7 +51,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   }
   if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
-    const { text, boxes } = await readImageText(file)
+    const { text, boxes } = withEnglishLabels(await readImageText(file))
     const reading =
       sheetFromOwnPrint(text) ??
       sheetFromBoxes(boxes, text) ??
@@ -61,7 +62,8 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
     await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
-  const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
+  const { fields, inFileOrder, warnings, ...page } = await readPdfPlain(file)
+  const { text, boxes } = withEnglishLabels(page)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   // Where the names of its fields don't tell, their places do.
   const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
@@ -70,6 +72,11 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     combineSheetReadings(form, placed ?? sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(typedText(boxes) || text)] }
+}
+
+function withEnglishLabels({ text, boxes }: { text: string; boxes: readonly PageLine[] }) {
+  const read = englishLabels([text, ...boxes.map((line) => line.text)].join('\n'))
+  return { text: read(text), boxes: boxes.map((line) => ({ ...line, text: read(line.text) })) }
 }
 
 /** Reads a page by where things stand on it. Above a form's boxes, its title may say whose it is. */

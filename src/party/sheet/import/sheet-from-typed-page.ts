@@ -1,4 +1,5 @@
 import { groupBy } from '#model/base/group-by.ts'
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
@@ -41,7 +42,9 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
   const typed = typedText(printed)
   const text = charactersIn(typed)[0]?.text ?? typed
   const reading = sheetFieldsFromText(text + titleOf(text))
-  return reading && { ...reading, other: cutText(untold(withPlainLabels(text), reading), longestRest) }
+  return (
+    reading && { ...reading, other: cutText(untold(withPlainLabels(withEnglishCoins(text)), reading), longestRest) }
+  )
 }
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
+import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
@@ -192,6 +193,53 @@ function typedParts(chance: Chance): Cells[][] {
   const all = shuffled.map(({ part }) => part)
   return chance.below(2) ? [who, ...all, equipment] : [who, equipment, ...all]
 }
+
+/** Name, class and level, abilities, armor class, hit points, equipment and money, with a fighter and gold. */
+const abroad = [
+  'Name|Klasse|Stärke,Geschicklichkeit,Konstitution,Intelligenz,Weisheit,Charisma|STÄ,GES,KON,INT,WEI,CHA|Rüstungsklasse|Trefferpunkte|Ausrüstung|Geld|Kämpferin|GM',
+  'Nom|Classe|Force,Dextérité,Constitution,Intelligence,Sagesse,Charisme|FOR,DEX,CON,INT,SAG,CHA|Classe d’armure|Points de vie|Équipement|Argent|Guerrière|po',
+  'Nombre|Clase|Fuerza,Destreza,Constitución,Inteligencia,Sabiduría,Carisma|FUE,DES,CON,INT,SAB,CAR|CA|PG|Equipo|Dinero|Guerrera|po',
+  'Nome|Classe|Força,Destreza,Constituição,Inteligência,Sabedoria,Carisma|FOR,DES,CON,INT,SAB,CAR|Classe de Armadura|Pontos de Vida|Equipamento|Dinheiro|Guerreira|PO',
+  'Imię|Klasa|Siła,Zręczność,Kondycja,Inteligencja,Mądrość,Charyzma|SIŁ,ZRĘ,KON,INT,MĄD,CHA|KP|PW|Ekwipunek|Pieniądze|Wojowniczka|sz',
+].map((labels) => labels.split('|'))
+
+test('a sheet in another language is read by its own labels', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 500; round++) {
+    const [name, title, long = '', short = '', ac, hp, gear, money, fighter, gold] = chance.pick(abroad) ?? []
+    const names = chance.pick([long, short]).split(',')
+    const values = Object.values(scores)
+    const sign = chance.pick([': ', ' : ', ':\t', ' - '])
+    const abilities = chance.pick([
+      [names.map((label, at) => `${label} ${values[at]}`).join(chance.pick([' ', ', ', ' | ']))],
+      names.map((label, at) => `${label}${sign}${values[at]}`),
+      names.map((label, at) => `${label} ${values[at]} (${modifier(values[at] ?? 0)})`),
+      [names.join('\t'), values.join('\t')],
+    ])
+    const lines = [
+      `${name}${sign}Ana Flint`,
+      `${title}${sign}${fighter} 4`,
+      ...abilities,
+      ...chance.pick([[`${ac}${sign}14`, `${hp}${sign}31`], [`${ac} 14 | ${hp} 31`]]),
+      `${gear}${sign}Rope, Torch x5, Potion of healing (2), Grappling hook`,
+      `${money}${sign}45 ${gold}`,
+    ]
+    const read = englishLabels(lines.join('\n'))
+    const reading = sheetFromTypedPage(
+      lines.flatMap((line, row) =>
+        line.split('\t').map((cell, at) => {
+          return { text: read(cell), x: 56 + 80 * at, y: 760 - 14 * row, size: 11, width: 5 * cell.length, page: 1 }
+        }),
+      ),
+    )
+    const sheet = sheetFromLegacy(reading)
+    expect(
+      [reading?.name, sheet.classes, Object.values(sheet.scores), sheet.ac, sheet.maxHp, reading?.coins.gp],
+      lines.join('\n'),
+    ).toEqual(['Ana Flint', 'Fighter 4', values, 14, 31, 45])
+    expect(sheet.equipment.map((thing) => [thing.name, thing.quantity])).toEqual(goods)
+  }
+})
 
 test('a character is read alike in whatever way people type it', () => {
   const chance = new Chance(7)

@@ -1,0 +1,104 @@
+/** What sheets and statblocks in German, French, Spanish, Portuguese and Polish call what ours have, and the classes that rules go by. */
+const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
+  [
+    'Name',
+    'Charaktername',
+    'Nom(?: du personnage)?',
+    'Nombre(?: del personaje)?',
+    'Nome(?: do personagem)?',
+    'Imię(?: postaci)?',
+  ],
+  ['Race', 'Volk|Rasse|Spezies', 'Espèce', 'Raza|Especie', 'Raça|Espécie', 'Rasa|Gatunek'],
+  ['Class', 'Klasse', 'Classe', 'Clase', 'Classe', 'Klasa'],
+  ['Level', 'Stufe', 'Niveau', 'Nivel', 'Nível', 'Poziom'],
+  ['Background', 'Hintergrund', 'Historique', 'Trasfondo', 'Antecedentes?', 'Pochodzenie'],
+  ['Alignment', 'Gesinnung', 'Alignement', 'Alineamiento', 'Alinhamento|Tendência', 'Charakter'],
+  ['STR', 'Stärke|STÄ', 'Force|FOR', 'Fuerza|FUE', 'Força|FOR', 'Siła|SIŁ'],
+  ['DEX', 'Geschicklichkeit|GES', 'Dextérité', 'Destreza|DES', 'Destreza|DES', 'Zręczność|ZRĘ|ZRC'],
+  ['CON', 'Konstitution|KON', 'Constitution', 'Constitución', 'Constituição', 'Kondycja|KON'],
+  ['INT', 'Intelligenz', 'Intelligence', 'Inteligencia', 'Inteligência', 'Inteligencja|Intelekt'],
+  ['WIS', 'Weisheit|WEI', 'Sagesse|SAG', 'Sabiduría|SAB', 'Sabedoria|SAB', 'Mądrość|MĄD|Roztropność|RZT'],
+  ['CHA', 'Charisma', 'Charisme', 'Carisma|CAR', 'Carisma|CAR', 'Charyzma'],
+  [
+    'AC',
+    'Rüstungsklasse|RK',
+    'Classe d.armure|CA',
+    'Clase de armadura|CA',
+    'Classe de armadura|CA',
+    'Klasa pancerza|KP',
+  ],
+  [
+    'HP',
+    'Trefferpunkte|TP',
+    'Points de vie|PV',
+    'Puntos de (?:golpe|vida)|PG|PV',
+    'Pontos de vida|PV',
+    'Punkty (?:wytrzymałości|życia)|PW|PŻ',
+  ],
+  ['Speed', 'Bewegungsrate|Geschwindigkeit', 'Vitesse', 'Velocidad', 'Deslocamento|Velocidade', 'Szybkość|Prędkość'],
+  [
+    'CR',
+    'Herausforderungsgrad|HG',
+    '(?:Facteur de )?puissance|Dangerosité|FP',
+    '(?:Valor de )?desafío|VD',
+    '(?:Nível de )?desafio|ND',
+    '(?:Stopień )?wyzwani[ea]|SW',
+  ],
+  ['XP', 'EP', 'PX', 'PX', 'XP', 'PD'],
+  [
+    'Equipment',
+    'Ausrüstung|Inventar',
+    'Équipement|Inventaire',
+    'Equipo|Inventario',
+    'Equipamento|Inventário',
+    'Ekwipunek|Wyposażenie',
+  ],
+  ['Money', 'Geld|Münzen', 'Argent|Bourse', 'Dinero|Monedas', 'Dinheiro|Moedas', 'Pieniądze|Monety'],
+  ['Languages', 'Sprachen', 'Langues', 'Idiomas', 'Idiomas', 'Języki'],
+  ['Attacks', 'Angriffe|Waffen', 'Attaques|Armes', 'Ataques|Armas', 'Ataques|Armas', 'Ataki|Broń'],
+  ['Spells', 'Zauber(?:sprüche)?', 'Sorts', 'Conjuros|Hechizos', 'Magias', 'Zaklęcia|Czary'],
+  ['Cantrips', 'Zaubertricks', 'Tours de magie', 'Trucos', 'Truques', 'Sztuczki'],
+  ['Features', '(?:Klassen)?merkmale', 'Capacités|Aptitudes', 'Rasgos', 'Características', 'Cechy|Zdolności'],
+  ['Feats', 'Talente', 'Dons', 'Dotes', 'Talentos', 'Atuty'],
+  ['Age', 'Alter', 'Âge', 'Edad', 'Idade', 'Wiek'],
+  ['Barbarian', 'Barbar(?:in)?', 'Barbare', 'Bárbar[oa]', 'Bárbar[oa]', 'Barbarzyńca'],
+  ['Bard', 'Bard(?:e|in)', 'Barde', 'Bard[oa]', 'Bard[oa]', 'Bardka'],
+  ['Cleric', 'Kleriker(?:in)?', 'Clerc|Prêtre', 'Clérig[oa]', 'Clérig[oa]', 'Kleryk|Kapłan(?:ka)?'],
+  ['Druid', 'Druid(?:e|in)', 'Druide(?:sse)?', 'Druida', 'Druida', 'Druidka'],
+  ['Fighter', 'Kämpfer(?:in)?', 'Guerri(?:er|ère)', 'Guerrer[oa]', 'Guerreir[oa]', 'Wojowni(?:k|czka)'],
+  ['Monk', 'Mönch', 'Moine', 'Monje', 'Monge', 'Mnich'],
+  ['Paladin', 'Paladinin', 'Paladine', 'Paladín', 'Paladin[oa]', 'Paladynka?'],
+  ['Ranger', 'Waldläufer(?:in)?', 'Rôdeu(?:r|se)', 'Explorador(?:a)?', 'Patrulheir[oa]', 'Łowca|Tropiciel(?:ka)?'],
+  ['Rogue', 'Schurk(?:e|in)', 'Roublarde?', 'Pícar[oa]', 'Ladin[oa]', 'Łotr(?:zyca)?'],
+  ['Sorcerer', 'Zauberer|Zauberin', 'Ensorceleu(?:r|se)', 'Hechicer[oa]', 'Feiticeir[oa]', 'Zaklinacz(?:ka)?'],
+  ['Warlock', 'Hexenmeister(?:in)?', 'Occultiste', 'Bruj[oa]', 'Brux[oa]', 'Czarownik|Czarownica'],
+  ['Wizard', 'Magier(?:in)?', 'Magicien(?:ne)?', 'Mag[oa]', 'Mag[oa]', 'Czarodziej(?:ka)?'],
+]
+
+const ability = '(?:ST[RÄ]|SIŁ|FOR|FUE|GES|DE[SX]|ZR[ĘC]|[CK]ON|INT|WEI|WIS|SA[GB]|MĄD|RZT|CHA|CAR)'
+
+/** A label stands at the beginning of something, before its value, another label or nothing. */
+const labelOf = (names: string) =>
+  new RegExp(
+    String.raw`(?<=^|[|,;:•·\t/(–—-][^\S\n]?|[^\S\n]{2}|\d\)?[^\S\n]|(?<!\p{L})${ability}[^\S\n])(?:${names})(?=[^\S\n]*(?:[:=|(),/]|[+-]?\d|$)|\t|[^\S\n]{2}|[^\S\n](?:${ability}(?!\p{L})|- ))`,
+    'gimu',
+  )
+
+/**
+ * Puts our labels into a text of the same sheet, where the sheet has those of another language. A few could be chance, such
+ * as a "Force" in English, and half of the abilities are alike: a sheet that is read by those alone has tens in the others.
+ */
+export function englishLabels(sheet: string): (text: string) => string {
+  const languages = [1, 2, 3, 4, 5].map((language) =>
+    labels
+      .map((row) => [row[0], labelOf(row[language] ?? '')] as const)
+      .filter(([, theirs]) => sheet.search(theirs) >= 0),
+  )
+  const found = languages.reduce((most, other) => (other.length > most.length ? other : most))
+  if (found.length < 4) return (text) => text
+  return (text) =>
+    found
+      .reduce((read, [ours, theirs]) => read.replaceAll(theirs, ours), text)
+      // The French leave a blank before it.
+      .replaceAll(/[^\S\n]+:/g, ':')
+}
