@@ -4,7 +4,7 @@ import { createListeners } from '#platform/listeners.ts'
 import { whileFollowed } from '#platform/while-followed.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
-import type { DeviceGoods } from '#storage/ops/read-device.ts'
+import type { DeviceGoods } from '#storage/ops/read-device-goods.ts'
 import { preloadEngine } from './engine.ts'
 import { failureText } from './run.ts'
 

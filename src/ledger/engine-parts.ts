@@ -15,7 +15,7 @@ export { removeHolding, saveHolding } from '#storage/ops/holding-edits.ts'
 export { decideLoan, requestLoan } from '#storage/ops/loans.ts'
 export { postListing, withdrawListing } from '#storage/ops/market-edits.ts'
 export { applyShopPrices, repriceAllShops, saveRealm } from '#storage/ops/price-edits.ts'
-export { readDeviceGoods } from '#storage/ops/read-device.ts'
+export { readDeviceGoods } from '#storage/ops/read-device-goods.ts'
 export { runDeviceBatch, runDeviceCommand } from '#storage/ops/run-command.ts'
 export {
   duplicateShop,

@@ -5,8 +5,9 @@ import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { startPlayerPreview } from '../device/seat.ts'
 import { stopPlayerPreview } from '../state/preview.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
-import { readDeviceGoods, readDeviceTable } from './read-device.ts'
+import { readDeviceGoods } from './read-device-goods.ts'
 import { runDeviceCommand } from './run-command.ts'
+import { tableForSeat } from './table-for-seat.ts'
 import { resetDeviceCampaign, writeDeviceTable } from './whole-campaign.ts'
 
 beforeEach(emptyDevice)
@@ -38,14 +39,14 @@ test('after a reset everything is as on the first day', async () => {
   await changeCampaign(() => campaign())
   await runDeviceCommand(post)
   await resetDeviceCampaign()
-  const [table, { catalog }] = [await readDeviceTable(), await readDeviceGoods()]
+  const [table, { catalog }] = [await readCampaign(), await readDeviceGoods()]
   expect([table.shops[0]?.name, table.ledger, catalog.length]).toEqual(['Hearth & Nail', [], 97])
 })
 
 test('a preview shows nothing that its player would not know', async () => {
   await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben', nonParty: true })] }))
   startPlayerPreview({ name: 'Ana', purseIds: ['ana'] })
-  const table = await readDeviceTable()
+  const table = tableForSeat(await readCampaign())
   expect(table.purses.map(({ id, coins }) => [id, coins.gp])).toEqual([
     ['ana', 100],
     ['ben', 0],

@@ -3,6 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterConfig } from '#model/records/npcs/npc-barter-config.ts'
 import { barterLineKeys } from '#model/records/npcs/npc-barter-words.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
+import { marketCategories } from '#model/records/trade/market-category.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { barterLineTables, npcBarterMode, npcBarterStance } from '#model/rules/npcs/barter/barter-lines.ts'
 import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
@@ -14,19 +15,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { barterLineLabels, barterModeLabels, stanceLabels } from './barter-labels.ts'
-
-const usualCategories = [
-  'provisions',
-  'smith',
-  'cloth',
-  'apothecary',
-  'inn',
-  'general',
-  'curios',
-  'stable',
-  'scribe',
-  'jewels',
-]
 
 /** Only what was really chosen; null for somebody who does as the campaign does. */
 function normalConfig({ mode, stance, wants, lines }: NpcBarterConfig): NpcBarterConfig | null {
@@ -57,7 +45,9 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
       const all = Object.entries({ ...now, ...changes }).filter(([, value]) => value !== undefined)
       return Object.fromEntries(all)
     })
-  const categories = [...new Set([...usualCategories, ...table.holdings.flatMap(({ category }) => category || [])])]
+  const categories = [
+    ...new Set<string>([...marketCategories, ...table.holdings.flatMap(({ category }) => category || [])]),
+  ]
   const spoken = stance ?? rules.stance
   const written = Object.keys(config?.lines ?? {}).length
   return (

@@ -60,5 +60,3 @@ export const postalSettingsSchema = z.strictObject({
   /** Shops that serve as post offices; `allowTown`: also from a town, not only from a city. */
   offices: z.array(z.strictObject({ shopId: id, allowTown: z.boolean() })).max(500),
 })
-
-export type PostalSettings = z.infer<typeof postalSettingsSchema>

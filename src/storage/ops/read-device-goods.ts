@@ -1,20 +1,10 @@
 import { compareNames } from '#model/base/compare-names.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { previewProjection } from '#model/view/preview-projection.ts'
-import { readCampaign } from '../db/change-table.ts'
 import type { DeviceRecords } from '../db/device-records.ts'
 import { getPreviewSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
 import { listCatalog, listLexicon } from './catalog.ts'
 import { seedStarterCatalog } from './seed-campaign.ts'
-
-/** The open campaign as this device has it; while the DM previews as a player, what that player would see of it. */
-export async function readDeviceTable(): Promise<CampaignTable> {
-  const table = await readCampaign()
-  const preview = getPreviewSeat()
-  return preview ? previewProjection(table, preview) : table
-}
 
 /** This device's own goods and names, by name. */
 export interface DeviceGoods {
