@@ -95,6 +95,9 @@ const workOnCampaigns = [
   message: 'Import it from server/campaign-work.ts, which ends what takes too long.',
 }))
 
+/** Nothing else does the same in every browser. */
+const stillNeeded = ['createElement', 'execCommand', 'keyCode']
+
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
   jsPlugins: [
@@ -112,6 +115,8 @@ export default defineConfig({
     'import/no-cycle': 'error',
     'typescript/no-floating-promises': 'error',
     'typescript/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
+    // The build leaves out what the validator calls deprecated (`tools/few-files.ts`).
+    'typescript/no-deprecated': ['error', { allow: [{ from: 'lib', name: stillNeeded }] }],
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'error',
     'typescript/consistent-type-imports': 'error',

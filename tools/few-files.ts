@@ -22,15 +22,14 @@ const moments: readonly Moment[] = [
   { name: 'application', begins: modules('app/start-app.tsx'), stays: true },
   { name: 'website', begins: modules('site/'), apart: true },
   { name: 'community', begins: modules('community/'), apart: true },
-  { name: 'campaign', begins: modules('app/campaign-providers.tsx'), stays: true },
   {
-    name: 'desk',
-    begins: [...modules('desk/home-page.tsx'), ...routes('index')],
+    name: 'campaign',
+    begins: [...modules('app/campaign-providers.tsx', 'desk/home-page.tsx'), ...routes('index')],
     stays: true,
   },
   {
     name: 'dialogs',
-    begins: modules('ui/dialogs/', 'ui/menus/', 'shell/panes/split-layout-controls.tsx'),
+    begins: modules('ui/(controls|dialogs|menus|money)/', 'shell/drafts/', 'shell/panes/split-layout-controls.tsx'),
     stays: true,
   },
   { name: 'engine', begins: modules('ledger/engine-parts.ts') },
@@ -84,7 +83,7 @@ export function fewFiles(): Plugin {
     }),
     transform: {
       filter: { code: /from ['"]lucide-react['"]|processJSONSchema = / },
-      handler: (code) => ({ code: withoutJsonSchemas(importIconsAlone(code)), map: null }),
+      handler: (code) => ({ code: leanValidator(importIconsAlone(code)), map: null }),
     },
     buildEnd(fault) {
       if (fault) return
@@ -108,8 +107,7 @@ export function fewFiles(): Plugin {
         ['website', 'application'],
         ['community', 'campaign'],
       ] as const)
-        for (const id of foundBy[pages] ?? [])
-          if (foundBy.campaign?.has(id) || foundBy.desk?.has(id)) foundBy[home]?.add(id)
+        for (const id of foundBy[pages] ?? []) if (foundBy.campaign?.has(id)) foundBy[home]?.add(id)
       // What only the display shares with a campaign is 1 kB: a file of its own costs every campaign half as much again.
       for (const id of foundBy.display ?? []) if (foundBy.campaign?.has(id)) foundBy.community?.add(id)
       for (const id of ids) {
@@ -142,10 +140,16 @@ function importIconsAlone(code: string): string {
   )
 }
 
-/** Only our tools describe schemas to others. The validator brings 5 kB for it to every campaign. */
-function withoutJsonSchemas(code: string): string {
-  return code.replace(
-    /inst\._zod\.processJSONSchema = .*(?=;$)|create(?:Standard|To)JSONSchemaMethod\(this, .*?\)/gm,
-    'undefined',
-  )
+/**
+ * What the validator can do besides would come with every campaign: describe schemas, compile them, speak English
+ * (`model/base/schema.ts` does without), and what it calls deprecated, which lint refuses.
+ */
+function leanValidator(code: string): string {
+  return code
+    .replace(
+      /inst\._zod\.processJSONSchema = .*(?=;$)|create(?:Standard|To)JSONSchemaMethod\(this, .*?\)|core\.config\(en\(\)\)/gm,
+      'undefined',
+    )
+    .replace('core.$ZodObjectJIT.init', 'core.$ZodObject.init')
+    .replace(/email\(params\) \{\s+return this\.[^]*?duration\(params\) \{[^}]*\},/, '')
 }

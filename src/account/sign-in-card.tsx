@@ -1,5 +1,5 @@
 import { ArrowRight } from 'lucide-react'
-import { type FormEvent, Suspense, useRef, useState } from 'react'
+import { type SubmitEvent, Suspense, useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { joinNames } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -90,7 +90,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
     }
   }
 
-  function submit(event: FormEvent) {
+  function submit(event: SubmitEvent) {
     event.preventDefault()
     const check = humanCheck.current
     const token = check?.token()

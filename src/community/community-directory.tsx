@@ -1,6 +1,6 @@
 import { useRouter, useSearch } from '@tanstack/react-router'
 import { Search } from 'lucide-react'
-import { type FormEvent, useEffect, useId, useMemo, useState } from 'react'
+import { type SubmitEvent, useEffect, useId, useMemo, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -208,7 +208,7 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
   const [zones] = useState(timeZoneChoices)
   const gamesId = useId()
   const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))
-  const search = (event: FormEvent) => {
+  const search = (event: SubmitEvent) => {
     event.preventDefault()
     onSearch(draft)
   }

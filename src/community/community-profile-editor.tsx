@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useState } from 'react'
+import { type SubmitEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
@@ -167,7 +167,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
   // Another browser may call a zone by another name.
   const zones = !draft.time_zone || choices.includes(draft.time_zone) ? choices : [draft.time_zone, ...choices]
   const id = useId()
-  const submit = (event: FormEvent) => {
+  const submit = (event: SubmitEvent) => {
     event.preventDefault()
     void save()
   }

@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { type FormEvent, type MouseEvent, type ReactNode, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -194,7 +194,7 @@ function ProfileReport({ handle }: { handle: string }) {
     keepFocus()
     setOpen(true)
   }
-  const send = async (event: FormEvent) => {
+  const send = async (event: SubmitEvent) => {
     event.preventDefault()
     keepFocusOfForm()
     setSending(true)

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
@@ -25,7 +25,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
   const [label, setLabel] = useState('Encounter roll')
   const [formula, setFormula] = useState('1d20')
   const [typed, setTyped] = useState<number>()
-  const roll = async (event: FormEvent) => {
+  const roll = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || isRollPending) return
     const total = typed ?? null

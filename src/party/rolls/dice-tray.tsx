@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
@@ -39,7 +39,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       onRoll(`${done.label} ${done.total}`)
     },
   })
-  const submit = (event: FormEvent) => {
+  const submit = (event: SubmitEvent) => {
     event.preventDefault()
     if (isManual && total === undefined) setFault('Enter a whole-number manual total.')
     else void roll()

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
@@ -21,7 +21,7 @@ export function ExactMove({ grid, token, tools }: ExactMoveProps) {
   // What was typed was about where the token stood then.
   const isStill = typed.from.column === column && typed.from.row === row
   const to = isStill ? typed : { from: token, column: column + 1, row: row + 1 }
-  const move = (event: FormEvent) => {
+  const move = (event: SubmitEvent) => {
     event.preventDefault()
     const [moved = token] = sameShapePlacement(grid, [token], { column: to.column - 1, row: to.row - 1 }).tokens
     tools.moving.send([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])

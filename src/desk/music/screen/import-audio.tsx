@@ -1,5 +1,5 @@
 import { Music } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import { cutText } from '#model/base/text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -38,7 +38,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
   const { title, creator, source, license, notes } = edit.draft
   const keepFocus = useKeptFocus(isBusy)
 
-  async function add(event: FormEvent<HTMLFormElement>) {
+  async function add(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
     const form = event.currentTarget
     if (!file || !playlist || !isPermitted) return

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import type { FormEvent } from 'react'
+import type { SubmitEvent } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -18,7 +18,7 @@ interface NameFormProps {
 }
 
 function NameForm({ label, button, name, disabled, onSend }: NameFormProps) {
-  const send = (event: FormEvent<HTMLFormElement>) => {
+  const send = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     onSend((new FormData(event.currentTarget).get('name') as string).trim(), event.currentTarget)
   }
