@@ -47,6 +47,19 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
   await setup.getByText('Open a shop (done)').waitFor()
   await setup.getByText('3 of 5 done').waitFor()
   expect(await findBarriers(page)).toEqual([])
+
+  // A window whose page somebody enlarged has room for a panel and a half.
+  await page.setViewportSize({ width: 512, height: 400 })
+  await page.getByRole('link', { name: 'Open funds & inventory' }).focus()
+  await page.keyboard.press('Tab')
+  const market = page.getByRole('link', { name: 'Open global market' })
+  const isInSight = (link: Element) => {
+    const { left, top, width, height } = link.getBoundingClientRect()
+    return (
+      link === document.activeElement && link.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+    )
+  }
+  await expect.poll(() => market.evaluate(isInSight)).toBe(true)
 })
 
 test('ten quick blows from the Desk take ten hit points, and nothing moves there while players buy', async () => {

@@ -7,6 +7,7 @@ import { painted } from '#platform/painted.ts'
 import { keepWordKeys } from '#platform/word-keys.ts'
 import { keepFocus } from '#ui/keep-focus.ts'
 import { sayNewStatus } from '#ui/say-new-status.ts'
+import { showFocus } from '#ui/show-focus.ts'
 import { refuseStrayDrops } from '#ui/use-dropped-file.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
@@ -23,6 +24,7 @@ keepWordKeys()
 // Here, since the opening is pressed before the rest has loaded.
 keepFocus()
 sayNewStatus()
+showFocus()
 refuseStrayDrops()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {

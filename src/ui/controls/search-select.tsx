@@ -172,7 +172,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
               </button>
             )}
           </div>
-          {rows === 0 && (
+          {isOpen && rows === 0 && (
             <p role="status" className="search-select-note">
               Nothing matches.
             </p>

@@ -1,0 +1,23 @@
+/**
+ * Where a row is wider than its place, browsers take a control for seen as soon as its edge shows: whoever tabs through
+ * chips, tabs or cards stood at one that was out of sight. Each comes into sight as a whole.
+ */
+export function showFocus(): () => void {
+  const show = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element) || !target.matches(':focus-visible')) return
+    const row = wideRowAround(target)
+    if (!row) return
+    const [own, sight] = [target.getBoundingClientRect(), row.getBoundingClientRect()]
+    const isWhole = own.left > sight.left - 1 && own.right < sight.right + 1
+    // A row may snap to its cards: from the middle, it snaps to the one that was meant.
+    if (!isWhole && own.width <= sight.width) target.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }
+  document.addEventListener('focusin', show)
+  return () => document.removeEventListener('focusin', show)
+}
+
+function wideRowAround({ parentElement: row }: Element): Element | undefined {
+  if (!row) return undefined
+  const isWide = row.scrollWidth > row.clientWidth && /auto|scroll/.test(getComputedStyle(row).overflowX)
+  return isWide ? row : wideRowAround(row)
+}
