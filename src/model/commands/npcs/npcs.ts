@@ -25,7 +25,6 @@ import { defineCommand, nothingChanged } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
 import { createNpc } from './create-npc.ts'
 import { tradeSideAccount } from './settle-barter.ts'
-import { isUnplayed } from './trades.ts'
 import { writeThread } from './write-thread.ts'
 
 const gone = 'NPC no longer exists.'
@@ -177,7 +176,7 @@ export const npcMessage = defineCommand({
   schema: z.object({ npcId: id, purseId: id, asNpc: z.boolean(), text: trimmed(1, 2000) }),
   describe: ({ asNpc }) => `${asNpc ? 'Answer of an NPC' : 'Message to an NPC'} · text kept in recovery export`,
   run(context, { id: messageId, npcId, purseId, asNpc, text }) {
-    const { before, actor, draft, arrivedAt: at } = context
+    const { before, actor, arrivedAt: at } = context
     const away = 'This NPC is not available at the current location.'
     const npc = context.shownPurse(npcId) && findById(readWorld(before.journal.world).npcs, npcId)
     if (!npc) refuse(actor.role === 'dm' ? gone : away)
@@ -190,9 +189,7 @@ export const npcMessage = defineCommand({
     )
     const writesBack = asNpc && thread && hasLetter(thread)
     must(writesBack || npcPresentForGroups(npc, before, purseStandpoints(before, purseId)), away)
-    // Somebody else may speak for the NPC since the last question.
-    const asked = actor.role === 'player' && !asNpc && { asksDm: isUnplayed(context, npcId) }
-    writeThread(draft, { npcId, purseId, ...asked }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
+    writeThread(context, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
   },
 })
 

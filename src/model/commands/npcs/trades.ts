@@ -84,7 +84,7 @@ export const tradeOffer = defineCommand({
       left: asLaidOut(before, left),
       right: asLaidOut(before, right),
       awaitingId,
-      ...(isUnplayed(context, awaitingId) && { asksDm: true }),
+      ...(actor.role === 'player' && isUnplayed(context, awaitingId) && { asksDm: true }),
       status: 'pending',
       note,
       at: now,
@@ -97,11 +97,11 @@ export const tradeOffer = defineCommand({
   },
 })
 
-/** Whether what a player offers or says waits for somebody whose player isn't at the table. */
-export function isUnplayed({ before, actor, options: { playerSeats } }: CommandContext, purseId: string): boolean {
+/** Whether somebody is played, or spoken for, by a player who isn't at the table. */
+export function isUnplayed({ before, options: { playerSeats } }: CommandContext, purseId: string): boolean {
   const npc = npcOf(before, purseId)
   const playedId = npc ? npc.controllerPurseId : purseId
-  if (actor.role === 'dm' || !playerSeats || playedId === null) return false
+  if (!playerSeats || playedId === null) return false
   return !playerSeats.some(({ purseIds }) => purseIds.includes(playedId))
 }
 

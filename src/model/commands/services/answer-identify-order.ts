@@ -11,7 +11,7 @@ export function answerIdentifyOrder(context: CommandContext, order: ServiceOrder
   const { id, purseId, terms } = order
   const { npcId, npcName, item } = terms
   const { text, appendToNotes, rename } = answer
-  writeThread(draft, { npcId, purseId }, { id: derivedId(id, '-answer'), author: 'npc', text, at })
+  writeThread(context, { npcId, purseId }, { id: derivedId(id, '-answer'), author: 'npc', text, at })
   order.reveal = answer
   const holding = item && context.find('holdings', item.holdingId)
   if (!holding) return

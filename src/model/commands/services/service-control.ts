@@ -50,7 +50,7 @@ function decideHeldLetter(
   action: 'deliver' | 'return',
   reason: string,
 ): void {
-  const { before, draft, now } = context
+  const { before, now } = context
   const { letter, workDays } = order.terms
   must(
     letter && order.status === 'paused' && order.progressDays === workDays,
@@ -70,5 +70,5 @@ function decideHeldLetter(
   order.completedMinute ??= minute
   const delivered = `Delivered by the DM. In your thread with ${recipientName}. ${reason}`
   setOrderStatus(order, 'completed', cutText(delivered, 1000), now)
-  deliverLetter(draft, order, now)
+  deliverLetter(context, order)
 }

@@ -35,7 +35,7 @@ export const serviceRumour = defineCommand({
     const services = draftServices(context)
     assertCustomer(context, purseId)
     assertProviderShown(context, providerId)
-    const { before, draft, now } = context
+    const { before, now } = context
     const quote = quoteRumourPurchase(before, providerId, rumourId, purseId)
     const purse = findById(before.purses, purseId)
     must(purse?.kind === 'character' && !purse.nonParty, 'Buy rumours with a party character.')
@@ -51,7 +51,7 @@ export const serviceRumour = defineCommand({
       if (rumour.once === 'party') rumour.boughtByParty = true
     } else {
       rumour.buyers = [...(rumour.buyers ?? []), purseId]
-      writeThread(draft, { npcId, purseId }, { id: derivedId(commandId, '-rumour'), author: 'npc', text, at: now })
+      writeThread(context, { npcId, purseId }, { id: derivedId(commandId, '-rumour'), author: 'npc', text, at: now })
     }
     const npc = before.journal.world?.npcs.find((each) => each.id === npcId)
     writeServiceEvent(context, `Rumour bought from ${npc?.name} at ${name}.`, { purseId })

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { ApplyOptions } from '../apply-options.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -110,9 +111,10 @@ const review = (table: CampaignTable, fields: object = {}) =>
   act(table, 'service-review', { decision: 'approve', reason: '', ...fields })
 const control = (table: CampaignTable, action: string) => act(table, 'service-control', { action, reason: 'So be it.' })
 
-function pass(table: CampaignTable, days: number, id = `d${days}`): CampaignTable {
+function pass(table: CampaignTable, days: number, id = `d${days}`, options: ApplyOptions = {}): CampaignTable {
   const planned = applyCommand(table, dm, { kind: 'downtime-plan', id, days, name: 'Rest' })
-  return applyCommand(planned, dm, { kind: 'downtime-apply', id: `${id}-ok`, downtimeId: id, endSession: false })
+  const approval = { kind: 'downtime-apply', id: `${id}-ok`, downtimeId: id, endSession: false } as const
+  return applyCommand(planned, dm, approval, options)
 }
 
 test('gems that were bought one by one are brought together', () => {
@@ -322,6 +324,14 @@ describe('a letter', () => {
       expect(thread(applyCommand(table, ben, answer), 'elm')).toEqual(['Come home.', 'Soon.'])
     }
     expect(thread(playerView(seen, ben), 'elm')).toEqual(['Come home.'])
+  })
+
+  test('to an NPC whose speaker isn’t at the table is the DM’s to answer', () => {
+    const people = [person('elm', { locationId: 'mill', controllerPurseId: 'ben' })]
+    const toLent = order(town({ people }), 'courier')
+    const asked = (...playerSeats: Actor[]) =>
+      buildReviewQueue(pass(toLent, 4, 'd', { playerSeats })).filter(({ kind }) => kind === 'message').length
+    expect([asked(ana), asked(ana, player('ben'))]).toEqual([1, 0])
   })
 
   test('arrives although a ship comes to port on the same day', () => {
