@@ -67,6 +67,23 @@ test('a shop that the DM is still setting up is told to nobody, unless somebody 
   expect([seen(true), seen(false)]).toEqual([['smithy', 'shut'], ['shut']])
 })
 
+test('who speaks for an NPC, only that player knows, and only the DM that they are away', () => {
+  const said = [{ id: 'm', author: 'character', text: 'Who goes there?', at: 1 }] as const
+  const talk = { id: 'mira:ana', npcId: 'mira', purseId: 'ana', messages: [...said] }
+  const miras = { id: 'mira', name: 'Mira', description: '', barterAllowed: true, visible: true, locationId: 'port' }
+  const table = (controllerPurseId: string | null, isAway = false) => {
+    const conversations = [{ ...talk, ...(isAway && { asksDm: true as const }) }]
+    const world = worldOf({ npcs: [{ ...miras, controllerPurseId }], conversations })
+    const others = [...purses, purse({ id: 'cleo', name: 'Cleo' })]
+    return campaign({ purses: others, journal: { market: marketOf('port', 'port'), world } })
+  }
+  const seen = (given: CampaignTable, viewer = ana) => playerView(given, viewer)
+  expect(seen(table('ben'))).toEqual(seen(table('cleo', true)))
+  expect(seen(table('ben'))).not.toEqual(seen(table(null)))
+  expect(seen(table('ben'), player('ben')).journal.world?.npcs[0]?.controllerPurseId).toBe('ben')
+  expect(seen(seen(table('ben')))).toEqual(seen(table('ben')))
+})
+
 test('what somebody whom players met owns at a place that they don’t know, their devices take without the place', () => {
   const miras = { id: 'mira', name: 'Mira', description: '', barterAllowed: true, controllerPurseId: null }
   const table = campaign({

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id, quantity, timestamp } from '../fields.ts'
 
 /** What one side of a barter gives. */
@@ -30,7 +30,7 @@ export const barterTradeSchema = z.strictObject({
   /** Whose answer is awaited. */
   awaitingId: id,
   /** Nobody played them when they were asked: the DM answers. */
-  asksDm: told(z.literal(true).optional()),
+  asksDm: dmOnly(z.literal(true).optional()),
   status: z.enum(['pending', 'accepted', 'declined', 'cancelled']),
   note: z.string().max(1000),
   at: timestamp,

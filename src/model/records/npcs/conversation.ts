@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, timestamp, trimmed } from '../fields.ts'
 
 const conversationMessageSchema = z.strictObject({
@@ -22,7 +22,7 @@ export const npcConversationThreadSchema = z.strictObject({
   /** Up to this message, the DM needed to answer nothing. */
   heardId: id.optional(),
   /** The player who speaks for the NPC isn't at the table: the DM answers. */
-  asksDm: told(z.literal(true).optional()),
+  asksDm: dmOnly(z.literal(true).optional()),
 })
 
 export type Conversation = z.infer<typeof npcConversationThreadSchema>

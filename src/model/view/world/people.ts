@@ -38,14 +38,25 @@ export const lentByLetter = viewPart(
   },
 )
 
-/** The NPCs whom the viewer knows. How they judge offers stays the DM's; only what they say is heard. */
+/**
+ * The NPCs whom the viewer knows. How they judge offers stays the DM's; only what they say is heard. Nor is it told which
+ * other player speaks for one: the NPC's own id stands there.
+ */
 export const shownNpcs = viewPart(
-  (viewing) => [setting(viewing), metNpcIds(viewing), lentByLetter(viewing), world(viewing).npcBarter?.rules],
-  (table, met, lent, rules): Npc[] =>
+  (viewing) => [
+    setting(viewing),
+    seat(viewing),
+    metNpcIds(viewing),
+    lentByLetter(viewing),
+    world(viewing).npcBarter?.rules,
+  ],
+  (table, actor, met, lent, rules): Npc[] =>
     readWorld(table.journal.world)
       .npcs.filter(({ id }) => met.has(id) || lent.has(id))
       .map((npc) => {
-        const { barter, ...shown } = npc
+        const { barter, ...rest } = npc
+        const isOthers = npc.controllerPurseId !== null && !controlsNpc(npc, actor)
+        const shown = isOthers ? { ...rest, controllerPurseId: npc.id } : rest
         if (!npcTradesAlone(npc) || !(barter || rules)) return shown
         const lines = firstWords.map((key) => [key, npcBarterLine(npc, rules ?? usualRules, key)])
         return { ...shown, barter: { lines: Object.fromEntries(lines) } }
