@@ -4,6 +4,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
@@ -62,13 +63,13 @@ const talks = listEntries(
     for (const thread of readWorld(journal.world).conversations)
       yield [thread, names.get(thread.npcId), names.get(thread.purseId)] as const
   },
-  ({ id, npcId, messages }, npc = 'Somebody', character = 'Somebody'): PaletteEntry => ({
-    id: `talk:${id}`,
+  (thread, npc = 'Somebody', character = 'Somebody'): PaletteEntry => ({
+    id: `talk:${thread.id}`,
     group: 'Records',
     label: `${npc} and ${character}`,
     hint: 'Conversation',
-    href: `/features/npcs?npc=${encodeURIComponent(npcId)}#npc-messages`,
-    keywords: messages.map(({ text }) => text).join('\n'),
+    href: threadHref(thread),
+    keywords: thread.messages.map(({ text }) => text).join('\n'),
   }),
 )
 

@@ -4,6 +4,7 @@ import { answerId } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
+import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { hasLetter } from '#model/rules/npcs/thread-messages.ts'
@@ -66,7 +67,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
           }),
         )
       }
-      receiptHref={`/features/npcs?npc=${encodeURIComponent(npcId)}#npc-messages`}
+      receiptHref={threadHref(thread)}
       receiptLabel="Open the conversation"
     >
       <div className="grid gap-2">

@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
@@ -44,12 +45,18 @@ export function useNpcTalk(npc: Npc, table: CampaignTable) {
       !nonParty &&
       (seat.role === 'dm' || seat.purseIds.includes(id) || threads.some(({ purseId }) => purseId === id)),
   )
-  const [chosenId, choose] = useState('')
+  /** The conversation that a link leads to. */
+  const sought = useLocation({ select: ({ search }) => (search as { talk?: string }).talk ?? '' })
+  const [chosen, setChosen] = useState({ id: '', sought })
+  const choose = (id: string) => setChosen({ id, sought })
   // Whoever waits for an answer is heard first; else the last conversation goes on.
   const asking = threads.filter((thread) => controlsNpc(npc, seat) && unanswered(thread).length > 0)
   const lastSaid = ({ messages }: Conversation) => messages.at(-1)?.at ?? 0
-  const thread = asking[0] ?? threads.toSorted((a, b) => lastSaid(b) - lastSaid(a))[0]
-  const speaker = findById(speakers, chosenId) ?? findById(speakers, thread?.purseId ?? '') ?? speakers[0]
+  const thread = findById(threads, sought) ?? asking[0] ?? threads.toSorted((a, b) => lastSaid(b) - lastSaid(a))[0]
+  const speaker =
+    findById(speakers, chosen.sought === sought ? chosen.id : '') ??
+    findById(speakers, thread?.purseId ?? '') ??
+    speakers[0]
   const groups = speaker ? purseStandpoints(table, speaker.id, seat.purseIds) : seatStandpoints(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
   const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npc.id).length > 0

@@ -75,7 +75,7 @@ export function NpcRecord(props: NpcRecordProps) {
   const presence = isNear ? 'Nearby' : isNpcVisible(npc, table) ? 'Away' : 'Hidden'
   const facts = [place, presence, barterAllowed ? 'Bartering allowed' : 'No bartering']
   const waiting = talk.threads.filter(
-    (thread) => isDm && npc.controllerPurseId === null && unanswered(thread).length > 0,
+    (thread) => isDm && (npc.controllerPurseId === null || thread.asksDm) && unanswered(thread).length > 0,
   )
   const asking = waiting.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Somebody')
   const messages = talk.threads.reduce((sum, thread) => sum + thread.messages.length, 0)

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Conversation } from '../../records/npcs/conversation.ts'
 import { isCounterOver } from '../npcs/barter/counter-over.ts'
 import { dealText } from '../npcs/barter/trade-side.ts'
 import { isSold } from '../npcs/thread-messages.ts'
@@ -10,6 +11,9 @@ import { decisionText, type Teller, type Told } from './answer.ts'
 
 const tradingHref = '/features/trading'
 export const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
+/** To what an NPC and one of the characters have said to each other. */
+export const threadHref = ({ id, npcId }: Pick<Conversation, 'id' | 'npcId'>) =>
+  `${talkHref(npcId)}&talk=${encodeURIComponent(id)}#npc-messages`
 
 function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
   const { npcs = [], partyCharacters = [] } = journal.world ?? {}
@@ -103,7 +107,7 @@ export const messageAnswers: Teller = ({ table, isOwn, speaksFor }) =>
     const words = said.text.length > 80 ? `${cutText(said.text, 80).trimEnd()}…` : said.text
     const [who, npc] = [nameOf(table, purseId), nameOf(table, npcId)]
     const text = isAsked ? `${who} to ${npc}: “${words}”` : `${npc} said: “${words}”`
-    const about = { npcId, href: `${talkHref(npcId)}#npc-messages`, ...(!isAsked && { purseId }) }
+    const about = { npcId, href: threadHref(thread), ...(!isAsked && { purseId }) }
     return [{ id: said.id, status: isAsked ? 'asked' : 'answered', text, ...about }]
   })
 
