@@ -32,7 +32,10 @@ const latest = 8
 /** What an NPC and a character have said to each other, and what the user can add. */
 export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }: NpcThreadProps) {
   const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
-  const isDm = useSeat().role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  // Whoever speaks for an NPC doesn't speak for those who come to them.
+  const isOwn = isDm || seat.purseIds.includes(character.id)
   const [isWhole, setWhole] = useState(false)
   const messages = thread?.messages ?? []
   const isAsked = thread !== undefined && unanswered(thread).length > 0
@@ -66,7 +69,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
           purseId={character.id}
           isAsked={mayAnswer && isAsked}
           isOverheard={!mayAnswer && Boolean(npc.controllerPurseId)}
-          speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
+          speaksFor={isHere && isOwn ? (mayAnswer ? 'both' : 'character') : 'npc'}
           onWrite={onWrite}
         />
       ) : (

@@ -23,7 +23,7 @@ const messages = [
 ]
 
 /** Ana once bought a rumour from Elm, whom Ben or the DM speaks for, and wrote to him far away. */
-async function open(purseId?: string, earlier: typeof messages = []) {
+async function open(purseId?: string, earlier: typeof messages = [], address = '/') {
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
     serviceTown({
@@ -32,7 +32,17 @@ async function open(purseId?: string, earlier: typeof messages = []) {
         person('elm', { locationId: 'mill', controllerPurseId: purseId ? 'ben' : null }),
         person('maro', { barterAllowed: false }),
       ],
-      world: { conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages: [...earlier, ...messages] }] },
+      world: {
+        conversations: [
+          { id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages: [...earlier, ...messages] },
+          {
+            id: 'elm:ben',
+            npcId: 'elm',
+            purseId: 'ben',
+            messages: [{ ...said, id: 'm', author: 'npc', text: 'So be it.' }],
+          },
+        ],
+      },
     }),
   )
   if (purseId) setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
@@ -44,7 +54,7 @@ async function open(purseId?: string, earlier: typeof messages = []) {
     </>
   )
   const routeTree = createRootRoute({ component })
-  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  const router = createRouter({ routeTree, history: createMemoryHistory({ initialEntries: [address] }) })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   if (purseId) await userEvent.click(await screen.findByRole('button', { name: 'Elm' }))
 }
@@ -56,6 +66,13 @@ test('what was heard and written stays readable far away, but only a visit lets 
   screen.getByText('Come home.', { exact: false })
   screen.getByText('No answer yet.')
   expect(screen.queryByLabelText('Message')).toBeNull()
+})
+
+test('a link to a conversation opens that one, though somebody else waits for an answer', async () => {
+  await open(undefined, [], '/?npc=elm&talk=elm:ben')
+  await screen.findByText('So be it.', { exact: false })
+  await userEvent.click(screen.getByRole('button', { name: /^Ana waits/ }))
+  screen.getByText('Come home.', { exact: false })
 })
 
 test('a long talk begins with its latest words, and can be read from the start', async () => {
@@ -82,8 +99,19 @@ test('a talk that ends because somebody leaves says so', async () => {
   await screen.findByText('Whoever you wanted to talk to isn’t here now.')
 })
 
-test('whoever speaks for somebody far away answers a letter to them', async () => {
+test.each(['far away', 'beside them'])('whoever speaks for somebody answers a letter to them, %s', async (place) => {
   await open('ben')
+  if (place === 'beside them') {
+    await changeCampaign(({ journal, ...table }) => {
+      const { world } = journal
+      const npcs = world?.npcs.map((npc) => ({ ...npc, locationId: 'docks' })) ?? []
+      return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+    })
+    await act(showNewest)
+    await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  }
+  // Nobody else's character speaks through them.
+  expect(screen.queryByRole('checkbox', { name: 'Speak as Elm' })).toBeNull()
   await userEvent.type(screen.getByLabelText('Message'), 'Soon.')
   await userEvent.click(screen.getByRole('button', { name: 'Send NPC response' }))
   await screen.findByText('Soon.', { exact: false, selector: 'li' })
