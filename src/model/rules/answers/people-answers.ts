@@ -5,7 +5,7 @@ import type { Conversation } from '../../records/npcs/conversation.ts'
 import { isCounterOver } from '../npcs/barter/counter-over.ts'
 import { dealText } from '../npcs/barter/trade-side.ts'
 import { isSold } from '../npcs/thread-messages.ts'
-import { unanswered } from '../review/message.ts'
+import { isAwaited, unanswered } from '../review/message.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
@@ -108,7 +108,9 @@ export const messageAnswers: Teller = ({ table, isOwn, speaksFor }) =>
     const [who, npc] = [nameOf(table, purseId), nameOf(table, npcId)]
     const text = isAsked ? `${who} to ${npc}: “${words}”` : `${npc} said: “${words}”`
     const about = { npcId, href: threadHref(thread), ...(!isAsked && { purseId }) }
-    return [{ id: said.id, status: isAsked ? 'asked' : 'answered', text, ...about }]
+    // The DM may have been asked until now, while nobody sat here.
+    const stays = isAsked && isAwaited(table, thread) && { stays: true as const }
+    return [{ id: said.id, status: isAsked ? 'asked' : 'answered', text, ...about, ...stays }]
   })
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>

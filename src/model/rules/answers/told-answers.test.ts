@@ -12,11 +12,12 @@ import { toldAnswers } from './told-answers.ts'
 const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
 const garla = purse({ id: 'garla', name: 'Garla', control: 'npc' })
 
-function textsFor(world: Partial<WorldState>, journal: Partial<Journal> = {}) {
+function toldFor(world: Partial<WorldState>, journal: Partial<Journal> = {}) {
   const table = campaign({ purses: [purse(), garla], journal })
   const told = { ...table, journal: { ...table.journal, world: { ...readWorld(undefined), ...world } } }
-  return toldAnswers(told, ['ana']).map(({ text }) => text)
+  return toldAnswers(told, ['ana'])
 }
+const textsFor = (...given: Parameters<typeof toldFor>) => toldFor(...given).map(({ text }) => text)
 
 test('a move that wasn’t allowed is told with its reason, and one that was taken back isn’t', () => {
   const at = { column: 0, row: 0 }
@@ -126,6 +127,8 @@ test('whoever speaks for one of the world’s people hears what is asked of them
   const partyCharacters = [{ id: 'ben', name: 'Ben' }] as WorldState['partyCharacters']
   const world = { npcs: [npc], trades: [trade], conversations: [thread('ben'), thread('ana')], partyCharacters }
   expect(textsFor(world)).toEqual(['Ben made Garla an offer', 'Ben to Garla: “Where is the key?”'])
+  // Who comes back to the table reads it, too.
+  expect(toldFor(world).map(({ stays }) => stays)).toEqual([true, true])
 })
 
 test('what fell due and couldn’t be paid is told until it is, and a property tells of its own', () => {

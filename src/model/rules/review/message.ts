@@ -17,26 +17,24 @@ const waitingThreads = remembered((threads: readonly Conversation[]) =>
 )
 
 /**
- * One row for all that a character said since the last answer: what is added meanwhile joins it. For talk that is older
- * than the last evening nobody waits any more; it stands in the conversation. A letter was paid for, and waits.
+ * Whether somebody waits for an answer. For talk that is older than the last evening nobody does any more; it stands in the
+ * conversation. A letter was paid for, and waits.
  */
+export function isAwaited({ journal }: CampaignTable, thread: Conversation): boolean {
+  const lastEvening = journal.sessions.findLast(({ endedAt }) => endedAt !== undefined)?.startedAt ?? 0
+  return unanswered(thread).some((message) => message.at >= lastEvening || isLetter(message))
+}
+
+/** One row for all that a character said since the last answer: what is added meanwhile joins it. */
 export const messageReview: ReviewRule = {
   kind: 'message',
   type: 'messages',
-  waiting: (table) => {
-    const lastEvening = table.journal.sessions.findLast(({ endedAt }) => endedAt !== undefined)?.startedAt ?? 0
-    return waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
+  waiting: (table) =>
+    waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
       const { npcId, purseId, asksDm } = thread
-      const said = unanswered(thread)
-      const [first] = said
+      const [first] = unanswered(thread)
       const npc = npcOf(table, npcId)
-      if (
-        !first ||
-        !npc ||
-        (npc.controllerPurseId !== null && !asksDm) ||
-        !said.some((message) => message.at >= lastEvening || isLetter(message))
-      )
-        return []
+      if (!first || !npc || (npc.controllerPurseId !== null && !asksDm) || !isAwaited(table, thread)) return []
       return {
         key: `message:${first.id}`,
         kind: 'message',
@@ -47,8 +45,7 @@ export const messageReview: ReviewRule = {
         at: first.at,
         count: 1,
       }
-    })
-  },
+    }),
   outcome: () => 'resolved',
   link: () => '/features/npcs',
 }
