@@ -34,6 +34,9 @@ import { npcServiceEntries } from '../talk/services/entries.ts'
 import { useTalkingWith } from '../talk/talking-with.ts'
 import { NpcThread } from './npc-thread.tsx'
 
+/** The conversation that a link leads to, by its id. */
+export const useSoughtTalk = () => useLocation({ select: ({ search }) => (search as { talk?: string }).talk ?? '' })
+
 /** Who speaks with an NPC here, and what they have said. */
 export function useNpcTalk(npc: Npc, table: CampaignTable) {
   const seat = useSeat()
@@ -45,8 +48,7 @@ export function useNpcTalk(npc: Npc, table: CampaignTable) {
       !nonParty &&
       (seat.role === 'dm' || seat.purseIds.includes(id) || threads.some(({ purseId }) => purseId === id)),
   )
-  /** The conversation that a link leads to. */
-  const sought = useLocation({ select: ({ search }) => (search as { talk?: string }).talk ?? '' })
+  const sought = useSoughtTalk()
   const [chosen, setChosen] = useState({ id: '', sought })
   const choose = (id: string) => setChosen({ id, sought })
   // Whoever waits for an answer is heard first; else the last conversation goes on.

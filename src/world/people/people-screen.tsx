@@ -23,6 +23,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CompanionFunds } from './companion-funds.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
 import { NpcImport } from './npc-import.tsx'
+import { useSoughtTalk } from './npc-interaction.tsx'
 import { NpcRecord } from './npc-record.tsx'
 import { NpcThread } from './npc-thread.tsx'
 import { type ListedNpc, PeopleRegister } from './people-register.tsx'
@@ -36,6 +37,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const seat = useSeat()
   const here = useMarketHere()
   const { openId: asked = '', open } = useAddressedRecord('npc')
+  const sought = useSoughtTalk()
   const [template, setTemplate] = useState<Npc>()
   /** Whom somebody else removed while the DM wrote about them. */
   const [lostName, setLostName] = useState('')
@@ -74,8 +76,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
           </Button>
         </FeatureActions>
       )}
-      {/* In the middle of a talk, the party travels on or the DM takes somebody away. */}
-      {!dm && asked && !shown && (
+      {/* In the middle of a talk, the party travels on or the DM takes somebody away. Letters stay, below. */}
+      {!dm && asked && !shown && !findById(readWorld(table.journal.world).conversations, sought) && (
         <p role="status" className="banner">
           Whoever you wanted to talk to isn’t here now.
         </p>
