@@ -73,11 +73,11 @@ export const growth = {
     rows: 300,
     full: 'Your account has room for 300 backups. Delete some that you no longer need, then try again; nothing was changed.',
   },
-  accountCopyPart: 'the copies of an account have room for 1 GB: accounts/copies/kept-copies.ts',
+  accountCopyPart: 'the campaigns and copies of an account have room for 9 GB: rooms/store/space-of-account.ts',
   accountCopyMedia: 'with its copy',
   restoredRoom: 'with its room',
 
-  room: 'an account hosts two, and all its campaigns have room for 8 GB: rooms/store/space-of-account.ts',
+  room: 'an account hosts two, and all its campaigns and copies have room for 9 GB: rooms/store/space-of-account.ts',
   membership: 'with its room',
   seat: 'those that were left are forgotten: rooms/forget-seats.ts',
   seatDraft: {

@@ -9,6 +9,7 @@ import { assertDiskSpace } from '../../database/disk-space.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
+import { mediaOwner } from '../../rooms/store/space-of-account.ts'
 import {
   beginMapAsset,
   completeMapAsset,
@@ -25,30 +26,18 @@ import {
 /** A device sends files before the copy that names them, and one that no copy names any more may still be fetched. */
 const unnamedTime = 24 * 60 * 60_000
 
-/** An account has room for so much of copies with their maps, and for as much that was sent and no copy names. */
-export const mostAccountBytes = 1_000_000_000
+/** As much as the maps of one campaign may take. */
+const mostUnnamedBytes = 4_000_000_000
 
-export const accountIsFull =
-  'Your account has room for 1 GB of backups with their maps. Delete a cloud backup that you no longer need, then try again; nothing was changed.'
-
-/** No room's code looks like this. */
-export function mediaOwner(userId: string): string {
-  return `account:${userId}`
-}
-
-async function totalBytes(db: Kysely<Schema>, userId: string, isNamed: boolean, besides = ''): Promise<number> {
+async function unnamedBytes(db: Kysely<Schema>, userId: string, besides: string): Promise<number> {
   const { total } = await db
     .selectFrom('mapAsset')
     .select(({ fn }) => fn.sum('bytes').as('total'))
     .where('code', '=', mediaOwner(userId))
-    .where('keptUntil', isNamed ? '=' : '>', 0)
+    .where('keptUntil', '>', 0)
     .where('id', '<>', besides)
     .executeTakeFirstOrThrow()
   return Number(total)
-}
-
-export function namedMediaBytes(db: Kysely<Schema>, userId: string): Promise<number> {
-  return totalBytes(db, userId, true)
 }
 
 /** Takes the files of maps from the account's devices, and gives them back. */
@@ -66,8 +55,8 @@ export async function answerAccountMedia(
         await lockAccount(transaction, userId)
         const { id, bytes } = request.manifest
         must(
-          (await totalBytes(transaction, userId, false, id)) + bytes <= mostAccountBytes,
-          'Your account has received 1 GB of maps today that no backup holds. Try again tomorrow.',
+          (await unnamedBytes(transaction, userId, id)) + bytes <= mostUnnamedBytes,
+          'Your account has received 4 GB of maps today that no backup holds. Try again tomorrow.',
         )
         return beginMapAsset(transaction, owner, request.manifest, () => assertDiskSpace(transaction))
       })
@@ -154,16 +143,12 @@ export async function copyMedia(
 ): Promise<void> {
   const assets = (code: string, id: string) =>
     db.selectFrom('mapAsset').selectAll().where('code', '=', code).where('id', '=', id)
-  let total = 0
   for (const { id, sha256 } of media) {
     const asset = await assets(from, id).executeTakeFirst()
     if (!asset?.complete || asset.sha256 !== sha256)
       refuse(
         'The file of a map in this campaign is missing on the server. Open the campaign on the device that has the map, then try again; nothing was changed.',
       )
-    // A room may have more than any account, and nothing that can't be kept should be copied.
-    total += asset.bytes
-    must(total <= mostAccountBytes, accountIsFull)
     const known = await beginMapAsset(db, to, JSON.parse(asset.manifest) as MapAssetManifest)
     const copied = db.updateTable('mapAsset').where('code', '=', to).where('id', '=', id)
     if (archived.has(id)) await copied.set({ archived: 1 }).execute()

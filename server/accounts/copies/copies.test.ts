@@ -15,9 +15,9 @@ import { host, join, read, readWhole, send, signUp, type TestSeat } from '../../
 import { runTestServer } from '../../testing/run-test-server.ts'
 import { testDatabases } from '../../testing/test-server.ts'
 import { deleteForgottenRooms } from '../../rooms/store/delete-forgotten-rooms.ts'
+import { mediaOwner } from '../../rooms/store/space-of-account.ts'
 import { deleteUnusedMapAsset } from '../../rooms/store/map-assets.ts'
 import { deleteAccount } from '../administration.ts'
-import { mediaOwner } from './account-media.ts'
 
 /** What happens between the work on a campaign and what follows from it. */
 const meanwhile = vi.hoisted(() => ({ play: async (): Promise<unknown> => undefined }))
@@ -198,15 +198,18 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     expect((await askMedia(token, question)).answer).toEqual({ parts: [] })
   })
 
-  test('fill an account up to its limit, and are refused beyond it', async () => {
+  test('fill an account up to its limit and are refused beyond it, but for what a deleted campaign leaves', async () => {
     const token = await signUp(running.server)
-    await save(token)
-    const [copy] = await copiesOf(token)
-    const own = running.db.updateTable('accountCopy').where('id', '=', copy?.id ?? '')
-    await own.set({ bytes: 999_999_999 }).execute()
+    const { dm } = await playedRoom(token)
+    for (const name of ['a', 'b', 'c', 'd', 'e']) await save(token, { name, campaignKey: `device:${name}` })
+    const copies = await copiesOf(token)
+    const ids = copies.map(({ id }) => id)
+    await running.db.updateTable('accountCopy').set({ bytes: 1_800_000_000 }).where('id', 'in', ids).execute()
     const { status, answer } = await save(token, { name: 'More' })
-    expect([status, answer]).toEqual([400, { error: expect.stringContaining('Delete a cloud backup') }])
-    expect(await copiesOf(token)).toEqual([copy])
+    expect([status, answer]).toEqual([400, { error: expect.stringContaining('Delete one in My account') }])
+    expect(await copiesOf(token)).toEqual(copies)
+    expect((await deleteRoom(token, dm)).answer).toEqual({})
+    expect(await copiesOf(token)).toHaveLength(6)
   })
 
   test('an online campaign downloads as a backup that any device takes, with its maps and ended sessions', async () => {

@@ -9,14 +9,8 @@ import { assertSpace } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
-import {
-  accountIsFull,
-  claimMedia,
-  deleteMedia,
-  mostAccountBytes,
-  namedMediaBytes,
-  releaseMedia,
-} from './account-media.ts'
+import { accountIsFull, roomsOfAccount } from '../../rooms/store/space-of-account.ts'
+import { claimMedia, deleteMedia, releaseMedia } from './account-media.ts'
 
 /*
  * A copy is one packed text, as the device or the server wrote it. It is written and read in parts, outside of any
@@ -75,13 +69,9 @@ async function assertRotation(db: Kysely<Schema>, { userId, campaignKey, replace
     )
 }
 
-async function assertBytes(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
-  const { total } = await db
-    .selectFrom('accountCopy')
-    .select(({ fn }) => fn.sum('bytes').as('total'))
-    .where('userId', '=', userId)
-    .executeTakeFirstOrThrow()
-  must(Number(total) + (await namedMediaBytes(db, userId)) + more <= mostAccountBytes, accountIsFull)
+/** Refuses a copy that the account has no space for. */
+export async function assertSpaceForCopy(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
+  must((await roomsOfAccount(db, userId)).hasSpace(more), accountIsFull)
 }
 
 /** Writes a copy that nobody sees until `completeCopy`; gives its id. */
@@ -102,7 +92,8 @@ export async function writeCopy(
       { ...(replace !== undefined && { besides: { id: replace } }) },
     )
     const { bytes: freed = 0 } = replace === undefined ? {} : await sizeOf(transaction, replace)
-    await assertBytes(transaction, userId, packed.length - freed)
+    // What is left of a deleted campaign takes no more than the campaign did.
+    if (!sharedRecovery) await assertSpaceForCopy(transaction, userId, packed.length - freed)
     const row = { id, userId, campaignKey, name, createdAt: Date.now(), bytes: packed.length }
     await transaction
       .insertInto('accountCopy')
@@ -144,7 +135,6 @@ export async function completeCopy(
     .executeTakeFirstOrThrow()
   await claimMedia(transaction, { userId, copyId: id, media })
   await releaseMedia(transaction, userId)
-  await assertBytes(transaction, userId)
 }
 
 /** Takes back a copy that didn't come into the account. */

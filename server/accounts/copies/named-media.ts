@@ -17,7 +17,7 @@ const campaign = z.object({
 const deepest = 10
 
 /** As many characters as ten years of evenings have. */
-const mostToldShort = 1_000_000_000
+const mostToldShort = 3_000_000_000
 
 /** The files of maps that a campaign and its ended sessions name. */
 export function namedMedia(table: unknown, depth = 0): NamedFile[] {

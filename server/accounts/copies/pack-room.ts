@@ -7,6 +7,7 @@ import { partCount, partsAtOnce } from '#contract/maps/map-asset.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
+import { reportShortener } from '#model/rules/journal/shortened-reports.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { Schema } from '../../database/schema.ts'
 import { readAllEncounters } from '../../rooms/kept-encounters.ts'
@@ -16,9 +17,10 @@ import type { Seat } from '../../rooms/room.ts'
 import { readMapAssetManifest, readMapAssetParts } from '../../rooms/store/map-assets.ts'
 import { OpenRooms } from '../../rooms/store/open-rooms.ts'
 import { withImages, withImagesInText } from '../../rooms/store/room-images.ts'
+import { mediaOwner } from '../../rooms/store/space-of-account.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 import { type NewCopy, writeCopy } from './kept-copies.ts'
-import { copyMedia, mediaOwner } from './account-media.ts'
+import { copyMedia } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 import { copiedPlayMark, readRecovery, type RoomRecovery } from './room-recovery.ts'
 
@@ -104,6 +106,7 @@ async function packRoom(
   }
   note(namedMedia({ journal: sections }))
 
+  const shortened = reportShortener()
   async function* sessions() {
     for (const { id } of reports) {
       const report = room.table.journal.reports?.find((each) => each.id === id)
@@ -114,7 +117,7 @@ async function packRoom(
       if (read.error !== undefined) continue
       const snapshot = await withImagesInText(db, room.code, read.snapshot)
       note(namedMedia({ journal: { reports: [{ snapshot }] } }))
-      yield JSON.stringify({ ...read, snapshot })
+      yield JSON.stringify(shortened({ ...read, snapshot }))
     }
   }
   async function* files() {

@@ -1,6 +1,7 @@
 import type { Kysely } from 'kysely'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { validateTable } from '../../campaign-work.ts'
 import type { Schema } from '../../database/schema.ts'
 import { newCode, newRoom } from '../../rooms/create-room.ts'
@@ -8,7 +9,8 @@ import { assertMayHost, lockAccount, saveMembership } from '../../rooms/membersh
 import { newSeat } from '../../rooms/seats.ts'
 import type { Room } from '../../rooms/room.ts'
 import { makeRoom } from '../../rooms/store/new-rooms.ts'
-import { copyMedia, mediaOwner } from './account-media.ts'
+import { mediaOwner } from '../../rooms/store/space-of-account.ts'
+import { copyMedia } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 import { renewed, restoreRecovery, type RoomRecovery } from './room-recovery.ts'
 import { unpacked } from './save-copy.ts'
@@ -88,5 +90,7 @@ async function readPayload(db: Kysely<Schema>, copyId: string): Promise<Payload>
     .execute()
   must(parts.length > 0, 'This backup is no longer in your library. Refresh the page.')
   const text = (await unpacked(Buffer.concat(parts.map(({ bytes }) => bytes)))).toString()
-  return (JSON.parse(text) as { payload: Payload }).payload
+  const { payload } = JSON.parse(text) as { payload: Payload }
+  const { journal } = payload
+  return { ...payload, journal: { ...journal, reports: [...wholeReports(journal.reports ?? [])] } }
 }

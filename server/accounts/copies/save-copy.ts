@@ -8,7 +8,7 @@ import { recordStores } from '#model/records/record-stores.ts'
 import { parseJson } from '../../answer-operations.ts'
 import type { Schema } from '../../database/schema.ts'
 import { ValueCount } from '../../value-count.ts'
-import { completeCopy, discardCopy, writeCopy } from './kept-copies.ts'
+import { assertSpaceForCopy, completeCopy, discardCopy, writeCopy } from './kept-copies.ts'
 import { namedMedia } from './named-media.ts'
 
 /** A copy that a device sent. */
@@ -55,7 +55,10 @@ export async function saveCopy(db: Kysely<Schema>, { userId, body, isPacked }: S
   const owned = { ...copy, userId }
   const id = await writeCopy(db, { ...owned, name, sharedRecovery: false }, isPacked ? body : gzipSync(body))
   try {
-    await db.transaction().execute((transaction) => completeCopy(transaction, id, { ...owned, media }))
+    await db.transaction().execute(async (transaction) => {
+      await completeCopy(transaction, id, { ...owned, media })
+      await assertSpaceForCopy(transaction, userId)
+    })
   } catch (error) {
     await discardCopy(db, id)
     throw error

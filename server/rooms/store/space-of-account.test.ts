@@ -53,7 +53,7 @@ describe.each(testDatabases)('room for large things on %s', (database) => {
     const known = await newFile()
     await begin(second, known)
     await db.updateTable('mapAsset').set({ complete: 1 }).where('code', '=', second.code).execute()
-    await fill(second, 2000)
+    await fill(second, 3000)
 
     await expect(begin(second, await newFile())).rejects.toThrow('Delete one in My account')
     expect(await begin(second, known)).toEqual({ complete: true })

@@ -4,13 +4,27 @@ import { assertDiskSpace } from '../../database/disk-space.ts'
 import type { Schema } from '../../database/schema.ts'
 
 /**
- * What an account keeps in all its campaigns: as much as two have with more maps than anybody draws, and years of
- * evenings beside that. Its backups have 2 GB of their own.
+ * What an account keeps in all its campaigns and their backups: as much as two have with more maps than anybody draws, and
+ * years of evenings beside that. They share it, or a campaign could become too large to be backed up, and so to be deleted.
  */
-const mostBytes = 8_000_000_000
+const mostBytes = 9_000_000_000
 
 export const accountIsFull =
-  'Your campaigns fill the space that your account has for them. Delete one in My account that you no longer need, then try again; nothing was changed.'
+  'Your campaigns and cloud backups fill the space that your account has for them. Delete one in My account that you no longer need (a deleted campaign leaves a backup: delete that, too), then try again; nothing was changed.'
+
+/** Whose the files of the maps in an account's backups are. No room's code looks like this. */
+export function mediaOwner(userId: string): string {
+  return `account:${userId}`
+}
+
+/** Files of maps that no backup names go after a day. */
+async function bytesOfCopies(db: Kysely<Schema>, userId: string): Promise<number> {
+  const held = await sql<{ total: number | string }>`select
+    coalesce((select sum("bytes") from "accountCopy" where "userId" = ${userId}), 0)
+    + coalesce((select sum("bytes") from "mapAsset" where "code" = ${mediaOwner(userId)} and "keptUntil" = 0), 0)
+    as "total"`.execute(db)
+  return Number(held.rows[0]?.total)
+}
 
 /** What a room takes on the disk, but for what is small beside it. */
 const openBytes = sql<number | string>`"room"."bytes"
@@ -27,7 +41,7 @@ export async function bytesOnDisk(db: Kysely<Schema>, code: string): Promise<num
   return Number((await room.executeTakeFirst())?.bytes ?? 0)
 }
 
-/** The campaigns that an account runs, or ran until it closed them. */
+/** The campaigns that an account runs, or ran until it closed them, and whether it has space for more. */
 export async function roomsOfAccount(db: Kysely<Schema>, userId: string) {
   const rooms = await db
     .selectFrom('seat')
@@ -38,7 +52,7 @@ export async function roomsOfAccount(db: Kysely<Schema>, userId: string) {
     .where('room.bytes', '>', 0)
     .where('room.testSetup', '=', '')
     .execute()
-  const total = rooms.reduce((sum, { bytes }) => sum + Number(bytes), 0)
+  const total = rooms.reduce((sum, { bytes }) => sum + Number(bytes), await bytesOfCopies(db, userId))
   return { rooms, hasSpace: (more = 0) => total + more <= mostBytes }
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMapAssetBundle, mapAssetBlob, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { campaign, holding, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
@@ -46,12 +46,15 @@ test('a campaign comes back byte for byte, with what the device keeps for it', a
 })
 
 test('years of ended sessions come back word for word from a file that tells each by what was new', async () => {
+  const portrait = `data:image/png;base64,${'iVBORw0KGgo'.repeat(2000)}`
   const evenings = Array.from({ length: 12 }, (_each, index) => {
     const goods = Array.from({ length: 400 - index }, (_good, good) =>
       holding({ id: `g${good}`, name: `Good ${good}` }),
     )
     const found = holding({ id: `found-${index}`, name: `Found },{ on evening ${index}`, notes: 'é'.repeat(index) })
-    const snapshot = JSON.stringify(campaign({ holdings: [...goods, found] }))
+    // What stands beside a picture changes each evening.
+    const purses = [purse({ portrait, copper: index })]
+    const snapshot = JSON.stringify(campaign({ purses, holdings: [...goods, found] }))
     return { id: `e${index}`, name: `Evening ${index}`, at: index, snapshot }
   })
   await changeCampaign((now) => ({ ...now, journal: { ...now.journal, reports: evenings } }))
@@ -59,9 +62,17 @@ test('years of ended sessions come back word for word from a file that tells eac
   const file = await exported()
   const told = file.journal.reports.map(reportShortener(200_000))
   expect(JSON.stringify(told).length).toBeLessThan(JSON.stringify(evenings).length / 2)
+  expect(JSON.stringify(told).split(portrait).length).toBeLessThan(6)
   await emptyDevice()
   await restoreCampaignBackup({ ...file, journal: { ...file.journal, reports: told } })
   expect(canonicalJson(await withTexts(await readCampaign()))).toBe(canonicalJson(whole))
+})
+
+test('ended sessions of older files, which told a picture again with its record, are read as they were', () => {
+  const texts = ['{"a":[{"b":"data:image/png,A"},{"c":1}]}', 'since the session before: [[0,1],"\\"c\\":2}]}"]']
+  const told = texts.map((snapshot, at) => ({ id: `e${at}`, name: 'Evening', at, snapshot }))
+  const [, second] = wholeReports(told)
+  expect(second?.snapshot).toBe('{"a":[{"b":"data:image/png,A"},{"c":2}]}')
 })
 
 test('a few words don’t stand for more than a server can read', () => {

@@ -6,10 +6,32 @@ import type { CampaignReport } from '../../records/journal/campaign-report.ts'
  * little from each other: past a certain length, a file tells each by what it has that the one before hadn't.
  */
 
-const mark = 'since the session before: '
-
 /** Between two records of a list. */
 const seam = '},{'
+
+/** A way to cut a text into pieces and to put it together again. */
+interface Cut {
+  /** What a text begins with that is told so. */
+  mark: string
+  into: (text: string) => string[]
+  join: (pieces: readonly string[]) => string
+}
+
+const atRecords: Cut = {
+  mark: 'since the session before: ',
+  into: (text) => text.split(seam),
+  join: (pieces) => pieces.join(seam),
+}
+
+/** No record begins with a picture, so these seams are told from the text's own. */
+const atPictures: Cut = {
+  mark: 'since the session before, pictures apart: ',
+  into: (text) => text.replaceAll(/"data:image\/[^"]*"/g, `${seam}$&${seam}`).split(seam),
+  join: (pieces) => pieces.join(seam).replaceAll(/\},\{("data:image\/[^"]*")\},\{/g, '$1'),
+}
+
+/** Earlier versions told a portrait again whenever its character's money had moved. */
+const cuts = [atPictures, atRecords]
 
 /** A piece of its own, or some that stand in the text before, too. */
 type Part = string | readonly [from: number, count: number]
@@ -28,10 +50,10 @@ export function reportShortener(most = 10_000_000): (report: CampaignReport) => 
       last.text = snapshot
       return report
     }
-    const pieces = snapshot.split(seam)
-    const parts = partsSince(last.pieces, pieces)
+    const pieces = atPictures.into(snapshot)
+    const parts = partsSince(last.piecesOf(atPictures), pieces)
     last.pieces = pieces
-    return { ...report, snapshot: mark + JSON.stringify(parts) }
+    return { ...report, snapshot: atPictures.mark + JSON.stringify(parts) }
   }
 }
 
@@ -45,8 +67,9 @@ class LastText {
     this.#cut = undefined
   }
 
-  get pieces(): readonly string[] {
-    this.#cut ??= this.#text.split(seam)
+  /** A file tells all its texts in the same way. */
+  piecesOf(cut: Cut): readonly string[] {
+    this.#cut ??= cut.into(this.#text)
     return this.#cut
   }
 
@@ -81,12 +104,13 @@ export function* wholeReports(reports: readonly CampaignReport[], most = Infinit
   let left = most
   for (const report of reports) {
     const { snapshot } = report
-    const pieces = snapshot.startsWith(mark) ? readParts(snapshot.slice(mark.length), last.pieces) : undefined
+    const cut = cuts.find(({ mark }) => snapshot.startsWith(mark))
+    const pieces = cut && readParts(snapshot.slice(cut.mark.length), last.piecesOf(cut))
     if (pieces) {
       for (const piece of pieces) left -= piece.length + workOfPiece
       must(left >= 0, tooLarge)
       last.pieces = pieces
-      yield { ...report, snapshot: pieces.join(seam) }
+      yield { ...report, snapshot: cut.join(pieces) }
     } else {
       if (isWhole(report)) last.text = snapshot
       yield report
