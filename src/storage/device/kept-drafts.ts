@@ -253,6 +253,9 @@ export function keptDrafts(place: string): { key: KeptKey; topic: DraftTopic | u
   })
 }
 
+/** All that anybody's forms left on this device, as text: what they name is still needed. */
+export const draftTexts = (): string[] => valueKeys(prefix).map((key) => readValue(key) ?? '')
+
 /** Takes a draft out of its form's hands, unless that is open. It stays on the device until it `end`s as no longer needed. */
 export async function claimDraft(key: KeptKey) {
   let release = () => {}

@@ -1,10 +1,12 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createMapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { changeCampaign } from '../db/change-table.ts'
+import { draftKeeper } from '../device/kept-drafts.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { dropUnnamedMedia } from './drop-unnamed-media.ts'
 import { cacheMapAsset, keptMapAssets, readCachedMapAsset } from './kept-map-assets.ts'
@@ -26,7 +28,8 @@ const campaignWith = (...media: MapMediaRef[]) => {
   return campaign({ journal: { world: { ...emptyWorld(), maps } } })
 }
 
-test('the device forgets files that neither a map nor an ended session has named for long', async () => {
+test('the device forgets files that no map, no draft and no ended session has named for long', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
   const [archived, old, current] = [await keep('A', 'render'), await keep('B', 'render'), await keep('C', 'render')]
   const [removed, back] = [await keep('D', 'original'), await keep('E', 'original')]
   const reports = [{ id: 'r', name: 'One', at: 1, snapshot: JSON.stringify(campaignWith(archived)) }]
@@ -48,5 +51,14 @@ test('the device forgets files that neither a map nor an ended session has named
   await hold(current, back)
   expect(await left(6)).toEqual(ids(archived, current, removed, back))
   await hold(current)
-  expect(await left(8)).toEqual(ids(archived, current, back))
+  const begun = await keep('F', 'original')
+  const draft = draftKeeper('db', 'map/new')
+  draft.keep({}, { name: 'The crypt', tabletop: { media: begun } })
+  draft.wait?.()
+  expect(await left(8)).toEqual(ids(archived, current, back, begun))
+  expect(await left(250)).toEqual(ids(archived, current, begun))
+  // The DM takes it back after all.
+  draft.forget()
+  await left(251)
+  expect(await left(259)).toEqual(ids(archived, current))
 })
