@@ -19,7 +19,7 @@ const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|${metal})\b`
 const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
-const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|sztukę|szt)(?!\p{L})\.?)`
+const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|l|lit\w+|days?|tage?)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
 const inStock =
@@ -27,10 +27,10 @@ const inStock =
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp". */
 const sign = String.raw`(?:\s+[-–—|/~=]+>?|\s*(?:[:=@,;([→…]|(?:\s?\.){3,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
-const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
+const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
-const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
+const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
 
 const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
 const countBefore = part(
@@ -55,7 +55,7 @@ const perUnit = part(
 /** What is told behind a price: "5 sp/Nacht", "10 gp (sold out)", "2 gp, frayed", "5 sp la nuit". */
 const remark = part(
   String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
-  String.raw`(?:/|(?<=[,;]\s)|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount})((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
+  String.raw`(?:/|(?<=[,;]\s)|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
 )
 /** "75 gp → 60 gp": the last one counts. */
 const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})(?:→|[-=–]>|now\b)\s*(?=${amount})`)

@@ -120,6 +120,14 @@ test.each([
     'Ruby (50 gp), pearl worth 100 gp, and two garnets (10 gp each)\nNine Lives Stealer\nzwei Fackeln (je 1 KM)',
     ['Ruby | 50 gp | ', 'pearl | 100 gp | ', 'garnets | 10 gp | 2', 'Nine Lives Stealer |  | ', 'Fackeln | 1 cp | 2'],
   ],
+  [
+    'Rope\nTorch 1 cp\nOil flasks, 4\nSpikes, 10',
+    ['Rope |  | ', 'Torch | 1 cp | ', 'Oil flasks, 4 |  | ', 'Spikes, 10 |  | '],
+  ],
+  [
+    'A chest contains 180 sp, 30 gp, and a key\n> Bag – 5 gp',
+    ['A chest contains 180 sp, 30 gp, and a key |  | ', 'Bag | 5 gp | '],
+  ],
   ['Beads (bag of\n1,000) 1 gp 2 lb.\nRope 1 gp 5 lb.', ['Beads (bag of 1,000) | 1 gp | ', 'Rope | 1 gp | ']],
   [
     'Rope\nTorch\nMap\n20 gp\n10 sp\n5 cp',

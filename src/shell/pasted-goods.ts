@@ -93,15 +93,16 @@ function cellsOf(text: string): string[][] | undefined {
   // Only a table that has no blanks behind its commas parts "Dagger,2,5".
   const isParted = /,(?=[^\s\d])|[^\s\d],\d/.test(text)
   const rows = rowsBy(',', isParted ? text : text.replaceAll(priceComma, '\0'))
-  const table = rows.slice(rows.findIndex(({ length }) => length > 1))
-  const [head = [], ...below] = table
+  const above = rows.findIndex(({ length }) => length > 1)
+  const [head = [], ...below] = rows.slice(above)
   const isTable =
     below.every(({ length }) => length === head.length) &&
     head.some((cell, at) => {
       const isFigures = figure.test(cell) || (isParted && !/\d/.test(cell))
       return headsNames(cell) || (isFigures && isMostly(below, at, figure))
     })
-  return isTable ? table : undefined
+  // Above a line with a comma, others are things, too.
+  return isTable && (isParted || above === 0) ? rows : undefined
 }
 
 /** Above messages that are copied out of a chat: "Dana — Today at 7:04 PM", or in three lines; "Bruna, [12.03.2026 19:04]". */
@@ -116,7 +117,7 @@ function plainText(event: ClipboardEvent): string {
     .getData('text/plain')
     .trimEnd()
     .replaceAll(/\r\n?/g, '\n')
-    .replaceAll(/\*\*|^```.*\n?/gm, '')
+    .replaceAll(/\*\*|^```.*\n?|^> /gm, '')
     .replaceAll(
       /(?<![\d.,])(\d+(?:[.,]\d)?)k(?= ?[gp]p\b)/gi,
       (_, count: string) => `${Number(count.replace(',', '.')) * 1000}`,

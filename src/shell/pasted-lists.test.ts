@@ -28,6 +28,43 @@ const others = [
   'N 1d8 Slashing Sap W P',
 ]
 const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']
+test('each line of a list may be written in its own way', () => {
+  const random = seededRandom(7)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
+  for (let round = 0; round < 2000; round++) {
+    const mark = pick(marks)
+    const some = goods.filter(() => random() < 0.6)
+    const lines = some.map(([N = '', C = '', copper], at) => {
+      const line = pick([
+        pick(counts) + pick(prices),
+        'N' + pick(prices),
+        pick(counts),
+        'N',
+        'N, #',
+        pick(others.slice(0, 6)),
+      ])
+      const cells: Partial<Record<string, string>> = { N, C, P: `${Number(copper) / 100} gp`, '#': `${at + 1}` }
+      return {
+        text: (mark + line).replaceAll(/[NCP#]/g, (letter) => cells[letter] ?? ''),
+        // It may be a count, a size or a page.
+        good: [
+          line === 'N, #' ? `${N}, ${at + 1}` : N,
+          line.includes('C') ? Number(C) : 1,
+          line.includes('P') ? Number(copper) : 0,
+        ],
+      }
+    })
+    const text = ['Chalk', ...lines.map((line) => line.text)].join('\n')
+    if (lines.length === 0) continue
+    const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
+    const read = pastedGoods(event)?.map((good) => readPasted(good))
+    expect(
+      read?.map((good) => [good.name, good.quantity, good.unitCopper]),
+      text,
+    ).toEqual([['Chalk', 1, 0], ...lines.map(({ good }) => good)])
+  }
+})
+
 /** Copper, silver and gold as lists in six languages have them. */
 const coins = [
   'cp|sp|gp',
