@@ -470,7 +470,7 @@ test('wounds that the DM counts in the fight stand on the sheet after a press', 
 
 test('the wounds that no sheet knows of are written there once the fight is over, and nobody’s own count is', async () => {
   const purses = Object.entries({ ana: 13, bo: 4, cy: 0, risen: 0 }).map(([id, hp]) =>
-    purse({ id, name: id, sheet: { ...blankCharacterSheet(), hp, maxHp: 13 } }),
+    purse({ id, name: id, sheet: { ...blankCharacterSheet(), hp, maxHp: 13, tempHp: id === 'ana' ? 5 : 0 } }),
   )
   const combatants = purses.map(({ id, name }) => ({
     ...newCustomEnemy(id),
@@ -484,7 +484,7 @@ test('the wounds that no sheet knows of are written there once the fight is over
   await open([{ combatants: all }], campaign({ purses: [own, ...purses] }))
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
-  await screen.findByText(/ana 10 HP \(sheet: 13\), risen 10 HP \(sheet: 0\)\.$/)
+  await screen.findByText(/ana 10 HP \(sheet: 13 \+5 temp\), risen 10 HP \(sheet: 0\)\.$/)
   await press('Write them on the sheets')
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())
   expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([13, 10, 4, 0, 10])

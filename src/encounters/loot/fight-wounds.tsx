@@ -11,6 +11,10 @@ interface FightWoundsProps {
   combatants: readonly Combatant[]
 }
 
+/** Whoever has temporary hit points left may have lost fewer than the fight counted. */
+const woundText = ({ name, told: { sheet, before } }: ReturnType<typeof untoldWounds>[number]) =>
+  `${name} ${sheet.hp} HP (sheet: ${before.hp}${before.tempHp > 0 ? ` +${before.tempHp} temp` : ''})`
+
 /** The last look at the party's wounds: once the fight is over, its players read their sheets, and so does the next one. */
 export function FightWounds({ purses, combatants }: FightWoundsProps) {
   const { isBusy, report } = useAction()
@@ -31,8 +35,7 @@ export function FightWounds({ purses, combatants }: FightWoundsProps) {
       {wounded.length > 0 && (
         <>
           <p className="small">
-            Unless something has happened since, the sheets should say:{' '}
-            {wounded.map(({ name, told }) => `${name} ${told.sheet.hp} HP (sheet: ${told.before.hp})`).join(', ')}.
+            Unless something has happened since, the sheets should say: {wounded.map(woundText).join(', ')}.
           </p>
           <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => write(wounded)}>
             Write them on the sheets
