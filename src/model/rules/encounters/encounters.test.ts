@@ -100,7 +100,7 @@ test.each([
 })
 
 test('a charmed character who falls rolls against death, is no enemy to overcome, and has wounds for the sheet', () => {
-  const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30 }
+  const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30, tempHp: 8 }
   const people = [purse({ sheet }), purse({ id: 'vex', name: 'Vex', control: 'npc', sheet })]
   const fallen = partyCombatants(campaign({ purses: people }), []).map((one) => ({
     ...one,
@@ -111,7 +111,7 @@ test('a charmed character who falls rolls against death, is no enemy to overcome
   expect(nextTurn(fight({ combatants, activeId: 'wolf' })).activeId).toBe('ana')
   expect(nextTurn(fight({ combatants, activeId: 'ana' })).activeId).toBe('wolf')
   expect(encounterXp(combatants).rows.map(({ id }) => id)).toEqual(['wolf', 'vex'])
-  expect(untoldWounds(people, combatants).map(({ id }) => id)).toEqual(['ana'])
+  expect(untoldWounds(people, combatants)).toMatchObject([{ id: 'ana', told: { sheet: { hp: 0, tempHp: 0 } } }])
 })
 
 const loot = (name: string) => ({ ...newLootRow(name), name })

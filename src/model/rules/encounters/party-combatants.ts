@@ -63,7 +63,9 @@ export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 
   const { sheet, sheetReadOnlyForDm = false } = findById(purses, id) ?? {}
   const told = Math.min(hp, sheet?.maxHp ?? 0)
   if (!sheet || sheetReadOnlyForDm || told === sheet.hp) return undefined
-  const sent = { before: sheet, sheet: { ...sheet, hp: told }, fromFight: true } as const
+  // Whoever fell has lost the temporary ones before.
+  const tempHp = told === 0 ? 0 : sheet.tempHp
+  const sent = { before: sheet, sheet: { ...sheet, hp: told, tempHp }, fromFight: true } as const
   return { kind: 'character' as const, purseId: id, ...sent }
 }
 
