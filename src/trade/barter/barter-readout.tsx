@@ -1,7 +1,10 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { cutText } from '#model/base/text.ts'
 import { copperToCoins } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
+import { itemDetailsLabel } from '#model/rules/items/item-details.ts'
+import { usesForNewLot } from '#model/rules/items/lot-uses.ts'
 import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { BarterLotArt } from '#world/counter/lot-tile.tsx'
@@ -17,6 +20,8 @@ export function BarterReadout({ table, offer: { left, right } }: { table: Campai
   )
 }
 
+const noteLength = 160
+
 function Side({ table, side: { purseId, copper, items } }: { table: CampaignTable; side: TradeSide }) {
   return (
     <div>
@@ -31,6 +36,9 @@ function Side({ table, side: { purseId, copper, items } }: { table: CampaignTabl
           const lot = readLot(before)
           if (!lot) return null
           const worth = `${formatCopper(lot.unitCopper * quantity)} recorded value`
+          // Nobody buys an empty wand unseen.
+          const state = itemDetailsLabel({ ...lot, uses: usesForNewLot(lot, lot.quantity - quantity) })
+          const notes = lot.notes.trim()
           return (
             <li key={holdingId} className="barter-goods">
               <BarterLotArt holding={lot} />
@@ -41,7 +49,14 @@ function Side({ table, side: { purseId, copper, items } }: { table: CampaignTabl
                 <span className="small hint block">
                   {lot.kind === 'property' && 'Property deed · '}
                   {worth}
+                  {state && ` · ${state}`}
                 </span>
+                {notes && (
+                  <span className="small hint block">
+                    “{cutText(notes, noteLength)}
+                    {notes.length > noteLength && '…'}”
+                  </span>
+                )}
               </span>
             </li>
           )

@@ -6,6 +6,7 @@ import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -27,14 +28,19 @@ const offer: BarterTrade = {
   at: 1,
 }
 
-test('whoever writes an answer to an offer that was taken back reads so', async () => {
+test('an offer says in what state its goods are, and whoever answers one that was taken back reads so', async () => {
   await ensureDeviceCampaignReady()
   const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
-  await changeCampaign(() => campaign({ purses, journal: { world: { ...emptyWorld(), trades: [offer] } } }))
+  const wand = holding({ id: 'wand', notes: 'Hums.', uses: { current: 0, max: 7, whenEmpty: 'keep' } })
+  const left = { ...offer.left, items: [{ holdingId: 'wand', quantity: 1, before: toldHoldingJson(wand) }] }
+  const world = { ...emptyWorld(), trades: [{ ...offer, left }] }
+  await changeCampaign(() => campaign({ purses, holdings: [wand], journal: { world } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   await userEvent.click(await screen.findByRole('button', { name: /Awaiting Ben/ }))
+  screen.getByText(/recorded value · 0\/7 uses$/)
+  screen.getByText('“Hums.”')
   await userEvent.click(screen.getByRole('button', { name: 'Counteroffer' }))
   expect(screen.queryByRole('alert')).toBeNull()
   const answer = { tradeId: 'offer', revision: 0, actorId: 'ana', decision: 'cancelled' } as const
