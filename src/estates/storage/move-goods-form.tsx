@@ -7,6 +7,7 @@ import type { PropertySite, StorageWithdrawal } from '#model/records/estates/pro
 import type { Holding } from '#model/records/items/holding.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldWeight } from '#model/rules/items/told-holding.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -48,6 +49,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
+  const nameOf = lotNames(available)
   const lot = findById(available, move.lotId ?? '')
   const lotId = move.lotId ?? ''
   const asksWeight =
@@ -104,7 +106,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           available.length > 0
             ? available.map((lot) => ({
                 value: lot.id,
-                label: `${lot.name} · ${lot.quantity} available`,
+                label: `${nameOf(lot)} · ${lot.quantity} available`,
                 detail: findById(owners, lot.purseId)?.name ?? '',
               }))
             : [{ value: '', label: 'No available goods' }]

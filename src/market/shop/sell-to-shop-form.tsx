@@ -13,6 +13,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { findJoinedLot, isLike, joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -97,7 +98,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
         <SearchSelect
           label="Item to sell"
           value={lot?.id ?? ''}
-          chosenLabel={lot && lotLabel(lot)}
+          chosenLabel={lot && lotLabel(lot, lotNames(lots.filter(({ name }) => name === lot.name)))}
           options={() => options(isChosen)}
           onChange={setChosenId}
         />
@@ -141,7 +142,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
 
 const none: readonly never[] = []
 
-const lotLabel = ({ name, quantity }: Holding) => `${name} × ${quantity}`
+const lotLabel = (lot: Holding, nameOf: (lot: Holding) => string) => `${nameOf(lot)} × ${lot.quantity}`
 
 /** What this seat can offer. Thousands of lots are put in order only for a choice among them: by name, and first what the shop buys. */
 function useLots(shopId: string) {
@@ -161,9 +162,10 @@ function useLots(shopId: string) {
   const options = (isChosen: (id: string) => boolean) => {
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const holders = new Map(purses.map(({ id, name }) => [id, name]))
+    const nameOf = lotNames(lots)
     return inOrder(isChosen).map((lot) => ({
       value: lot.id,
-      label: lotLabel(lot),
+      label: lotLabel(lot, nameOf),
       detail: hasHolders ? holders.get(lot.purseId) : undefined,
     }))
   }

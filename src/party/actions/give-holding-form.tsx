@@ -6,6 +6,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -41,6 +42,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
   )
   const offered = joinLikeLots(movable, (id) => id === chosenItem)
+  const nameOf = lotNames(offered)
   const item = offered.find((holding) => holding.id === chosenItem)
   const inputs = [from?.id, to?.id, coins.trim(), chosenItem, quantity].join('|')
   const { commandId, renew } = useCommandId(inputs)
@@ -120,7 +122,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                 none="No holding"
                 options={offered.map((holding) => ({
                   value: holding.id,
-                  label: `${holding.name} · × ${holding.quantity}`,
+                  label: `${nameOf(holding)} · × ${holding.quantity}`,
                 }))}
                 value={chosenItem}
                 onChange={setItem}

@@ -13,21 +13,22 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 interface SaleItemProps {
   table: CampaignTable
   holding: Holding
+  /** What it is called among the others. */
+  name: string
   shop: Shop | undefined
   /** How many are chosen. */
   count: number
   onCount: (count: number) => void
 }
 
-export function lotName(holding: Holding): string {
-  const { quantity, pool } = holding
-  return `${toldHolding(holding).name}${quantity > 1 ? ` ×${quantity}` : ''}${pool ? ' · in the pool' : ''}`
+export function lotText({ quantity, pool }: Holding, name: string): string {
+  return `${name}${quantity > 1 ? ` ×${quantity}` : ''}${pool ? ' · in the pool' : ''}`
 }
 
 /** One item of a sale, and what the shop pays for it. */
-export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps) {
+export function SaleItem({ table, holding, name, shop, count, onCount }: SaleItemProps) {
   const { role } = useSeat()
-  const { name, unitCopper } = toldHolding(holding)
+  const { unitCopper } = toldHolding(holding)
   const { id, quantity } = holding
   const sold = count || quantity || 1
   const quote = shop && attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: sold }))
@@ -43,7 +44,7 @@ export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps
       <CheckboxRow
         className="min-w-0 flex-1"
         aria-label={`Sell ${name}`}
-        label={lotName(holding)}
+        label={lotText(holding, name)}
         hint={[price.filter(Boolean).join(' · '), priced?.warning].filter(Boolean).join('. ')}
         checked={isChosen}
         onChange={(isTicked) => onCount(isTicked ? quantity : 0)}

@@ -15,6 +15,8 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
@@ -40,7 +42,7 @@ import { SplitPreview } from '../split/split-preview.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
 import { shopsToSellAt } from '../shops-to-sell-at.ts'
 import type { PartyActionProps } from './party-actions.ts'
-import { lotName, SaleItem } from './sale-item.tsx'
+import { lotText, SaleItem } from './sale-item.tsx'
 
 /** Sells what the party owns together, and shares what it fetches, in one step. */
 export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
@@ -115,6 +117,8 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const shop = open.find(({ id }) => id === shopId)
   const held = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
   const items = joinLikeLots(held, (id) => (counts[id] ?? 0) > 0).toSorted((a, b) => compareNames(a.name, b.name))
+  const names = lotNames(items.map(toldHolding))
+  const nameOf = (holding: Holding) => names(toldHolding(holding))
   const refusals = new Map(
     items.map((holding) => [
       holding,
@@ -220,6 +224,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
             key={holding.id}
             table={table}
             holding={holding}
+            name={nameOf(holding)}
             shop={shop}
             count={countOf(holding)}
             onCount={(count) => change({ counts: { ...counts, [holding.id]: count } })}
@@ -234,7 +239,8 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
             {/* Most of them have the same reason. */}
             {[...groupBy(unsellable, (holding) => refusals.get(holding))].map(([refusal, held]) => (
               <p key={refusal} className="small py-1">
-                <strong>{joinNames(held.map(lotName))}</strong> <span className="block hint">{refusal}</span>
+                <strong>{joinNames(held.map((holding) => lotText(holding, nameOf(holding))))}</strong>{' '}
+                <span className="block hint">{refusal}</span>
               </p>
             ))}
           </Disclosure>

@@ -5,6 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -38,6 +39,7 @@ const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deed
 /** One side's tray, and the inventory that it is filled from. */
 export function BarterInventoryPicker({ name, lots: held, tray, setTray, direction, hidden }: BarterSideProps) {
   const lots = joinLikeLots(held, (id) => tray.picked.has(id))
+  const nameOf = lotNames(lots)
   const [inspectedId, inspect] = useState('')
   const laid = [...tray.picked.values()].map((each) => ({ ...each, held: findById(lots, each.lot.id) }))
   const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]
@@ -56,6 +58,7 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
             <li key={lot.id}>
               <LotTile
                 lot={lot}
+                name={nameOf(lot)}
                 isPicked
                 detail={held ? `×${count}` : 'Gone'}
                 spoken={spoken(lot)}
@@ -71,7 +74,7 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
           <div className="barter-inspect">
             <BarterLotArt holding={inspected.lot} />
             <div>
-              <p className="font-semibold">{inspected.lot.name}</p>
+              <p className="font-semibold">{nameOf(inspected.lot)}</p>
               <p className="small hint">
                 {inspected.lot.kind === 'property' && 'Property deed · '}
                 {inspected.held
@@ -110,17 +113,18 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
           <Worth copper={trayValue(tray)} ruled />
         </p>
       </div>
-      <Inventory {...{ lots, tray, hidden, toggle, spoken }} />
+      <Inventory {...{ lots, nameOf, tray, hidden, toggle, spoken }} />
     </>
   )
 }
 
 interface InventoryProps extends Pick<BarterSideProps, 'lots' | 'tray' | 'hidden'> {
+  nameOf: (lot: Holding) => string
   toggle: (lot: Holding) => void
   spoken: (lot: Holding) => readonly [before: string, after: string]
 }
 
-function Inventory({ lots, tray, hidden, toggle, spoken }: InventoryProps) {
+function Inventory({ lots, nameOf, tray, hidden, toggle, spoken }: InventoryProps) {
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
@@ -170,10 +174,11 @@ function Inventory({ lots, tray, hidden, toggle, spoken }: InventoryProps) {
             <LotTile
               key={lot.id}
               lot={lot}
+              name={nameOf(lot)}
               isPicked={tray.picked.has(lot.id)}
               detail={lot.quantity}
               spoken={spoken(lot)}
-              title={`${lot.name} · ${lot.quantity} available · ${formatCopper(lot.unitCopper)} each${lot.kind === 'property' ? ' · Property deed' : ''}`}
+              title={`${nameOf(lot)} · ${lot.quantity} available · ${formatCopper(lot.unitCopper)} each${lot.kind === 'property' ? ' · Property deed' : ''}`}
               onPress={() => toggle(lot)}
             />
           ))}

@@ -1,6 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
@@ -28,6 +29,8 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
   const someoneElse = Object.keys(counts).find((purseId) => !claimed.has(purseId))
   const assigned = Object.values(counts).reduce((sum, count) => sum + count, 0)
   const passed = claimantsOf('pass')
+  const told = lots.map(toldHolding)
+  const nameOf = lotNames(told)
 
   const rowsOf = (purseIds: readonly string[]) =>
     purseIds.map((purseId) => {
@@ -55,7 +58,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       <legend className="caps">Item</legend>
       <Select
         aria-label="Item to resolve"
-        options={lots.map((lot) => ({ value: lot.id, label: `${toldHolding(lot).name} × ${lot.quantity}` }))}
+        options={told.map((lot) => ({ value: lot.id, label: `${nameOf(lot)} × ${lot.quantity}` }))}
         value={id}
         onChange={(lotId) => change({ lotId, counts: {} })}
       />

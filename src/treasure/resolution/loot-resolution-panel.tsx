@@ -7,6 +7,7 @@ import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { lotClaims, lotClaimSummary, poolClaimants } from '#model/rules/treasure/pool-lots.ts'
@@ -171,6 +172,7 @@ function Rolls({ resolution: { choices, change } }: Pick<PartProps, 'resolution'
 function LotBoxes({ table, resolution }: PartProps) {
   const { lots, selected, change } = resolution
   const ids = selected.map(({ id }) => id)
+  const nameOf = lotNames(lots.map(toldHolding))
   return (
     <fieldset>
       <legend className="caps">
@@ -181,6 +183,7 @@ function LotBoxes({ table, resolution }: PartProps) {
           key={lot.id}
           table={table}
           lot={lot}
+          name={nameOf(toldHolding(lot))}
           checked={ids.includes(lot.id)}
           onChange={(checked) => change({ selected: checked ? [...ids, lot.id] : ids.filter((id) => id !== lot.id) })}
         />
@@ -192,11 +195,12 @@ function LotBoxes({ table, resolution }: PartProps) {
 interface LotBoxProps {
   table: CampaignTable
   lot: Holding
+  name: string
   checked: boolean
   onChange: (checked: boolean) => void
 }
 
-function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
+function LotBox({ table, lot, name, checked, onChange }: LotBoxProps) {
   const anchorId = `loot-${lot.id}`
   const isAddressed = useAddressed(anchorId)
   const marks = lotClaims(table, lot.id)
@@ -206,7 +210,7 @@ function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
       <CheckboxRow
         checked={checked}
         onChange={onChange}
-        label={`${toldHolding(lot).name} × ${lot.quantity}`}
+        label={`${name} × ${lot.quantity}`}
         hint={`${marks.length > 0 ? lotClaimSummary(table, lot.id) : 'no claims'}${waiting > 0 ? ` · waiting for ${waiting}` : ''}`}
       />
     </div>

@@ -11,6 +11,8 @@ export function BarterLotArt({ holding: { image, name, category, notes } }: { ho
 
 interface LotTileProps {
   lot: Holding
+  /** What it is called among those beside it. */
+  name: string
   /** It lies on the counter: what is picked turns to paper. */
   isPicked: boolean
   detail: ReactNode
@@ -21,7 +23,7 @@ interface LotTileProps {
 }
 
 /** Something that can be laid on the counter, or taken back. */
-export function LotTile({ lot, isPicked, detail, spoken, title, onPress }: LotTileProps) {
+export function LotTile({ lot, name, isPicked, detail, spoken, title, onPress }: LotTileProps) {
   return (
     <button
       type="button"
@@ -36,7 +38,7 @@ export function LotTile({ lot, isPicked, detail, spoken, title, onPress }: LotTi
       <span>
         <span className="counter-lot-name">
           {spoken && <span className="read-aloud">{spoken[0]} </span>}
-          {lot.name}
+          {name}
           {spoken && <span className="read-aloud"> {spoken[1]}</span>}
         </span>{' '}
         <span className="counter-lot-detail" aria-hidden={spoken !== undefined}>

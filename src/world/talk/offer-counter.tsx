@@ -3,6 +3,7 @@ import { copperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -92,6 +93,7 @@ function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: Of
   const [isWhole, setWhole] = useState(false)
   const { picked, copper } = tray
   const lots = joinLikeLots(held, (id) => picked.has(id))
+  const nameOf = lotNames(lots)
   const several = lots.filter(
     ({ id, quantity }) => picked.has(id) && Math.max(quantity, picked.get(id)?.count ?? 0) > 1,
   )
@@ -104,7 +106,7 @@ function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: Of
         {shown.map((held) => {
           // What lies there is as it was laid there.
           const lot = picked.get(held.id)?.lot ?? held
-          const { id, name, unitCopper, valueSource } = lot
+          const { id, unitCopper, valueSource } = lot
           const { quantity } = held
           const isPicked = picked.has(id)
           const many = quantity > 1 ? ` · ${quantity} held` : ''
@@ -112,7 +114,8 @@ function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: Of
           return (
             <LotTile
               key={id}
-              lot={isUnsure ? { ...lot, name: `${name} ?` } : lot}
+              lot={lot}
+              name={nameOf(lot) + (isUnsure ? ' ?' : '')}
               isPicked={isPicked}
               detail={gone.includes(held) ? 'Gone' : formatCopper(unitCopper) + many}
               {...(isUnsure && { title: 'No reference price' })}
@@ -136,7 +139,7 @@ function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: Of
         <div className="talk-counts">
           {several.map((lot) => (
             <label key={lot.id}>
-              <span>{lot.name} quantity</span>
+              <span>{nameOf(lot)} quantity</span>
               <NumberInput
                 min={1}
                 max={lot.quantity}

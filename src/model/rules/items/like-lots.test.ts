@@ -5,6 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { joinLikeLots } from './like-lots.ts'
+import { lotNames } from './lot-names.ts'
 import { toldHoldingJson } from './told-holding.ts'
 
 const loaf = (id: string, fields = {}) => holding({ id, name: 'Loaf', unitCopper: 2, ...fields })
@@ -40,6 +41,40 @@ test('goods that nothing tells apart are chosen as one lot, but for those that a
   expect(chosenFrom()).toEqual(['4 a', ...others])
   expect(chosenFrom('c')).toEqual(['4 c', ...others])
   expect(chosenFrom('a', 'c')).toEqual(['3 a', '1 c', ...others])
+})
+
+test('namesakes are told apart by what they differ in, and by nothing else', () => {
+  const uses = (current: number) => ({ uses: { current, max: 7, whenEmpty: 'keep' as const } })
+  const lots = [
+    loaf('a'),
+    loaf('other'),
+    loaf('worn', { equipped: true }),
+    ...[7, 2].map((left) => loaf(`wand${left}`, { name: 'Wand', ...uses(left) })),
+    loaf('bens', { name: 'Wand', purseId: 'ben', ...uses(1) }),
+    loaf('plain', { name: 'Arrows' }),
+    loaf('silver', { name: 'Arrows', unitCopper: 50, notes: 'Silvered, for\nthe wolves of the Grey Hills' }),
+  ]
+  expect(lots.map(lotNames(lots))).toEqual([
+    'Loaf',
+    'Loaf',
+    'Loaf (equipped)',
+    'Wand (7/7 uses)',
+    'Wand (2/7 uses)',
+    'Wand',
+    'Arrows (2 cp each)',
+    'Arrows (5 sp each, Silvered, for the wolves…)',
+  ])
+})
+
+test('potions of several finds are given together, but no opened one counts as full', () => {
+  const potion = (id: string, current: number) =>
+    holding({ id, name: 'Potion', quantity: 2, uses: { current, max: 3, whenEmpty: 'remove' } })
+  const found = { ...table, holdings: [potion('a', 3), potion('b', 3), potion('opened', 1)] }
+  const gift = { id: 'gift', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'a' }
+  const given = applyCommand(found, ana, unchecked({ ...gift, quantity: 3 }))
+  const left = given.holdings.map(({ purseId, quantity, uses }) => `${purseId} ${quantity} ${uses?.current}`)
+  expect(left.toSorted()).toEqual(['ana 1 3', 'ana 2 1', 'ben 3 3'])
+  expect(() => applyCommand(found, ana, unchecked({ ...gift, quantity: 5 }))).toThrow('Not enough items to transfer.')
 })
 
 test.each<[string, object, string[]]>([

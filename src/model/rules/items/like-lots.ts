@@ -11,7 +11,11 @@ import type { Holding } from '../../records/items/holding.ts'
 
 /** Whether others can tell by its id which one it is: then it stays by itself. */
 const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses }: Holding) =>
-  kind !== 'item' || custody?.kind === 'transit' || Boolean(pool ?? reservedFor ?? attuned ?? uses)
+  kind !== 'item' ||
+  custody?.kind === 'transit' ||
+  Boolean(pool ?? reservedFor ?? attuned) ||
+  // Of a lot, only the piece in use lacks charges.
+  (uses !== undefined && uses.current < uses.max)
 
 /** Whether two lots of one owner differ in nothing but how much there is. */
 export const isLike = (a: Holding, b: Holding) =>

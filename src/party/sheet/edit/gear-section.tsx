@@ -6,7 +6,8 @@ import { coinNames } from '#model/base/money/coins.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { lotNames } from '#model/rules/items/lot-names.ts'
+import { toldHolding, withoutAttunement } from '#model/rules/items/told-holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -72,6 +73,8 @@ interface CampaignPurseProps {
 
 /** The money and goods of the campaign, as they are now. */
 function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
+  // Who is attuned is told behind each of them.
+  const nameOf = useMemo(() => lotNames(held.map((lot) => withoutAttunement(toldHolding(lot)))), [held])
   return (
     <section className="edit-group edit-purse" aria-label="Campaign money and items">
       <div className="slip" data-tone="paper">
@@ -92,7 +95,7 @@ function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
             const shown = toldHolding(holding)
             return (
               <span className="edit-held">
-                <LedgerArt holding={shown} size={28} /> {aroundNames(shown.name)} × {shown.quantity}
+                <LedgerArt holding={shown} size={28} /> {aroundNames(nameOf(shown))} × {shown.quantity}
                 {shown.attuned && ' · Attuned'}
               </span>
             )
