@@ -98,6 +98,7 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   await turnTo('Inventory & currency')
   const quantity = screen.getByRole<HTMLInputElement>('textbox', { name: / quantity$/ })
   expect(quantity.value).toBe('3')
+  screen.getByText('· 1 entry without a weight')
   fireEvent.change(quantity, { target: { value: '5' } })
   expect(quantity.validationMessage).toBe('Enter at most 3.')
   // It isn't saved as it was before the typing, as if nobody had written there.

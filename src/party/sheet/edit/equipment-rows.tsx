@@ -1,6 +1,7 @@
 import { type ClipboardEvent, memo, useMemo } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -30,6 +31,8 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
   const byId = useMemo(() => new Map(held.map((holding) => [holding.id, holding])), [held])
   const mayEdit = mayChange('equipment')
   const weight = equipment.reduce((sum, line) => sum + line.quantity * line.weight, 0)
+  // Loot and most goods come without one: "0" beside a suit of plate would be no weight at all.
+  const unweighed = equipment.filter(({ kind, weight: each }) => kind !== 'property' && each === 0).length
   return (
     <>
       <LongList
@@ -53,6 +56,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
       </LongList>
       <p>
         Loadout weight: <strong>{weight.toLocaleString('en')}</strong>
+        {unweighed > 0 && <span className="hint"> · {countOf(unweighed, 'entry', 'entries')} without a weight</span>}
       </p>
       {mayEdit && (
         <div className="flex flex-wrap items-center gap-3">
