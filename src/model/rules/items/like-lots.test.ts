@@ -6,7 +6,7 @@ import { campaign, dm, holding, player, purse, shop, stockLine } from '../../tes
 import { unchecked } from '../../testing/unchecked.ts'
 import { joinLikeLots } from './like-lots.ts'
 import { lotNames } from './lot-names.ts'
-import { toldHoldingJson } from './told-holding.ts'
+import { toldHolding, toldHoldingJson } from './told-holding.ts'
 
 const loaf = (id: string, fields = {}) => holding({ id, name: 'Loaf', unitCopper: 2, ...fields })
 const table = campaign({
@@ -64,6 +64,12 @@ test('namesakes are told apart by what they differ in, and by nothing else', () 
     'Arrows (2 cp each)',
     'Arrows (5 sp each, Silvered, for the wolves…)',
   ])
+})
+
+test('vials that look alike are chosen one by one, whether they are alike or not', () => {
+  const vial = (id: string, name: string) => holding({ id, name, unidentified: { name: 'Red vial' } })
+  const told = [vial('a', 'Poison'), vial('b', 'Potion of healing'), vial('c', 'Poison')].map(toldHolding)
+  expect(joinLikeLots(told).map(({ name, quantity }) => `${quantity} ${name}`)).toEqual(told.map(() => '1 Red vial'))
 })
 
 test('potions of several finds are given together, but no opened one counts as full', () => {

@@ -10,10 +10,11 @@ import type { Holding } from '../../records/items/holding.ts'
  */
 
 /** Whether others can tell by its id which one it is: then it stays by itself. */
-const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses }: Holding) =>
+const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses, unidentified }: Holding) =>
   kind !== 'item' ||
   custody?.kind === 'transit' ||
-  Boolean(pool ?? reservedFor ?? attuned) ||
+  // Players can't tell a healing potion from poison: what is refused for both at once would.
+  Boolean(pool ?? reservedFor ?? attuned ?? unidentified) ||
   // Of a lot, only the piece in use lacks charges.
   (uses !== undefined && uses.current < uses.max)
 
