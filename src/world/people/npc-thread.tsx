@@ -47,7 +47,8 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
           {isWhole ? 'Show only the latest' : `Show ${countOf(earlier, 'earlier message')}`}
         </Button>
       )}
-      <ul className="people-thread">
+      {/* Readers hear each answer, but not what was said before: another conversation, or more of it, is another list. */}
+      <ul key={`${character.id}/${isWhole}`} className="people-thread" aria-live="polite">
         {messages.slice(isWhole ? 0 : earlier).map(({ id, author, text }) => (
           <li key={id}>
             <strong>{author === 'npc' ? npc.name : character.name}:</strong> {text}

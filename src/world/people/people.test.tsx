@@ -83,8 +83,20 @@ test('a long talk begins with its latest words, and can be read from the start',
   )
   screen.getByText('Come home.', { exact: false })
   expect(screen.queryByText(text(0), { exact: false })).toBeNull()
+  const heardIn = (words: string) => screen.getByText(words, { exact: false }).closest('[aria-live="polite"]')
+  const latest = heardIn('Come home.')
   await userEvent.click(screen.getByRole('button', { name: 'Show 24 earlier messages' }))
-  screen.getByText(text(0), { exact: false })
+  // Readers tell what joins a list, and nobody wants to hear thirty parts at once.
+  const whole = heardIn(text(0))
+  expect(whole).not.toBe(latest)
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const answer = { ...said, id: 'answer', text: 'Bring rope.' }
+    const conversations = world?.conversations.map((each) => ({ ...each, messages: [...each.messages, answer] })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, conversations } }) } }
+  })
+  await act(showNewest)
+  expect(heardIn('Bring rope.')).toBe(whole)
 })
 
 test('a talk that ends because somebody leaves says so', async () => {
