@@ -35,7 +35,7 @@ export type RoomChange = (room: StoredRoom, transaction: Transaction<Schema>) =>
 export interface OpenRoomsOptions {
   /**
    * Whether changes take long. Whoever writes to an embedded database keeps all others from writing, so each change is
-   * worked out once without it: when it is done, `onceFor` remembers what came of it.
+   * worked out once without it: when it is done, `applyForSeat` remembers what came of it.
    */
   triesFirst?: boolean
 }

@@ -84,7 +84,7 @@ const readWhole = (databaseName: string) =>
 
 /**
  * Ended sessions are nearly all of a campaign that was played for years, too much for one request: they stay here, and
- * follow one by one (send-sessions.ts).
+ * follow one by one (share-sessions.ts).
  */
 function withoutSessions(table: CampaignTable): CampaignTable {
   const { reports, ...journal } = table.journal
