@@ -10,7 +10,7 @@ import { ChatFace } from './chat-face.tsx'
 import { sendOutboxEntry } from './send-message.ts'
 
 const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
-const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
+const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' })
 
 /** A time from a file may lie beyond all calendars. */
 const dateOf = (at: number) => new Date(Math.min(at, 8.64e15))
