@@ -67,9 +67,11 @@ export const sharing: HelpGroup = {
     {
       id: 'permissions',
       title: 'Your character and access',
-      called: 'leave, leave campaign, other character, new character, remove, rights, become dm, own campaign',
+      called:
+        'leave, leave campaign, other character, new character, remove, rights, become dm, own campaign, wrong name, change my name, typo',
       paragraphs: [
         'You play the character that you chose when you joined. For another one, such as after a death, choose “Play another character” in the room.',
+        'You mistyped your name? “Change name” stands beside it in the room. All that is yours stays yours.',
         'Your DM decides whether you may change your sheet, spend the party’s money or look up rules.',
         'Do you sit at a second table, or run one? With an account, every seat stays yours: “Your other tables” in the room leads from one to the next. For the first one that you lead, press “Open a campaign of your own” there.',
         'If you can’t get in any more, the link may be an old one. Ask for the current invitation.',
