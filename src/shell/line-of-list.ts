@@ -57,6 +57,10 @@ const remark = part(
   String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
   String.raw`(?:/|(?<=[,;]\s)|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
 )
+/** "3 potions @ 50 gp = 150 gp": what all of them come to is no price of one. */
+const sumBehind = part(
+  String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}(?:in )?total[)\]])$`,
+)
 /** "75 gp → 60 gp": the last one counts. */
 const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})(?:→|[-=–]>|now\b)\s*(?=${amount})`)
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
@@ -107,7 +111,7 @@ export function counted(written: string, isBundle: boolean): Counted {
 
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
 export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
-  const written = pasted.replace(kindOfTreasure, '')
+  const written = pasted.replace(kindOfTreasure, '').replace(sumBehind, '$1').trim()
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)

@@ -128,6 +128,10 @@ test.each([
     'A chest contains 180 sp, 30 gp, and a key\n> Bag – 5 gp',
     ['A chest contains 180 sp, 30 gp, and a key |  | ', 'Bag | 5 gp | '],
   ],
+  [
+    '3 x Potion @ 50 gp = 150 gp\n2 Ropes (1 gp each) = 2 gp\nTent x2 3 gp (6 gp total)',
+    ['Potion | 50 gp | 3', 'Ropes | 1 gp | 2', 'Tent | 3 gp | 2'],
+  ],
   ['Beads (bag of\n1,000) 1 gp 2 lb.\nRope 1 gp 5 lb.', ['Beads (bag of 1,000) | 1 gp | ', 'Rope | 1 gp | ']],
   [
     'Rope\nTorch\nMap\n20 gp\n10 sp\n5 cp',
