@@ -37,6 +37,9 @@ const countBefore = part(
   String.raw`^(?:[x×]\s*(\d+)\s+|[([][x×]?\s*(\d+)\s*${pieces}?[)\]]\s*|(\d+)(?:\s*${pieces}|[x×](?=\p{L}))\s*`,
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
+/** "Two silver rings", "drei Fackeln"; but a "ten foot pole" and a "two person tent" are one. */
+const wordBefore =
+  /^(\p{L}{3,8}) (?!(?:lives|days?|weeks?|hours?|feet|foot|miles?|pounds?|person|man|league|dragon|fuß|tage|pfund)(?!\p{L}))(?:(?=[\p{Ll}\d][^,(]*s(?!\p{L}))|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))/u
 const countBehind = part(
   String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?[pgesck][pm](?: ?${each})?) ?\((\d+)\)$`,
 )
@@ -95,11 +98,10 @@ interface Counted {
   quantity: string
 }
 
-/** "3x Rope", "Rope (x3)", "two ropes"; "Nine Lives Stealer" is a name. Books price "Arrows (20)" together. */
+/** "3x Rope", "Rope (x3)", "two ropes". Books price "Arrows (20)" together. */
 export function counted(written: string, isBundle: boolean): Counted {
-  const thing = written.replace(/^(\p{L}{3,8}) (?!lives|dragon)(?=(.))/iu, (before, word: string, next: string) => {
-    const isCount = next === next.toLowerCase() || /^(?:zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn)$/i.test(word)
-    const number = isCount ? numberInWords(word) : 0
+  const thing = written.replace(wordBefore, (before, word: string) => {
+    const number = numberInWords(word)
     return number > 1 ? `${number} x ` : before
   })
   for (const from of [countBehind, ...(isBundle ? [] : [countInBrackets]), countBefore]) {

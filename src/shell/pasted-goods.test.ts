@@ -132,6 +132,16 @@ test.each([
     '3 x Potion @ 50 gp = 150 gp\n2 Ropes (1 gp each) = 2 gp\nTent x2 3 gp (6 gp total)',
     ['Potion | 50 gp | 3', 'Ropes | 1 gp | 2', 'Tent | 3 gp | 2'],
   ],
+  [
+    'ten foot pole 5 cp\ntwo person tent\nTen Towns map\nthree wolf pelts\ntwo handed sword',
+    [
+      'ten foot pole | 5 cp | ',
+      'two person tent |  | ',
+      'Ten Towns map |  | ',
+      'wolf pelts |  | 3',
+      'two handed sword |  | ',
+    ],
+  ],
   ['Beads (bag of\n1,000) 1 gp 2 lb.\nRope 1 gp 5 lb.', ['Beads (bag of 1,000) | 1 gp | ', 'Rope | 1 gp | ']],
   [
     'Rope\nTorch\nMap\n20 gp\n10 sp\n5 cp',
