@@ -142,6 +142,11 @@ test.each([
       'two handed sword |  | ',
     ],
   ],
+  ['Rope\nTorch\nRing\n50 gp', ['Rope |  | ', 'Torch |  | ', 'Ring |  | ', '50 gp |  | ']],
+  [
+    'Map\nRope\nRing\n50 gp\nKey\n20 gp',
+    ['Map', 'Rope', 'Ring', '50 gp', 'Key', '20 gp'].map((name) => `${name} |  | `),
+  ],
   ['Beads (bag of\n1,000) 1 gp 2 lb.\nRope 1 gp 5 lb.', ['Beads (bag of 1,000) | 1 gp | ', 'Rope | 1 gp | ']],
   [
     'Rope\nTorch\nMap\n20 gp\n10 sp\n5 cp',

@@ -143,7 +143,7 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   // One message of a chat is one line by now, which the field alone would get with its head.
   if (!/\t|\n./.test(text.trimStart()) && !hasChatHead(event)) return undefined
   event.preventDefault()
-  const rows = brokenTable(text) ?? cellsOf(text)
+  const rows = brokenTable(text, (cell) => headings.price.test(cell)) ?? cellsOf(text)
   if (!rows) {
     const goods = text
       .replaceAll(listMark, '')
