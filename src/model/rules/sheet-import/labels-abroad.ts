@@ -84,11 +84,15 @@ const labelOf = (names: string) =>
     'gimu',
   )
 
+/** Nobody else writes these; many an English form is filled in in another language. */
+const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equipment|speed)\b/i
+
 /**
  * Puts our labels into a text of the same sheet, where the sheet has those of another language. A few could be chance, such
  * as a "Force" in English, and half of the abilities are alike: a sheet that is read by those alone has tens in the others.
  */
 export function englishLabels(sheet: string): (text: string) => string {
+  if (english.test(sheet)) return (text) => text
   const languages = [1, 2, 3, 4, 5].map((language) =>
     labels
       .map((row) => [row[0], labelOf(row[language] ?? '')] as const)

@@ -241,6 +241,11 @@ test('a sheet in another language is read by its own labels', () => {
   }
 })
 
+test('an English sheet keeps its words, though others have some of them', () => {
+  const sheet = 'Constitution: 14\nIntelligence: 10\nWisdom: 8\nForce: 3\nCA: 5\nPaid 5 gp, for 3 nights'
+  expect(englishLabels(sheet)(sheet)).toBe(sheet)
+})
+
 test('a character is read alike in whatever way people type it', () => {
   const chance = new Chance(7)
   for (let round = 0; round < 1500; round++) {
