@@ -54,7 +54,7 @@ export function cleanFieldValue(value: unknown): string {
 
 /** Forms write "Off" for a box that isn't ticked, and people "none" or a dash where they have nothing. */
 export const saysNothing =
-  /^(?:off|false|undefined|[(-]?\s?(?:none|nothing|nil|n\/a|tb[ad]|keine?|nichts|aucune?|rien|ningun[oa]|nada|nenhuma?|brak)(?: yet| so far)?\s?[.)]?|[-\u2013\u2014]+)$/i
+  /^(?:off|false|undefined|[(-]?\s?(?:none|nothing|n\/a|tb[ad]|keine?|nichts|aucune?|ningun[oa]|nenhuma?)(?: yet| so far)?\s?[.)]?|[-\u2013\u2014]+)$/i
 
 /** Collects values under their keys; the first one that says anything counts. */
 export function collectFields(entries: Iterable<readonly [string, unknown]>): Map<string, string> {
