@@ -11,7 +11,8 @@ export function useAddressedRecord(name: 'faction' | 'npc' | 'quest') {
   const open = (id?: string, saved = false) =>
     void navigate({
       to: '.',
-      search: (now) => ({ ...now, [name]: id }),
+      // The conversation that a link led to was with somebody else.
+      search: (now) => ({ ...now, [name]: id, talk: undefined }),
       resetScroll: false,
       ignoreBlocker: saved,
       replace: saved,
