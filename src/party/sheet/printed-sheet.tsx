@@ -9,6 +9,7 @@ import {
 } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
 import { initiativeBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-sheet.css'
 
@@ -31,7 +32,7 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
   return (
     <>
       <h1 className="title">{name}</h1>
-      <p>{[`Level ${level}`, species, classes, background].filter(Boolean).join(' · ')}</p>
+      <p>{[`Level ${level}`, ...whoTheyAre(species, classes, background)].join(' · ')}</p>
       <ul className="printed-scores">
         {abilityKeys.map((ability) => (
           <li key={ability}>
@@ -67,9 +68,18 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
         </Part>
         <List
           title="Attacks"
-          lines={attacks.map((attack) => `${attack.name} · ${signedNumber(attack.bonus)} to hit · ${attack.damage}`)}
+          lines={attacks.map(({ name, bonus, damage }) =>
+            [name, `${signedNumber(bonus)} to hit`, damage].filter(Boolean).join(' · '),
+          )}
+          texts={attacks.map(({ notes }) => notes)}
         />
-        <List title="Resources" lines={resources.map((store) => `${store.name} · ${store.current} of ${store.max}`)} />
+        <List
+          title="Resources"
+          lines={resources.map(
+            ({ name, current, max, recovery }) =>
+              `${name} · ${current} of ${max}${recovery === 'manual' ? '' : ` · ${recovery} rest`}`,
+          )}
+        />
         <Spells sheet={sheet} />
         <List
           title="Spell slots"
@@ -88,6 +98,11 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
       </div>
     </>
   )
+}
+
+/** Whatever is missing before another one has its place, or nobody could tell a class from a species. */
+function whoTheyAre(...told: readonly string[]): string[] {
+  return told.slice(0, told.findLastIndex(Boolean) + 1).map((text) => text || '—')
 }
 
 function Facts({ facts }: { facts: readonly (readonly [label: string, value: string | number])[] }) {
@@ -130,6 +145,7 @@ function Spells({ sheet }: { sheet: CharacterSheet }) {
   const { spells, scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
   if (spells.length === 0) return null
   const bonus = abilityModifier(scores[spellAbility]) + proficiency
+  const byLevel = spells.toSorted((a, b) => a.level - b.level)
   const line = ({ name, level, prepared, formula }: SheetSpell) =>
     [name, level === 0 ? 'Cantrip' : `Level ${level}`, prepared && 'Prepared', formula].filter(Boolean).join(' · ')
   return (
@@ -137,19 +153,30 @@ function Spells({ sheet }: { sheet: CharacterSheet }) {
       title="Spells"
       lines={[
         `Spell attack ${signedNumber(bonus + spellAttackExtra)} · Spell save DC ${8 + bonus + spellDcExtra} · ${spellAbility.toUpperCase()}`,
-        ...spells.toSorted((a, b) => a.level - b.level).map(line),
+        ...byLevel.map(line),
       ]}
+      texts={['', ...byLevel.map(({ description }) => (description === unreadSpell ? '' : description))]}
     />
   )
 }
 
-function List({ title, lines }: { title: string; lines: readonly string[] }) {
+interface ListProps {
+  title: string
+  lines: readonly string[]
+  /** What there is to say about each of them. */
+  texts?: readonly string[]
+}
+
+function List({ title, lines, texts = [] }: ListProps) {
   return (
     lines.length > 0 && (
       <Part title={title}>
         <ul>
           {lines.map((line, index) => (
-            <li key={index}>{line}</li>
+            <li key={index}>
+              {line}
+              {texts[index]?.trim() && <p className="hint whitespace-pre-line">{texts[index]}</p>}
+            </li>
           ))}
         </ul>
       </Part>

@@ -166,6 +166,9 @@ export function looseSpells(text: string): string {
     .join('\n')
 }
 
+/** Until somebody writes what it does. */
+export const unreadSpell = 'Imported from character sheet. Review spell details.'
+
 /** Spells stand under a header that tells their level; what stands before the first one is no spell. */
 function readSpells(text: string): SheetSpell[] {
   let level: number | undefined
@@ -184,7 +187,7 @@ function readSpells(text: string): SheetSpell[] {
           name,
           level: spellLevel,
           prepared: false,
-          description: 'Imported from character sheet. Review spell details.',
+          description: unreadSpell,
           formula: '',
           source: 'Imported character sheet',
         }))

@@ -25,7 +25,7 @@ export function mergeImportedSheet(
 ): Partial<CharacterSheet> {
   const merged = { ...sheet }
   const take = <F extends SheetField>(field: F) => {
-    merged[field] = imported[field]
+    if (!isSameText(sheet[field], imported[field])) merged[field] = imported[field]
   }
   // Experience is counted here once a character is filled in and has any; until then, the file knows it.
   const isSupplied = (field: SheetField) =>
@@ -65,6 +65,12 @@ function withNewThings(
   return [...carried, ...added.map(({ id: _, ...item }) => item)]
 }
 
+/** Paper breaks lines where it ends. */
+const inOneLine = (text: string) => text.replaceAll(/\s+/g, ' ').trim()
+
+const isSameText = (one: unknown, other: unknown) =>
+  typeof one === 'string' && typeof other === 'string' && inOneLine(one) === inOneLine(other)
+
 function fieldOf(part: string): SheetField {
   return part.split('.')[0] as SheetField
 }
@@ -100,7 +106,7 @@ function mergeParts(
     merged.initiative = imported.initiative + abilityModifier(imported.scores.dex) - abilityModifier(merged.scores.dex)
   // A player's own notes stay, and the file's texts follow them.
   if (takes('notes') && sheet.notes.trim())
-    merged.notes = sheet.notes.includes(imported.notes)
+    merged.notes = inOneLine(sheet.notes).includes(inOneLine(imported.notes))
       ? sheet.notes
       : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
 }

@@ -22,9 +22,11 @@ export const sheetFileTypes =
 
 type SheetFileReading = (
   | { reading: SheetReading }
-  /** The application's own export is a whole sheet already. */
+  /** What the application wrote itself is a sheet already. */
   | {
       sheet: CharacterSheet
+      /** The fields that its paper has; a file has all of them. */
+      supplied?: string[]
       /** All that a campaign's copy holds, where it is one. */
       among?: readonly SheetInCampaign[]
     }
@@ -32,6 +34,9 @@ type SheetFileReading = (
   /** What couldn't be read, and what was read without being sure. */
   warnings: string[]
 }
+
+const notOnPaper =
+  'A printed sheet lacks the portrait, and the notes and values of things. “Export sheet / draft” under “Sheet tools” takes all of it along.'
 
 /** Reads a character out of a PDF, a picture or a JSON file. What reads PDF files and pictures is loaded for the first one. */
 export async function readCharacterSheetFile(file: File): Promise<SheetFileReading> {
@@ -52,8 +57,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
     const { text, boxes } = withEnglishLabels(await readImageText(file))
+    const own = sheetFromOwnPrint(text)
+    if (own) return { ...own, warnings: [notOnPaper] }
     const reading =
-      sheetFromOwnPrint(text) ??
       sheetFromBoxes(boxes, text) ??
       sheetFieldsFromText(text + titleOf(text)) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
@@ -67,7 +73,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const form = sheetFromFormFields(Object.fromEntries(fields))
   // Where the names of its fields don't tell, their places do.
   const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
-  const placed = isTelling ? undefined : (sheetFromOwnPrint(inFileOrder || text) ?? sheetFromBoxes(boxes, text))
+  const own = isTelling ? undefined : sheetFromOwnPrint(inFileOrder || text)
+  if (own) return { ...own, warnings: [...warnings, notOnPaper] }
+  const placed = isTelling ? undefined : sheetFromBoxes(boxes, text)
   const reading =
     combineSheetReadings(form, placed ?? sheetFieldsFromText(text + titleOf(text))) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')

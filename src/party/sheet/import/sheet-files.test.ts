@@ -136,59 +136,80 @@ test('what a form says beyond what a sheet has stays in its notes, and what isn�
 })
 
 test('a sheet that was printed here is read back, with the page’s margins around it', () => {
+  const long = 'Until it ends, an invisible barrier of magical force appears and protects you; you have a'
   const page = [
-    ['12/28/26, 9:24 AM', 'Ana Flint', 'Level 5 · Wood elf · Rogue · Sailor', 'STR 8-1', 'DEX 18+4', 'CON14 +2'],
+    ['12/28/26, 9:24 AM', 'Ana Flint', 'Level 5 · Wood elf · — · Sailor', 'STR 8-1', 'DEX 18+4', 'CON14 +2'],
     ['HP 21 / 33 +4 temp', 'AC 16', 'Speed 35 ft.', 'Initiative +5', 'Proficiency +3', 'Experience 6500'],
     ['Saving throws', 'STR', '-1', 'DEX ●', '+7', 'Skills', 'Stealth ●●', '+10', 'Hit dice 5d8', 'INT 15+2'],
     [
       'Attacks',
       'Shortbow · +7 to hit · 1d6+4 piercing',
+      'Sneak attack +3 2d6 once a turn',
+      'Net · +7 to hit',
+      'Range 5/15',
       'Resources',
-      'Luck · 1 of 3',
+      'Luck · 1 of 3 · long rest',
+      'Second Wind (old) · 1 of 1',
       'Spells',
-      'Spell attack +7 · Spell save DC 15 · DEX',
+      'Spell attack +8 · Spell save DC 15 · DEX',
       'Mage Hand · Cantrip',
-      'Shield · Level 1 · Prepared',
+      'Shield · Level 1 · Prepared · 1d4',
+      long,
+      '+5 bonus to AC.',
+      'Reaction.',
+      'Evil, Good and Nosy Aunts · Level 1',
       'Spell slots',
       'Level 1 · 1 of 4',
       'Level 2 · 2 of 2',
     ],
-    ['Equipment', 'Coins: 1,145 gp, 20 sp', 'Rope, hempen', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
-    ['\f', 'http://localhost/characters', 'Character · Coinreckoner', 'Cunning Action', 'Notes', 'Owes the harbour.'],
+    ['Equipment', 'Coins: 1,145 gp, 20 sp', 'Letter, sealed', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
+    ['\f', 'http://localhost/characters', 'Character · Coinreckoner', '28.12.26, 09:24', 'Speed increases by 5 feet.'],
+    ['Notes', 'Only one.', 'Notes', 'Owes the harbour.'],
   ]
-  const reading = sheetFromOwnPrint(page.flat().join('\n'))
-  expect(reading).toMatchObject({
-    coins: { gp: 1145, sp: 20 },
-    experience: '6500',
-    features: 'Sneak Attack\nCunning Action',
-  })
-  expect(sheetFromLegacy(reading, reading?.name)).toMatchObject({
+  const { sheet, supplied } = sheetFromOwnPrint(page.flat().join('\n')) ?? {}
+  expect(characterSheetSchema.parse(sheet)).toMatchObject({
     name: 'Ana Flint',
     species: 'Wood elf',
+    classes: '',
+    background: 'Sailor',
     level: 5,
+    xp: 6500,
     scores: { str: 8, dex: 18, con: 14, int: 15 },
-    saves: { dex: { extra: 3 } },
-    skills: { Stealth: { extra: 6 } },
+    saves: { dex: { rank: 1, extra: 0 } },
+    skills: { Stealth: { rank: 2, extra: 0 } },
     hp: 21,
     maxHp: 33,
     tempHp: 4,
     ac: 16,
+    speed: '35 ft.',
     initiative: 1,
     hitDice: '5d8',
-    attacks: [{ name: 'Shortbow', bonus: 7 }],
+    attacks: [
+      { name: 'Shortbow', bonus: 7, damage: '1d6+4 piercing', notes: 'Sneak attack +3 2d6 once a turn' },
+      { name: 'Net', bonus: 7, damage: '', notes: 'Range 5/15' },
+    ],
     spellAbility: 'dex',
+    spellAttackExtra: 1,
+    spellDcExtra: 0,
     spells: [
-      { name: 'Mage Hand', level: 0 },
-      { name: 'Shield', level: 1 },
+      { name: 'Mage Hand', level: 0, prepared: false },
+      { name: 'Shield', prepared: true, formula: '1d4', description: `${long} +5 bonus to AC.\nReaction.` },
+      { name: 'Evil, Good and Nosy Aunts', level: 1, description: '' },
     ],
     slots: [
       { level: 1, max: 4, used: 3 },
       { level: 2, max: 2, used: 0 },
     ],
-    resources: [{ name: 'Luck', current: 1, max: 3 }],
-    equipment: [{ name: 'Rope, hempen' }, { name: 'Torch', quantity: 5 }],
-    notes: expect.stringContaining('Owes the harbour.'),
+    resources: [
+      { name: 'Luck', current: 1, max: 3, recovery: 'long' },
+      { name: 'Second Wind (old)', recovery: 'manual' },
+    ],
+    equipment: [{ name: 'Letter, sealed' }, { name: 'Torch', quantity: 5 }],
+    coins: { gp: 1145, sp: 20 },
+    features: 'Sneak Attack\nSpeed increases by 5 feet.\nNotes\nOnly one.',
+    notes: 'Owes the harbour.',
   })
+  expect(supplied).not.toContain('description')
   expect(sheetFromOwnPrint('Saving throws\nSkills')).toBeUndefined()
 })
 
@@ -199,15 +220,16 @@ STR18 +4       Dex 12 +1       con16+3\n
 HP 61/68 AC 19 Speed 25 ft Initiative +1   Proficiency +2 Passive Perception 10\n
 Stealth\n\nAttacks\nWarhammer - +7 to hit - 1d8+4\n
 Equipment\nCoins: 2 pp, 204 gp\nPlate armor\n\nRations x 10`
-  expect(sheetFromOwnPrint(photo)).toMatchObject({
+  expect(sheetFromOwnPrint(photo)?.sheet).toMatchObject({
     name: 'Petra Voss',
-    classLevel: 'Fighter 7',
+    classes: 'Fighter 7',
     background: 'Smith',
-    abilities: { str: { score: '18' }, dex: { score: '12' }, con: { score: '16' } },
-    hitPoints: '61 / 68',
-    armorClass: '19',
-    attacks: 'Warhammer · +7 · 1d8+4',
-    equipment: 'Plate armor\nRations x 10',
+    scores: { str: 18, dex: 12, con: 16 },
+    hp: 61,
+    maxHp: 68,
+    ac: 19,
+    attacks: [{ name: 'Warhammer', bonus: 7, damage: '1d8+4' }],
+    equipment: [{ name: 'Plate armor' }, { name: 'Rations', quantity: 10 }],
     coins: { pp: 2, gp: 204 },
   })
 })
