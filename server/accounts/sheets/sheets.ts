@@ -162,7 +162,7 @@ function playingDetail(playing: PlayingCharacter, id: string): SheetDetail {
 }
 
 export async function saveSheet(service: RoomService, account: Account, input: Input<'save'>): Promise<SavedSheet> {
-  const { id, sheet, before, revision, requestKey = randomUUID() } = input
+  const { id, sheet, before, revision, requestKey = randomUUID(), rests } = input
   if (id === undefined) {
     const created = await createCharacter(service.db, account, input)
     return { id: created.id, revision: created.revision }
@@ -175,7 +175,14 @@ export async function saveSheet(service: RoomService, account: Account, input: I
   const { purseId, credential } = kept
   const now = playingDetail(kept, id)
   must(before ?? now.revision === revision, changedElsewhere)
-  const command = { id: requestKey, kind: 'character', purseId, before: before ?? now.body, sheet }
+  const command = {
+    id: requestKey,
+    kind: 'character',
+    purseId,
+    before: before ?? now.body,
+    sheet,
+    ...(rests && { rests }),
+  }
   const batch = { ...credential, batchId: randomUUID(), commands: [command], stage: true as const }
   const { room } = await applyBatch(service, batch)
   if (!room.live) return { id, status: 'pending' }

@@ -5,7 +5,7 @@ import { type CharacterSheet, characterSheetSchema } from '#model/records/charac
 import type { SheetPermissions } from '#model/records/characters/sheet-permissions.ts'
 import { counter, id } from '#model/records/fields.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import type { LastRests } from '#model/rules/characters/rest.ts'
+import { type LastRests, lastRestsSchema } from '#model/rules/characters/rest.ts'
 
 /*
  * Characters that belong to their players. Their ids are the account's own; `campaign:<code>:<purse id>` means a
@@ -28,6 +28,7 @@ export const sheetInputs = {
     before: characterSheetSchema.optional(),
     revision: counter.optional(),
     requestKey: requestKey.optional(),
+    rests: lastRestsSchema.optional(),
   }),
   /** An empty code frees the character. */
   assign: z.object({ requestKey, id: sheetId, code, purseId: z.string().max(150), revision: counter }),

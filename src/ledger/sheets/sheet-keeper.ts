@@ -59,7 +59,7 @@ interface KeptDraft extends Partial<CharacterSheet> {
 }
 
 type SaveRequest = SheetRequests['sheets/save']['request']
-type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>>
+type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>> & Pick<SaveRequest, 'rests'>
 
 /** Where a sheet is kept. */
 interface SheetSource {
@@ -119,7 +119,7 @@ export function keepSheet(source: SheetSource) {
     const sheet = withDraft(now, draft)
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: rest })
-    const save = { before, sheet, requestKey: randomId() }
+    const save = { before, sheet, requestKey: randomId(), rests }
     if (!source.isOfCampaign) unanswered = save
     show({ draft: rest, sent: { draft, fields } })
     await deliver(save)
@@ -236,12 +236,12 @@ export function keepSheet(source: SheetSource) {
   }
 
   /** Sends hits again of which an earlier page had no answer. */
-  function resend({ requestKey, taps }: NonNullable<KeptDraft['unanswered']>): void {
+  function resend({ requestKey, taps }: NonNullable<KeptDraft['unanswered']>, known?: LastRests): void {
     const before = read()
     if (!before || unanswered) return
     const draft = { ...emptyDraft, taps }
     const sheet = withDraft(before, draft)
-    unanswered = { before, sheet, requestKey }
+    unanswered = { before, sheet, requestKey, rests: known }
     show({ sent: { draft, fields: changedFields(before, sheet) } })
     retry()
   }
@@ -284,7 +284,7 @@ export function keepSheet(source: SheetSource) {
         })
         if (known) restAfter(known)
         show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
-        if (hits && !(known && rests && restSince(known, rests) === 'long')) resend(hits)
+        if (hits && !(known && rests && restSince(known, rests) === 'long')) resend(hits, known)
       })
       return () => {
         for (const stop of stops) stop()

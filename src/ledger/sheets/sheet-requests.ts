@@ -5,6 +5,7 @@ import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/cha
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { LastRests } from '#model/rules/characters/rest.ts'
 
 /** A character of the open campaign has the id `party:` and its purse's. */
 export function partySheetId(purseId: string): string {
@@ -33,6 +34,8 @@ export interface SheetRequests extends Pick<AccountSheetRequests, AccountOnly> {
       before?: CharacterSheet
       revision?: number
       requestKey?: string
+      /** How the character had rested when it was changed. */
+      rests?: LastRests | undefined
     }
     answer: SavedSheet & Partial<CommandOutcome>
   }

@@ -26,11 +26,11 @@ const loadRolls = () => import('./campaign-roll-request.ts')
 
 /** What characters of the open campaign answer. */
 const answers: Answers = {
-  'sheets/save': async (purseId, { sheet, before = sheet }, isOwn) => {
+  'sheets/save': async (purseId, { sheet, before = sheet, rests }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
-    const outcome = await sendCommand({ kind: 'character', purseId, ...changed })
+    const outcome = await sendCommand({ kind: 'character', purseId, ...changed, ...(rests && { rests }) })
     return { id: partySheetId(purseId), ...outcome }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {

@@ -67,7 +67,7 @@ export function keepPartySheet(purseId: string) {
       return stored !== undefined && isLockedFor(getSeat(), stored, change)
     },
     refresh: showNewest,
-    save: ({ before, sheet }) => SheetRouter('sheets/save', { id, before, sheet }),
+    save: ({ before, sheet, rests }) => SheetRouter('sheets/save', { id, before, sheet, rests }),
     savedText: 'Character saved to this campaign.',
     isOfCampaign: true,
   })

@@ -6,6 +6,7 @@ import { type CharacterSheet, characterSheetSchema } from '../../records/charact
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import { id } from '../../records/fields.ts'
 import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts'
+import { applyRest, lastRestsSchema, restMeanwhile } from '../../rules/characters/rest.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
 import { isLockFault } from '../../rules/characters/sheet-locks.ts'
@@ -27,6 +28,8 @@ export const character = defineCommand({
     leavesLocked: z.literal(true).optional(),
     /** The hit points are those of a fight, no difference: where others have changed them on the sheet, theirs stand. */
     fromFight: z.literal(true).optional(),
+    /** How the character had rested, as far as the device knew: a rest meanwhile gives back what was used up before it. */
+    rests: lastRestsSchema.optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
@@ -55,7 +58,7 @@ export const character = defineCommand({
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
     return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
-  run(context, { id: changeId, purseId, before, sheet, prefer, leavesLocked, fromFight }) {
+  run(context, { id: changeId, purseId, before, sheet, prefer, leavesLocked, fromFight, rests }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
@@ -63,7 +66,9 @@ export const character = defineCommand({
     }
     const stored = findById(context.before.purses, purseId)
     if (fromFight && stored?.sheet && stored.sheet.hp !== before.hp) return nothingChanged
-    const save = { purseId, before, sheet, changeId, prefer, leavesLocked, at: context.now }
+    const rest = rests && restMeanwhile(context.before, purseId, rests, context.now)
+    const sent = rest ? { before: applyRest(before, rest), sheet: applyRest(sheet, rest) } : { before, sheet }
+    const save = { purseId, ...sent, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     const purse = context.find('purses', purseId)
     const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)

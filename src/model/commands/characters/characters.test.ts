@@ -7,9 +7,11 @@ import type { CharacterSheet, SheetEquipmentLine } from '../../records/character
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { SessionTimeReceipt } from '../../records/party/session-time-receipt.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { applyRest } from '../../rules/characters/rest.ts'
 import { tellSheet } from '../../rules/encounters/party-combatants.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -109,6 +111,33 @@ test('the DM’s change of coins and goods moves the real ones, with one line', 
   expect(after.ledger).toMatchObject([
     { id: 'c-adjustment', copper: 200, summary: 'DM character-sheet adjustment: funds inventory' },
   ])
+})
+
+describe('what is saved as used up when a rest has just begun', () => {
+  const slot = { level: 1, max: 4, used: 1 }
+  const before = { ...blankCharacterSheet(), name: 'Ana', hp: 18, maxHp: 20, slots: [slot] }
+  const sheet = { ...before, hp: 13, maxHp: 22, notes: 'Owes Ben', slots: [{ ...slot, used: 3 }] }
+  const evening = { sessionId: 's', fromDay: 1, fromMinute: 0, hours: 8, allowDowntime: false, note: '' }
+  const rest: SessionTimeReceipt = { ...evening, id: 'night', rest: 'long', purseIds: ['ana'], at: 3_600_000 }
+  const table = campaign({
+    purses: [ana({ sheet: applyRest(before, 'long'), editingAllowed: true })],
+    journal: { ...campaign().journal, world: { ...readWorld(undefined), timeHistory: [rest] } },
+  })
+  const spent = { hp: 15, slots: [{ ...slot, used: 2 }] }
+  const rested = { hp: 22, slots: [{ ...slot, used: 0 }] }
+
+  test.each([
+    ['comes from before it', {}, 1, rested],
+    ['waited without a connection', {}, -1800, rested],
+    ['comes from after it', { long: 'night' }, 1, spent],
+    ['was done much later, without a connection', {}, 1800, spent],
+    ['comes from an older client', undefined, 1, spent],
+  ])('%s', (_, rests, secondsLater, expected) => {
+    const command = { id: 'c', kind: 'character', purseId: 'ana', before, sheet, rests } satisfies CommandInput
+    const times = { arrivedAt: rest.at + 7_200_000, doneAt: rest.at + secondsLater * 1000 }
+    const [purseAfter] = applyCommand(table, player('ana'), command, times).purses
+    expect(purseAfter?.sheet).toMatchObject({ ...expected, notes: 'Owes Ben' })
+  })
 })
 
 describe('a property on a sheet', () => {

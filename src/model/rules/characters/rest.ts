@@ -1,18 +1,43 @@
+import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { id } from '../../records/fields.ts'
 
 /** The last rest of each kind that the DM gave a character, by its id. */
+export const lastRestsSchema = z.object({ short: id.optional(), long: id.optional() })
 export type LastRests = Partial<Record<'short' | 'long', string | undefined>>
 
-export function lastRests({ journal }: CampaignTable, purseId: string): LastRests {
-  const last = (kind: keyof LastRests) =>
-    journal.world?.timeHistory?.findLast(({ rest, purseIds }) => rest === kind && purseIds.includes(purseId))?.id
-  return { short: last('short'), long: last('long') }
+const kinds = ['long', 'short'] as const
+
+const lastRest = ({ journal }: CampaignTable, purseId: string, kind: keyof LastRests) =>
+  journal.world?.timeHistory?.findLast(({ rest, purseIds }) => rest === kind && purseIds.includes(purseId))
+
+export function lastRests(table: CampaignTable, purseId: string): LastRests {
+  return { short: lastRest(table, purseId, 'short')?.id, long: lastRest(table, purseId, 'long')?.id }
 }
 
 /** How somebody has rested since: a long rest gives back what a short one does. */
 export function restSince(earlier: LastRests, now: LastRests): keyof LastRests | undefined {
-  return (['long', 'short'] as const).find((kind) => now[kind] !== undefined && now[kind] !== earlier[kind])
+  return kinds.find((kind) => now[kind] !== undefined && now[kind] !== earlier[kind])
+}
+
+/** As long as a rest may take to be heard of on all devices. */
+const hearing = 10_000
+
+/**
+ * The rest that a change of a sheet comes from before, though it arrives after it. Whoever knows of none, but did it much
+ * later, had no connection: that was after the rest.
+ */
+export function restMeanwhile(
+  table: CampaignTable,
+  purseId: string,
+  known: LastRests,
+  doneAt: number,
+): keyof LastRests | undefined {
+  return kinds.find((kind) => {
+    const last = lastRest(table, purseId, kind)
+    return last !== undefined && last.id !== known[kind] && doneAt < last.at + hearing
+  })
 }
 
 export function afterShortRest({ resources }: CharacterSheet): Pick<CharacterSheet, 'resources'> {
