@@ -7,9 +7,11 @@ import { campaignTimeLabel, timeOfDay } from '#model/base/campaign-time-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { type SessionTimeReceipt, sessionTimeReceiptSchema } from '#model/records/party/session-time-receipt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { staysUsedUp } from '#model/rules/characters/rest.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { hourTerms } from '#model/rules/finance/day-terms.ts'
 import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
@@ -159,6 +161,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
                 />
               ))}
             </div>
+            <StayingUsedUp resting={party.filter(({ id }) => resting.includes(id))} />
             <Disclosure variant="inline" summary="What a rest restores">
               <p className="small hint">
                 Short rest: short-rest resources. Long rest: HP, death saves, spell slots and short/long-rest resources.
@@ -205,6 +208,21 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
       </TimePreview>
       <TimeHistory history={readWorld(table.journal.world).timeHistory} />
     </form>
+  )
+}
+
+/** Whoever awards a rest takes it that everything is back. */
+function StayingUsedUp({ resting }: { resting: readonly Purse[] }) {
+  const left = resting.flatMap(({ name, sheet }) => {
+    const names = sheet ? staysUsedUp(sheet).map((resource) => resource.name) : []
+    return names.length > 0 ? `${name} (${names.join(', ')})` : []
+  })
+  if (left.length === 0) return null
+  return (
+    <p className="small hint">
+      This rest doesn’t restore: {left.join(', ')}. Their recovery is “manual” on the sheet, under “Edit sheet →
+      Combat”.
+    </p>
   )
 }
 

@@ -3,6 +3,7 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { project, workingMill } from '#model/testing/working-mill.ts'
@@ -64,6 +65,21 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
       { hours: 1, rest: 'none', purseIds: [] },
     ]),
   )
+})
+
+test('what a rest leaves used up is named before it is awarded', async () => {
+  const store = { max: 2, current: 0, recovery: 'manual' } as const
+  const resources = [
+    { ...store, name: 'Ki' },
+    { ...store, name: 'Wand', current: 2 },
+    { ...store, name: 'Rage', recovery: 'long' as const },
+  ]
+  const monk = purse({ sheet: { ...blankCharacterSheet(), resources } })
+  await open(1200, { table: campaign({ purses: [monk, purse({ id: 'ben', name: 'Ben' })] }) })
+  await press(/^Long rest/)
+  screen.getByText(/^This rest doesn’t restore: Ana \(Ki\)\./)
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Ana' }))
+  expect(screen.queryByText(/^This rest doesn’t restore/)).toBeNull()
 })
 
 test('characters work at properties meanwhile if the DM lets them', async () => {

@@ -60,6 +60,10 @@ export function applyRest(sheet: CharacterSheet, rest: 'short' | 'long'): Charac
   return { ...sheet, ...(rest === 'long' ? afterLongRest(sheet) : afterShortRest(sheet)) }
 }
 
+/** What no rest gives back: as imported sheets have it, until somebody says how their resources recover. */
+export const staysUsedUp = ({ resources }: Pick<CharacterSheet, 'resources'>) =>
+  resources.filter(({ recovery, current, max }) => recovery === 'manual' && current < max)
+
 type Resources = CharacterSheet['resources']
 
 function recovered(resources: Resources, isDue: (recovery: Resources[number]['recovery']) => boolean): Resources {
