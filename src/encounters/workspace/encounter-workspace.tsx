@@ -145,7 +145,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const importFile = async (file: File) => {
     try {
       checkEncounterFileSize(file.size)
-      await create(encounterFromFile(await readJsonFile(file, notAnEncounter)))
+      const encounter = encounterFromFile(await readJsonFile(file, notAnEncounter))
+      await create(withoutGone(encounter, campaignOfEncounter({ code })))
     } catch (failure) {
       setError(failureText(failure, 'This file can’t be read.'))
     }
