@@ -39,3 +39,39 @@ export function columnsApart(text: string): string {
   const isGoods = rows.every((cells) => cells.every((cell) => /\p{L}{3}/u.test(cell) && /\d/.test(cell)))
   return rows.map((cells) => cells.join(isGoods ? '\n' : '\t')).join('\n')
 }
+
+const listedPrice = String.raw`((?:\d[\d,]* [csg]p(?:, (?=\d))?)+)(?: \(about \$.* modern\))?$`
+const listedGood = new RegExp(`^(.+?) ${listedPrice}`)
+const listedDetails = /^(?:(\p{L}[\p{L} ]*) · )?(?:(\d[\d,]*) on hand|(Sold out)|Always)(?: · (.*))?$/u
+/** The day, and which page it is. */
+const pageFoot = /^(?:\d{1,2} \p{L}{3,4} \d{4})?(?: ?\d+ \/ \d+)?$/u
+
+/** The price list that a shop hands out, copied from its PDF or its print, as a table; nothing for any other text. */
+export function priceListTable(text: string): string | undefined {
+  const lines = text
+    .replaceAll(/ {2,}/g, ' ')
+    .replaceAll(new RegExp(String.raw`\n+(?=${listedPrice})`, 'gm'), ' ')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => !pageFoot.test(line))
+  if (!lines.some((line) => listedDetails.test(line))) return undefined
+  const start = lines.indexOf('For sale')
+  // Each page is headed with the shop's name.
+  const title = start < 0 ? undefined : lines[0]
+  const goods: { Name: string; Price: string; Quantity: string; Rarity: string; Notes: string }[] = []
+  for (const line of lines.slice(start + 1)) {
+    const good = goods.at(-1)
+    const details = listedDetails.exec(line)
+    const [, name, price = ''] = listedGood.exec(line) ?? []
+    if (good && details) {
+      const [, rarity = '', count = '', soldOut, notes = ''] = details
+      Object.assign(good, { Quantity: soldOut ? '0' : count, Rarity: rarity, Notes: notes })
+    } else if (name) goods.push({ Name: name, Price: price, Quantity: '', Rarity: '', Notes: '' })
+    else if (good?.Notes && line !== title) good.Notes += ` ${line}`
+  }
+  const columns = (['Name', 'Price', 'Quantity', 'Rarity', 'Notes'] as const).filter(
+    (column, at) => at < 3 || goods.some((good) => good[column]),
+  )
+  const rows = goods.map((good) => columns.map((column) => good[column]).join('\t'))
+  return goods.length > 0 ? [columns.join('\t'), ...rows].join('\n') : undefined
+}

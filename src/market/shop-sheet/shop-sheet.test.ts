@@ -1,7 +1,9 @@
+import type { ClipboardEvent } from 'react'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
+import { pastedGoods } from '#shell/pasted-goods.ts'
 import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { shopSheetFileName } from './download-shop-sheet.ts'
 import { ShopSheetLayout, type ShopSheetOptions } from './shop-sheet-layout.ts'
@@ -103,6 +105,41 @@ test('what fits stands at its place, and a longer list goes on under the shop’
   expect(pages[1]).toContain('BT /F2 11 Tf 1 0 0 1 54.00 725.00 Tm (The Full Sack) Tj ET')
   expect(pages[1]).toContain('54 717.00 m 558 717.00 l S')
   expect(pages[1]).toMatch(/\(19 Dec 2026 {3}2 \/ 2\) Tj ET$/)
+})
+
+test('a list that is copied out of its PDF fills the shelves of another shop', async () => {
+  const kinds = [
+    { quantity: 12, notes: '' },
+    { quantity: 0, notes: 'Worth 5 gp' },
+    { quantity: null, notes: '' },
+    {
+      quantity: null,
+      notes: 'Forged in the old tower, as everybody knows who was there that winter. '.repeat(4).trim(),
+    },
+  ]
+  const stock = kinds.flatMap((kind, at) =>
+    Array.from({ length: 8 }, (_, index) =>
+      stockLine({
+        ...kind,
+        id: `${at}${index}`,
+        name: `Rope, ${10 + index * 10} ft, ${'abcd'.charAt(at)}`,
+        copper: 123_456,
+      }),
+    ),
+  )
+  const pages = await readBack(ShopSheetWriter(draw({ stock }, { showDollars: true })))
+  const text = pages.flatMap((page) => page.map(({ str }) => str)).join('\n')
+  const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
+  const goods = pastedGoods(event, { notes: '' })
+  const byName = (a: { name: string }, b: { name: string }) => (a.name < b.name ? -1 : 1)
+  expect(goods?.toSorted(byName)).toEqual(
+    stock.toSorted(byName).map(({ name, quantity, notes }) => ({
+      name,
+      price: '1,234 gp, 5 sp, 6 cp',
+      quantity: String(quantity ?? ''),
+      notes,
+    })),
+  )
 })
 
 test('a common thing that never runs out has nothing to tell but its price', () => {
