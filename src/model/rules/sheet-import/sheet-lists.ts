@@ -33,19 +33,18 @@ function linesOf(text: string): string[] {
 }
 
 export function legacyListsToSheet(reading: SheetReading): SheetLists {
+  const { features, spells, other } = reading
   return {
     attacks: linesOf(reading.attacks)
       .flatMap((line) => line.replace(/^(?:weapons|attacks): /i, '').split(beforeAttack))
       .flatMap((line) => readAttack(line) ?? [])
       .slice(0, mostAttacks),
     equipment: readEquipment(reading),
-    spells: readSpells(reading.spells).slice(0, mostSpells),
+    spells: readSpells(spells).slice(0, mostSpells),
     slots: readSpellSlots(reading),
-    resources: [
-      ...linesOf(reading.features),
-      ...linesOf(reading.other).flatMap((line) => looseResource.exec(line)?.[1] ?? []),
-    ]
+    resources: [...linesOf(features), ...linesOf(other).flatMap((line) => looseResource.exec(line)?.[1] ?? [])]
       .flatMap((line) => readResource(line) ?? [])
+      .concat(linesOf(`${features}\n${spells}\n${other}`).flatMap((line) => readPactSlots(line) ?? []))
       .slice(0, mostResources),
   }
 }
@@ -176,7 +175,7 @@ function readSpells(text: string): SheetSpell[] {
     const header = spellHeader.exec(line)
     if (header) level = Number(header[1] ?? header[2] ?? 0)
     const spellLevel = level
-    if (spellLevel === undefined || (!header && isFact(line))) return []
+    if (spellLevel === undefined || (!header && (isFact(line) || pactTitle.test(line)))) return []
     return (
       (header ? (header[3] ?? '') : line)
         .split(/[,;]/)
@@ -224,12 +223,33 @@ function readSpellSlots({ other, spells, attacks, features, equipment }: SheetRe
 }
 
 /** "Wild Shape (2/2)" on a line of its own. */
-const looseResource = /^(?:resources: )?([^:()\d]+\(\d+ ?\/ ?\d+\))$/i
+const looseResource = /^(?:resources: )?([^:()\d]+\(\d+ ?(?:\/ ?\d+|[^()]* rest)\))$/i
 
-/** "Rage (2 / 3)". */
+/** "Rage (2 / 3)", or "Rage (3/long rest)", which says how it comes back. */
+const resourceLine =
+  /^([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*(?:(?:\/|of)\s*(\d+)\s*)?(?:(?:uses?\s*)?(?:[/,;]|per\b)\s*(short|long)(?: or long)?[ -]rest\s*)?\)/i
+
 function readResource(line: string): SheetResource | undefined {
-  const [, name, now, most] = /^([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
-  const [current, max] = [Number(now), Number(most)]
-  if (!name || current > max || max > 9999) return undefined
-  return { name: shortSheetText(name), current, max, recovery: 'manual' }
+  const [, name, now, most, rest] = resourceLine.exec(line) ?? []
+  const [current, max] = [Number(now), Number(most ?? now)]
+  if (!name || !(most ?? rest) || current > max || max > 9999) return undefined
+  const recovery = rest ? (/short/i.test(rest) ? 'short' : 'long') : 'manual'
+  return { name: shortSheetText(name), current, max, recovery }
+}
+
+const pactTitle = /^\W*(?:pact (?:magic|slots?)|warlock slots?)\b\W*/i
+
+/**
+ * "Pact Magic: 2 slots (3rd level)". A short rest gives them back, and a caster of another class has others of that level
+ * beside them: so they are no spell slots here.
+ */
+function readPactSlots(line: string): SheetResource | undefined {
+  if (!pactTitle.test(line)) return undefined
+  const level = /\b([1-5])(?:st|nd|rd|th)\b(?:[ -]level)?|\blevel ([1-5])\b/i
+  const text = line.replace(pactTitle, '')
+  const [, nth, numbered] = level.exec(text) ?? []
+  const [, now, most = now] = /^\W*(\d)(?: ?(?:\/|of) ?(\d))?\W*(?:slots?\W*)?$/i.exec(text.replace(level, '')) ?? []
+  if (now === undefined || Number(now) > Number(most)) return undefined
+  const name = nth || numbered ? `Pact slots (level ${nth ?? numbered})` : 'Pact slots'
+  return { name, current: Number(now), max: Number(most), recovery: 'short' }
 }

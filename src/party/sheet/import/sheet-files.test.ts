@@ -1044,6 +1044,27 @@ Notes: owes 50 gp`
   ])
 })
 
+function typedSheet(text: string) {
+  const page = text
+    .split('\n')
+    .map((line, at) => ({ text: line, x: 56, y: 700 - 14 * at, size: 11, width: 5 * line.length, page: 1 }))
+  return sheetFromLegacy(sheetFromTypedPage(page))
+}
+
+test.each([
+  ['Features\nRage (2/3)\nBrave (until your next long rest)', ['Rage 2/3 manual']],
+  ['Features\nRage (3/long rest)\nSecond Wind (1 use per short rest)', ['Rage 3/3 long', 'Second Wind 1/1 short']],
+  ['Wild Shape (1/2, short or long rest)', ['Wild Shape 1/2 short']],
+  ['Pact Magic: 2 slots (3rd level)', ['Pact slots (level 3) 2/2 short']],
+  ['Spell Slots: 1st 4\nPact slots: 1/2, level 2', ['Pact slots (level 2) 1/2 short']],
+  ['Spells\nCantrips: Light\nPact Magic: 2 3rd-level slots', ['Pact slots (level 3) 2/2 short']],
+  ['Features\nPact Magic\nPact of the Blade: you have 1 weapon', []],
+])('%j has what comes back with a rest', (lines, expected) => {
+  const { resources, spells } = typedSheet(`Name: Corvin\nClass: Warlock 5\n${lines}`)
+  expect(resources.map(({ name, current, max, recovery }) => `${name} ${current}/${max} ${recovery}`)).toEqual(expected)
+  expect(spells.map(({ name }) => name).join()).not.toMatch(/pact|slot/i)
+})
+
 test.each([
   ['Spell Slots: 1st 4, 2nd 3, 3rd 2', [4, 3, 2]],
   ['Attacks\nMace +6 1d6+2\nSpell slots: 1st: 4, 2nd (3), 3rd x2\nCantrips: Light', [4, 3, 2]],
@@ -1055,10 +1076,7 @@ test.each([
 ])('%j has %j spell slots, and a cleric casts by Wisdom', (lines, counts) => {
   const abilities = 'STR DEX CON INT WIS CHA\n14 (+2) 10 (+0) 14 (+2) 10 (+0) 18 (+4) 12 (+1)'
   const text = `Name: Bram\nClass: Cleric 5\n${abilities}\n${lines}`
-  const page = text
-    .split('\n')
-    .map((line, at) => ({ text: line, x: 56, y: 700 - 14 * at, size: 11, width: 5 * line.length, page: 1 }))
-  const { slots, spells, scores, spellAbility } = sheetFromLegacy(sheetFromTypedPage(page))
+  const { slots, spells, scores, spellAbility } = typedSheet(text)
   expect(slots).toEqual(counts.map((max, at) => ({ level: at + 1, max, used: 0 })))
   expect(spells.filter(({ name }) => /\d/.test(name))).toEqual([])
   expect([spellAbility, scores.wis]).toEqual(['wis', 18])
