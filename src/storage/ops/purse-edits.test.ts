@@ -7,6 +7,7 @@ import { normalizeImportedSheet } from '#model/records/characters/imported-sheet
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { Journey } from '#model/records/party/journey.ts'
 import { campaign, dm, holding, mapRecord, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
@@ -85,7 +86,7 @@ describe('purses', () => {
     expect(oneByOne).toEqual([1, 1, 1, 1, 4])
   })
 
-  test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {
+  test('takes its token, its pin and its NPC along, and leaves no empty group, no journey and no open offer behind', () => {
     const [npc, scout] = [purse({ id: 'npc', control: 'npc' }), purse({ id: 'scout' })]
     const land = { id: 'coast', name: 'Coast', kind: 'region', parentId: null, description: '' } as const
     const token = { id: 't', label: 'Scout', kind: 'character', entityId: 'scout', column: 0, row: 0 } as const
@@ -98,11 +99,40 @@ describe('purses', () => {
     const group = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 } as const
     const position = { purseId: 'scout', inParty: true, locationId: null, visible: true, sheetVisible: true }
     const person = { id: 'npc', name: 'Ana', description: '', locationId: 'coast', visible: true, barterAllowed: true }
+    const way: Journey = {
+      id: 'way',
+      status: 'active',
+      requestedBy: 'scout',
+      groupId: 'g',
+      mapId: 'm',
+      points: [
+        { x: 0, y: 0 },
+        { x: 1, y: 1 },
+      ],
+      legs: [{ environment: 'Roads' }],
+      pace: { preset: 'normal', milesPerDay: 24 },
+      forcedMarchHours: 0,
+      costs: { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
+      frozen: { durationMinutes: 4320, travellerIds: ['scout'] },
+      elapsedMinutes: 1440,
+      downtimeIds: [],
+      createdAt: 1,
+    }
+    const wish = {
+      id: 'w',
+      groupId: 'g',
+      purseId: 'scout',
+      locationId: 'coast',
+      status: 'pending',
+      createdAt: 1,
+    } as const
     const offer = { left: { purseId: 'scout', copper: 5, items: [] }, right: { purseId: 'npc', copper: 0, items: [] } }
     const world = {
       ...emptyWorld(),
       maps: [map],
       groups: [group],
+      journeys: [way],
+      groupRequests: [wish],
       mainGroup: { name: 'Party', colour: 'green' as const },
       characterPositions: [{ ...position, groupId: 'g' }],
       npcs: [{ ...person, controllerPurseId: null }],
@@ -122,6 +152,8 @@ describe('purses', () => {
     expect(after.journal.world).toMatchObject({
       maps: [{ tokens: [], connected: { placements: [] } }],
       groups: [{ status: 'merged', mergedInto: 'main' }],
+      journeys: [{ status: 'stopped' }],
+      groupRequests: [{ status: 'withdrawn' }],
       npcs: [],
       trades: [{ status: 'cancelled', revision: 1 }],
     })

@@ -1,13 +1,13 @@
 import type { CommandContext } from '#model/commands/command-context.ts'
+import { endGroup } from '#model/commands/groups/join-groups.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import type { WorldState } from '#model/records/world/world-state.ts'
 
 /**
  * Takes a removed purse's character out of the world: its places, and the NPC it was. A campaign in which they stayed
  * behind would refuse every later command.
  */
 export function dropCharacterFromWorld(context: CommandContext, purseId: string): void {
-  const { before, draft, now } = context
+  const { before, draft } = context
   const [stored, world] = [before.journal.world, draft.journal.world]
   if (!stored || !world) return
   const isOther = (record: { id: string }) => record.id !== purseId
@@ -15,23 +15,17 @@ export function dropCharacterFromWorld(context: CommandContext, purseId: string)
   const position = stored.characterPositions.find((candidate) => candidate.purseId === purseId)
   if (!position) return
   world.characterPositions = world.characterPositions.filter((candidate) => candidate.purseId !== purseId)
-  if (position.groupId !== undefined) mergeEmptyGroups(world, draft.journal.fleet?.aboard ?? [], now)
+  if (position.groupId !== undefined) endEmptyGroups(context)
 }
 
 /** A group that nobody travels with, or comes back to, joins the main one. */
-function mergeEmptyGroups(
-  world: WorldState,
-  aboard: readonly { returnInParty: boolean; returnGroupId?: string }[],
-  now: number,
-): void {
+function endEmptyGroups(context: CommandContext): void {
+  const { fleet, world } = context.draft.journal
+  const { groups = [], characterPositions = [] } = world ?? {}
   const joined = new Set([
-    ...world.characterPositions.map(({ groupId }) => groupId),
-    ...world.characterPositions.map(({ downtime }) => (downtime?.returnInParty ? downtime.returnGroupId : undefined)),
-    ...aboard.map(({ returnInParty, returnGroupId }) => (returnInParty ? returnGroupId : undefined)),
+    ...characterPositions.map(({ groupId }) => groupId),
+    ...characterPositions.map(({ downtime }) => (downtime?.returnInParty ? downtime.returnGroupId : undefined)),
+    ...(fleet?.aboard ?? []).map(({ returnInParty, returnGroupId }) => (returnInParty ? returnGroupId : undefined)),
   ])
-  const isActive = ({ status }: { status: string }) => status === 'active'
-  for (const group of world.groups ?? [])
-    if (isActive(group) && !joined.has(group.id))
-      Object.assign(group, { status: 'merged', mergedAt: now, mergedInto: mainGroupId })
-  if (!world.groups?.some(isActive)) delete world.mainGroup
+  for (const { id, status } of groups) if (status === 'active' && !joined.has(id)) endGroup(context, id, mainGroupId)
 }

@@ -1,7 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
-import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -78,9 +77,9 @@ function assertMayMeet({ before }: CommandContext, groupId: string, merging: rea
   )
 }
 
-/** Ends a group, and with it what it waited for. */
+/** What a group still plans is for the DM to decide first. */
 function mergeGroup(context: CommandContext, groupId: string, survivor: string): void {
-  const { before, now } = context
+  const { before } = context
   const { journeys = [] } = readWorld(before.journal.world)
   const isPlanned = journeys.some(
     (journey) => journey.groupId === groupId && (journey.status === 'proposed' || journey.status === 'planned'),
@@ -88,8 +87,4 @@ function mergeGroup(context: CommandContext, groupId: string, survivor: string):
   const { name } = groupBadge(before, groupId)
   must(!isPlanned, `${name} has a journey planned. Withdraw or deny it before merging.`)
   joinGroups(context, groupId, survivor)
-  const reason = { text: 'The group merged.', showToPlayer: true }
-  for (const request of draftWorld(context).groupRequests ?? [])
-    if (request.groupId === groupId && request.status === 'pending')
-      Object.assign(request, { status: 'withdrawn', decidedAt: now, reason } satisfies Partial<PartyGroupRequest>)
 }
