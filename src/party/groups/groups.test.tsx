@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PartyGroup } from '#model/records/party/party-group.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -124,6 +125,26 @@ test('whoever is somewhere alone begins a group there, in one step with the spli
   expect(millers).toMatchObject({ name: 'Millers', locationId: 'mill' })
   const { characterPositions } = readWorld((await readCampaign()).journal.world)
   expect(characterPositions).toMatchObject([{ purseId: 'dara', inParty: true, groupId: millers?.id }])
+})
+
+test('whoever splits off from another group stays where that one is', async () => {
+  const [inn, mill] = ['inn', 'mill'].map(
+    (id) => ({ id, kind: 'region', parentId: null, name: id, description: '' }) as const,
+  )
+  const { journal, ...table } = split({ locationId: 'mill' })
+  const market = readMarket({ locations: [inn, mill], currentLocationId: 'inn' })
+  const characterPositions = ['ben', 'dara'].map((purseId) => position({ purseId, groupId: 'scouts' }))
+  const world = { ...readWorld(journal.world), characterPositions }
+  await open({ ...table, journal: { ...journal, market, world } })
+  await press('Split off a group')
+  await userEvent.type(await screen.findByLabelText('Group C name'), 'Stray')
+  const dara = screen.getByRole('group', { name: 'Group for dara' })
+  await userEvent.click(within(dara).getByRole('button', { name: /group C/ }))
+  await screen.findByRole('option', { name: 'Stays here: mill' })
+  await press('Review split…')
+  await userEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Split the party' }))
+  await screen.findByText('The party is split')
+  expect(await groups()).toMatchObject([{ locationId: 'mill' }, { name: 'Stray', locationId: 'mill' }])
 })
 
 test('whoever is away from a split party reads where they are, not that they are with a group', async () => {

@@ -9,7 +9,9 @@ import {
   mostGroups,
 } from '#model/records/party/party-group.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement, isAlone, isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { groupLeftBy } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
 
@@ -18,7 +20,7 @@ export interface PlannedGroup {
   key: string
   name: string
   colour: GroupColour
-  /** Empty: it stays where the main group is. */
+  /** Empty: it stays where the group is that it leaves. */
   locationId: string
   hidden: boolean
 }
@@ -38,6 +40,8 @@ export interface DraftGroup {
   colour: GroupColour
   name: string
   locationId: string | null
+  /** The group at whose place it stays unless it moves: itself, or the one that it leaves. */
+  from: string
   /** It splits off with this. */
   planned?: PlannedGroup
   members: readonly Purse[]
@@ -81,7 +85,6 @@ export function currentGroup(table: CampaignTable, purse: Purse): string {
 /** All groups as they would be, in the order of their letters. */
 export function draftGroups(table: CampaignTable, { main, planned, chosen }: SplitDraft): DraftGroup[] {
   const characters = groupableCharacters(table)
-  const mainPlace = groupPlace(table, mainGroupId).locationId
   const existing = isPartySplit(table)
     ? groupSummaries(table, { role: 'dm' })
     : [
@@ -90,7 +93,7 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
           letter: 'A',
           colour: main.colour,
           name: main.name.trim() || 'Main group',
-          locationId: mainPlace,
+          locationId: groupPlace(table, mainGroupId).locationId,
         },
       ]
   // A group that was chosen may have joined another one since.
@@ -113,13 +116,17 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
       colour,
       name,
       locationId,
+      from: id,
       members: membersOf(id),
     })),
     ...planned.map((group) => {
       const letter = nextLetter()
-      const { key: id, colour, locationId } = group
+      const { key: id, colour } = group
       const name = group.name.trim() || `Group ${letter}`
-      return { id, letter, colour, name, locationId: locationId || mainPlace, planned: group, members: membersOf(id) }
+      const members = membersOf(id)
+      const from = groupLeftBy(table, members)
+      const locationId = group.locationId || groupPlace(table, from).locationId
+      return { id, letter, colour, name, locationId, from, planned: group, members }
     }),
   ]
 }
@@ -166,22 +173,29 @@ export interface SplitReceipt {
 
 /** What was done, as the dialog says it afterwards. */
 export function splitReceipt(table: CampaignTable, groups: readonly DraftGroup[]): SplitReceipt['lines'] {
-  return groups.map(({ id, name, letter, colour, locationId, planned, members }) => {
+  return groups.map((group) => {
+    const { name, letter, colour, locationId, from, members } = group
     const visible = members.filter((purse) => characterPlacement(table, purse).visible)
     const hidden = members.length - visible.length
     const path = placePath(table, locationId) || 'no particular place'
-    const road = locationId === null && groupPlace(table, planned ? mainGroupId : id).position?.description
+    const road = locationId === null && groupPlace(table, from).position?.description
     return {
       name,
       letter,
       colour,
-      where: planned && moves(table, planned) ? `moved to ${path}` : road ? `stays: ${road}` : `stays at ${path}`,
+      where: moves(table, group) ? `moved to ${path}` : road ? `stays: ${road}` : `stays at ${path}`,
       who: visible.map((purse) => purse.name).join(', ') + (hidden > 0 ? ` (+${hidden} hidden, DM only)` : ''),
     }
   })
 }
 
-/** Whether a group goes to another place at once. */
-export function moves(table: CampaignTable, { locationId }: PlannedGroup): boolean {
-  return locationId !== '' && locationId !== groupPlace(table, mainGroupId).locationId
+/** Whether anybody goes to another place at once to split off with a group. */
+export function moves(table: CampaignTable, { planned, locationId, members }: DraftGroup): boolean {
+  return planned !== undefined && members.some((purse) => locationId !== characterLocationId(table, purse))
+}
+
+/** Where a group is, unless the DM moves it. */
+export function homeOf(table: CampaignTable, groupId: string): string {
+  const { locationId, position } = groupPlace(table, groupId)
+  return placePath(table, locationId) || position?.description || 'no particular place'
 }

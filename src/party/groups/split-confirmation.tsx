@@ -1,5 +1,4 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationChain } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -82,7 +81,7 @@ export function SplitConfirmation(props: SplitConfirmationProps) {
 }
 
 function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup }) {
-  const { id, planned, locationId, members } = group
+  const { from, locationId, members } = group
   const market = readMarket(table.journal.market)
   const isThere = (shopPlace: string | null | undefined) =>
     Boolean(locationId && shopPlace && locationChain(market, locationId).some(({ id }) => id === shopPlace))
@@ -91,8 +90,8 @@ function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup 
       <div>
         <dt>Where</dt>
         <dd>
-          {placePath(table, locationId) || groupPlaceLabel(table, planned ? mainGroupId : id)}
-          {planned && moves(table, planned) ? ' (moved at once, no time passes)' : ' (stays)'}
+          {placePath(table, locationId) || groupPlaceLabel(table, from)}
+          {moves(table, group) ? ' (moved at once, no time passes)' : ' (stays)'}
         </dd>
       </div>
       <div>

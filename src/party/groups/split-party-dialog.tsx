@@ -13,7 +13,7 @@ import { isAlone } from '#model/rules/party/character-placement.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { awayCharacters, downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
-import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
@@ -30,6 +30,7 @@ import {
   draftGroups,
   firstDraft,
   groupableCharacters,
+  homeOf,
   mayAddGroup,
   type PlannedGroup,
   plannedGroup,
@@ -132,8 +133,6 @@ interface GroupsStepProps {
 function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose }: GroupsStepProps) {
   const { main, planned, chosen } = draft
   const colours = groups.map(({ colour }) => colour)
-  const { locationId, position } = groupPlace(table, mainGroupId)
-  const home = placePath(table, locationId) || position?.description || 'no particular place'
   const problems = splitProblems(table, draft, groups)
   const choose = (purse: Purse, groupId: string) => {
     const group = groups.find(({ id }) => id === groupId)
@@ -160,10 +159,12 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
           onName={(name) => onChange({ ...draft, main: { ...main, name } })}
           onColour={(colour) => onChange({ ...draft, main: { ...main, colour } })}
         >
-          <p className="small hint">Stays here: {home}. Keeps the party's place, marker and any planned journey.</p>
+          <p className="small hint">
+            Stays here: {homeOf(table, mainGroupId)}. Keeps the party's place, marker and any planned journey.
+          </p>
         </GroupEditor>
       )}
-      {groups.map(({ letter, planned: group }) => {
+      {groups.map(({ letter, from, planned: group }) => {
         if (!group) return null
         const change = (changes: Partial<PlannedGroup>) => onChange(withPlanned(draft, group.key, changes))
         const remove = () => onChange({ ...draft, planned: planned.filter(({ key }) => key !== group.key) })
@@ -183,7 +184,7 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
               hint="A different place moves the group at once: no time passes and nothing is charged, like Move party here. To travel with time and costs, keep them here and plan a journey for the group."
             >
               <Select
-                none={`Stays here: ${home}`}
+                none={`Stays here: ${homeOf(table, from)}`}
                 options={locationChoices(readMarket(table.journal.market))}
                 value={group.locationId}
                 onChange={(locationId) => change({ locationId })}

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { applyCommands } from '../../engine/apply-commands.ts'
 import type { Actor } from '../../records/actor.ts'
@@ -124,6 +125,15 @@ test('whoever stays behind on the road is there, out of reach of shops, until th
   const table = act(party({ maps, partyPosition }, null), { kind: 'party-split' as const, groups: [ill] })
   expect(groupPlace(table, 'scouts')).toEqual({ locationId: null, position: partyPosition })
   expect(atGroupLocation({ locationId: 'city' }, table, ['scouts'])).toBe(false)
+  const gone = send(table, {
+    kind: 'party-location',
+    before: null,
+    beforePosition: canonicalJson(partyPosition),
+    locationId: 'city',
+  })
+  const lost = { ...ill, id: 'lost', colour: 'red', memberIds: ['cleo'] }
+  const apart = act(gone, { kind: 'party-split' as const, groups: [lost] })
+  expect(groupPlace(apart, 'lost')).toEqual(groupPlace(apart, 'scouts'))
   const merge = { kind: 'party-merge' as const, groupIds: ['main', 'scouts'], intoLocationId: null }
   expect(groupPlace(act(table, merge), 'main')).toEqual({ locationId: null, position: partyPosition })
 

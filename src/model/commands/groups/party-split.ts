@@ -15,6 +15,7 @@ import {
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isAlone } from '../../rules/party/character-placement.ts'
 import { nextGroupLetter } from '../../rules/party/group-badge.ts'
+import { groupLeftBy } from '../../rules/party/group-members.ts'
 import { activeGroupId, activeGroups, groupPlace, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
@@ -84,12 +85,18 @@ export const partySplit = defineCommand({
     const world = (draft.journal.world ??= emptyWorld())
     const known = readWorld(before.journal.world).mainGroup
     world.mainGroup = main ?? known ?? { name: 'Main group', colour: mainGroupColour }
-    // Without a place of its own, a group stays where the main one is: also out on the road.
-    const { position } = groupPlace(before, mainGroupId)
     const letters: string[] = []
-    const added = groups.map(({ id: groupId, name, colour, locationId, hidden }): PartyGroup => {
+    const added = groups.map(({ id: groupId, name, colour, locationId, memberIds, hidden }): PartyGroup => {
       const letter = nextGroupLetter(before, letters) ?? refuse(tooManyGroups)
       letters.push(letter)
+      // Without a place of its own, a group stays where the one is that it leaves: also out on the road.
+      const { position } = groupPlace(
+        before,
+        groupLeftBy(
+          before,
+          memberIds.flatMap((id) => leaving.get(id) ?? []),
+        ),
+      )
       const rest = { ...(locationId === null && position && { position }), ...(hidden && { hidden }) }
       return { id: groupId, name, colour, letter, status: 'active', locationId, ...rest, createdAt: now }
     })

@@ -87,6 +87,13 @@ export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
   })
 }
 
+/** The group that some people leave together, where they stay until they move: the main one, if they are from several. */
+export function groupLeftBy(table: CampaignTable, purses: readonly Purse[]): string {
+  const left = new Set(purses.map((purse) => activeGroupId(table, purseGroupId(table, purse.id))))
+  const [only = mainGroupId] = left
+  return left.size > 1 ? mainGroupId : only
+}
+
 /** Who goes along with some groups, in words: the party only where nobody of it is left behind, such as at sea. */
 export function travellersName(table: CampaignTable, groupIds: readonly string[]): string {
   const going = new Set(groupIds.flatMap((groupId) => groupMembers(table, groupId)))
