@@ -257,8 +257,10 @@ function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
   if (chosen.here !== map.id) choose({ ...chosen, ...here() })
   const { here: _, mapId, encounterId, ...choices } = chosen
   const running = encounters.filter(({ status }) => status === 'active')
-  // What the DM began in the tracker waits for its map.
-  const usual = encounterOn(map, encounters) ?? (running.length === 1 ? running[0] : undefined)
+  // What the DM began in the tracker waits for its map. The fight of a group that is elsewhere has one.
+  const waiting =
+    running.length === 1 ? running.find((one) => !maps.some((other) => encounterOn(other, [one]))) : undefined
+  const usual = encounterOn(map, encounters) ?? waiting
   const plan: Plan = {
     ...choices,
     map: findById(maps, mapId),

@@ -123,12 +123,20 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
   if (there && !elsewhere && !unread) return <p role="status">Reading the encounter…</p>
   if (there && elsewhere && elsewhere.status !== 'awarded')
     return (
-      <p>
-        {elsewhere.body.name} is fought on another map.{' '}
-        <AppLink className="link" href={`/maps?map=${encodeURIComponent(there.id)}`}>
-          Open {there.name} <span className="arrow">→</span>
-        </AppLink>
-      </p>
+      <>
+        <p>
+          {elsewhere.body.name} is fought on another map.{' '}
+          <AppLink className="link" href={`/maps?map=${encodeURIComponent(there.id)}`}>
+            Open {there.name} <span className="arrow">→</span>
+          </AppLink>
+        </p>
+        {/* One fight stands on a map at a time: a group that fights elsewhere waits here until it has left. */}
+        <div className="map-panel-actions">
+          <Button variant="outline" onClick={openControls}>
+            Encounter map controls
+          </Button>
+        </div>
+      </>
     )
   if (!isBound)
     return (
