@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { whereFileBelongs } from '#model/base/own-file.ts'
 import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
@@ -8,7 +9,9 @@ import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
+import { orderPageLines } from '#platform/reading/page-order.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
@@ -57,7 +60,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
     const { text, boxes } = withEnglishLabels(await readImageText(file))
-    const own = sheetFromOwnPrint(text)
+    const own = ownPrintOnPicture(boxes, text)
     if (own) return { ...own, warnings: [notOnPaper] }
     const reading =
       sheetFromBoxes(boxes, text) ??
@@ -73,8 +76,8 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const form = sheetFromFormFields(Object.fromEntries(fields))
   // Where the names of its fields don't tell, their places do.
   const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
-  const own = isTelling ? undefined : sheetFromOwnPrint(inFileOrder || text)
-  if (own) return { ...own, warnings: [...warnings, notOnPaper] }
+  const own = inFileOrder ? sheetFromOwnPrint(inFileOrder) : ownPrintOnPicture(boxes, text)
+  if (own && !isTelling) return { ...own, warnings: [...warnings, notOnPaper] }
   const placed = isTelling ? undefined : sheetFromBoxes(boxes, text)
   const reading =
     combineSheetReadings(form, placed ?? sheetFieldsFromText(text + titleOf(text))) ??
@@ -85,6 +88,15 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
 function withEnglishLabels({ text, boxes }: { text: string; boxes: readonly PageLine[] }) {
   const read = englishLabels([text, ...boxes.map((line) => line.text)].join('\n'))
   return { text: read(text), boxes: boxes.map((line) => ({ ...line, text: read(line.text) })) }
+}
+
+/** In the text of a picture, what stands beside each other in two columns is one line. */
+function ownPrintOnPicture(boxes: readonly PageLine[], text: string) {
+  const pages = Array.from(groupBy(boxes, ({ page }) => page).values(), (page) =>
+    orderPageLines(page, Math.max(...page.map(endOf))),
+  )
+  const lines = pages.flat().map((line) => line.text)
+  return sheetFromOwnPrint(lines.join('\n')) ?? sheetFromOwnPrint(text)
 }
 
 /** Reads a page by where things stand on it. Above a form's boxes, its title may say whose it is. */

@@ -218,17 +218,19 @@ test('a sheet that was printed here is read on a photo, too', () => {
 Level 7 - Dwarf - Fighter 7 - Smith\n
 STR18 +4       Dex 12 +1       con16+3\n
 HP 61/68 AC 19 Speed 25 ft Initiative +1   Proficiency +2 Passive Perception 10\n
-Stealth\n\nAttacks\nWarhammer - +7 to hit - 1d8+4\n
+Saving throws\nCON ©\n+6\nSkills\nPerception ee\n+6\nStealth\n\nAttacks\nWarhammer - +7 to hit- 1d8+4\nHeavy\n
 Equipment\nCoins: 2 pp, 204 gp\nPlate armor\n\nRations x 10`
   expect(sheetFromOwnPrint(photo)?.sheet).toMatchObject({
     name: 'Petra Voss',
     classes: 'Fighter 7',
     background: 'Smith',
     scores: { str: 18, dex: 12, con: 16 },
+    saves: { con: { rank: 1 } },
+    skills: { Perception: { rank: 2 } },
     hp: 61,
     maxHp: 68,
     ac: 19,
-    attacks: [{ name: 'Warhammer', bonus: 7, damage: '1d8+4' }],
+    attacks: [{ name: 'Warhammer', bonus: 7, damage: '1d8+4', notes: 'Heavy' }],
     equipment: [{ name: 'Plate armor' }, { name: 'Rations', quantity: 10 }],
     coins: { pp: 2, gp: 204 },
   })

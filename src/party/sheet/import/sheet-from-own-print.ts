@@ -42,10 +42,13 @@ export function sheetFromOwnPrint(text: string): OwnPrint | undefined {
   return sheetFromPrint(text) ?? sheetFromPrint(asPrinted(text))
 }
 
-/** On a photo, dots are read as dashes, small capitals as any letters, and what stands in a row as one line. */
+const trainedLine = new RegExp(`^(${[...abilityKeys, ...skillNames].join('|')}) ([oe©®°•]{1,2})$`, 'gim')
+
+/** On a photo, dots are read as dashes or letters, small capitals as any letters, and what stands in a row as one line. */
 function asPrinted(text: string): string {
   return text
-    .replaceAll(' - ', ' · ')
+    .replaceAll(/ - |(?<=to hit)\W+(?=\w)/g, ' · ')
+    .replaceAll(trainedLine, (_, name: string, marks: string) => `${name} ${'●'.repeat(marks.length)}`)
     .replaceAll(/\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
     .replaceAll(/^(?:HP|Hit ?dice) .*/gm, (row) =>
       row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit ?dice|Passive Perception|Experience) )/g, '\n'),
@@ -77,7 +80,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
     ...skillNames.map((skill) => [skill, bonus(skill, part('Skills'))] as const),
     ['HP current', find('HP (\\d+)')],
     ['HP max', find('HP \\d+ ?/ ?(\\d+)')],
-    ['HP temp', find('HP .*\\+(\\d+) temp')],
+    ['HP temp', find('HP .*\\+(\\d+) ?temp')],
     ['AC', find('AC (\\d+)')],
     ['Speed', find('Speed (.+)')],
     ['Initiative', find('Initiative ([+-]\\d+)')],
@@ -198,7 +201,7 @@ function listsOf(part: Part, textOf: TextOf, { scores, proficiency }: CharacterS
   const equipment = part('Equipment')
     .filter((line) => !line.startsWith('Coins: '))
     .map((line) => {
-      const [, name = line, quantity = 1] = /^(.+) [×x] (\d{1,15})$/.exec(line) ?? []
+      const [, name = line, quantity = 1] = /^(.+) [×x] ?(\d{1,15})$/.exec(line) ?? []
       return { name, quantity: Number(quantity), weight: 0, equipped: false, notes: '' }
     })
   return {
