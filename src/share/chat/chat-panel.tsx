@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -29,13 +29,14 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
   const scope = useChatScope()
   // Too early, it would begin with the party instead of a whisper, and have all that was ever said read aloud as news.
   const isLoaded = useLedgerValue(isThere)
+  const { fault } = useLedgerState()
   useStoredOutboxes(scope)
   // Without a line, the campaign may be long in coming, and what waits to be sent is still there.
   const hasUnsent = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope).outbox.length > 0)
   const isReady = isLoaded || hasUnsent
   return (
     <>
-      {joined && !isReady && <p role="status">Loading…</p>}
+      {joined && !isReady && <p role="status">{fault ?? 'Loading…'}</p>}
       {joined && isReady && (
         // In another room or seat, nothing that was chosen here holds any more.
         <PartyChat key={[scope.accountId, scope.code, scope.seatId].join(' ')} scope={scope} />

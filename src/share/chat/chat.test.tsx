@@ -9,6 +9,7 @@ import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { runCommand as runInModel } from '#model/engine/apply-command.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { chatScopeState, setChatDraft } from '#rooms/chat/chat-outbox.ts'
+import { unreachable } from '#rooms/client/ask-room.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -52,6 +53,15 @@ const whisper = { id: 'w', at: 5, from: 'player', to: 'dm', purseId: 'ana', text
 test('a whisper is open for whoever loads the page to answer it, though the campaign comes after the page', async () => {
   await openChat(() => Response.error(), [whisper])
   await screen.findByRole('textbox', { name: 'Message to Ana' })
+})
+
+test('whoever loads the page without a line reads why nothing is there', async () => {
+  saveRoomSeat({ ...seat, role: 'player', purseIds: ['ana'] })
+  await changeCampaign(() => campaign({ purses: [] }))
+  publishRoomState({ joined: true, error: unreachable })
+  onTestFinished(followCampaign())
+  render(<ChatPanel onOpenRoom={() => {}} />)
+  await screen.findByText(/^The room can't be reached just now\./)
 })
 
 test('a DM who answers what an earlier player wrote sees who would read it', async () => {
