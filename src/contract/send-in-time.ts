@@ -8,6 +8,10 @@ const slowestUpload = 10
 export function sendWithin(patience: number): typeof fetch {
   return async (address, init) => {
     const line = new AbortController()
+    const asked = init?.signal
+    const giveUp = () => line.abort(asked?.reason)
+    if (asked?.aborted) giveUp()
+    asked?.addEventListener('abort', giveUp)
     const inTime = async <Step>(step: Promise<Step>, most = patience): Promise<Step> => {
       let timer: ReturnType<typeof setTimeout> | undefined
       const silence = new Promise<never>((_, fail) => {
@@ -19,7 +23,8 @@ export function sendWithin(patience: number): typeof fetch {
       })
       return Promise.race([step, silence]).finally(() => clearTimeout(timer))
     }
-    const sent = typeof init?.body === 'string' ? init.body.length : 0
+    const body = init?.body
+    const sent = typeof body === 'string' ? body.length : body instanceof Blob ? body.size : 0
     const response = await inTime(fetch(address, { ...init, signal: line.signal }), patience + sent / slowestUpload)
     if (!response.body) return response
     const reader = response.body.getReader()

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { z } from '#model/base/schema.ts'
 import { parseOrRefuse, Refusal } from '#model/base/refusal.ts'
 import { readClientErrors } from './error-log.ts'
-import { failureText } from './failure-text.ts'
+import { failureText, noAnswer } from './failure-text.ts'
 
 const offline = 'There is no connection. Check it, then reload the page or try again.'
 
@@ -29,6 +29,7 @@ test.each([
   ['a quoted name', new Refusal('"harbour" is ambiguous.'), '"harbour" is ambiguous.', []],
   ['an error of ours', new Error('Your account can’t be reached now.'), 'Your account can’t be reached now.', []],
   ['a broken line', new TypeError('Failed to fetch'), offline, []],
+  ['a line that died', new DOMException('Too long.', 'TimeoutError'), noAnswer, []],
   ['nothing to read', undefined, 'It failed.', []],
   ['a fault of the program', new TypeError('x is not a function'), 'It failed.', ['TypeError: x is not a function']],
   ['a browser’s storage', new DOMException('Gone.', 'NotFoundError'), 'It failed.', ['NotFoundError: Gone.']],

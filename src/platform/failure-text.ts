@@ -1,5 +1,8 @@
 import { recordClientError } from './error-log.ts'
 
+/** Silence may be a line that is gone or a server that has much to do: only a request that fails at once knows. */
+export const noAnswer = 'The server has not answered in time. It may be busy: try again in a moment.'
+
 const unexplained = 'That didn’t work. Try again in a moment.'
 
 /**
@@ -10,6 +13,7 @@ export function failureText(error: unknown, fallback = unexplained, named?: (sen
   if (!(error instanceof Error && error.message)) return fallback
   const { name, message, stack } = error
   if (name === 'TypeError' && connectionFault.test(message)) return noConnection
+  if (name === 'TimeoutError') return noAnswer
   if (!(error instanceof DOMException) && !builtIn.test(name)) return inWords(named?.(message) ?? message)
   recordClientError({ message: `${name}: ${message}`, stack, source: 'error' })
   return fallback

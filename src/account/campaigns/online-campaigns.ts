@@ -116,8 +116,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
   let isDeleted = false
   const deleteRoom = async () => {
     const order = { action: 'delete', code, confirm, revision, ...(replaced && { replace: replaced.id }) } as const
-    // Nothing else can be done in the room meanwhile, and a line may have died unnoticed. The backup takes its time.
-    await accountRequest('campaign', order, AbortSignal.timeout(300_000))
+    await accountRequest('campaign', order)
     isDeleted = true
   }
   try {

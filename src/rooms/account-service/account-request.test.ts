@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { keepVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -110,6 +110,23 @@ test('a lost session takes the owner’s widget and the activity marker with it'
   expect(disconnectOwnerWidget).toHaveBeenCalledTimes(2)
   await accountRequest('auth/get-session')
   expect(disconnectOwnerWidget).toHaveBeenCalledTimes(3)
+})
+
+test('a question on a line that died unnoticed ends, sooner if its caller gives it up', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  network.mockImplementation(
+    (_, init) => new Promise((_done, fail) => init?.signal?.addEventListener('abort', () => fail(init.signal?.reason))),
+  )
+  const caller = new AbortController()
+  const fates = Promise.allSettled([
+    accountRequest('profile', { name: 'Ann', introduction: '', portrait: '' } as never),
+    accountRequest('library', undefined, caller.signal),
+  ])
+  await vi.advanceTimersByTimeAsync(1000)
+  caller.abort('left')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await fates).toMatchObject([{ reason: { name: 'TimeoutError' } }, { reason: 'left' }])
 })
 
 test('nothing is asked for an account that this window hasn’t verified', async () => {

@@ -3,6 +3,7 @@ import { noteSave } from '#platform/saves.ts'
 import { heedServerDate } from '#platform/server-clock.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { proxyLimit } from '#contract/call-server.ts'
+import { sendWithin } from '#contract/send-in-time.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { findLenders, keepVerifiedAccount, noteProof, verifiedAccountId } from '#storage/device/whose.ts'
@@ -36,6 +37,12 @@ export const isTold = (fault: unknown) => fault instanceof AccountError && !faul
 /** Which maps, dice and tokens this build can show; the server turns away those that are too old. */
 const tabletopProtocol = '34'
 const sessionCacheTime = 2500
+
+const sendSmall = sendWithin(30_000)
+/** The service works on a whole campaign before it answers these. */
+const sendWhole = sendWithin(300_000)
+const wholeCampaign = new Set(['campaign', 'backup', 'read-backup', 'restore-backup'])
+
 const changesAccount = new Set<string>(['auth/sign-in/email', 'auth/sign-up/email', 'auth/sign-out'])
 
 let cachedSession: { until: number; result: Promise<AnswerAt<'auth/get-session'>> } | undefined
@@ -137,7 +144,8 @@ async function send<Answer>(
   if (!installCheckDone()) await ensureInstallCheck()
   const token = await usableToken(operation)
   const askedAt = Date.now()
-  const response = await fetch(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
+  const sendInTime = wholeCampaign.has(name) ? sendWhole : sendSmall
+  const response = await sendInTime(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
     method: posts ? 'POST' : 'GET',
     headers: {
       accept: 'application/json',

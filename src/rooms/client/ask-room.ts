@@ -9,6 +9,7 @@ import {
 import { sendInTime, sendWithin } from '#contract/send-in-time.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { fieldsKnown } from '#model/records/later-field.ts'
+import { noAnswer } from '#platform/failure-text.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
 import type { HistoryReader } from '../history/load-history.ts'
@@ -23,23 +24,21 @@ import { createViewSectionClient } from './view-sections.ts'
 type Name = keyof ServerFunctions
 type Question<Asked extends Name> = InputOf<ServerFunctions[Asked]>
 
-/** Silence may be a line that is gone or a server that has much to do: only a request that fails at once knows. */
 function tellingWhy(send: typeof fetch): typeof fetch {
   return async (address, init) => {
     try {
       return await send(address, init)
     } catch (cause) {
       const isSilence = cause instanceof DOMException && cause.name === 'TimeoutError'
-      throw new Error(isSilence ? silent : unreachable, { cause })
+      throw new Error(isSilence ? noAnswer : unreachable, { cause })
     }
   }
 }
 
-const silent = 'The server has not answered in time. It may be busy: try again in a moment.'
 export const unreachable = 'The server can’t be reached. Check the connection and try again.'
 
 /** Whether this tells of a question that failed on its way, and not at the room. */
-export const tellsOfLine = (message: string) => message === unreachable || message === silent
+export const tellsOfLine = (message: string) => message === unreachable || message === noAnswer
 
 export const isUnreached = (error: unknown): error is Error => error instanceof Error && tellsOfLine(error.message)
 
