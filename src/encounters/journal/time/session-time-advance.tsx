@@ -37,7 +37,8 @@ type Rest = SessionTimeReceipt['rest']
 
 const rests: Record<Rest, string> = { none: 'No rest', short: 'Short rest', long: 'Long rest' }
 
-const unrested = { rest: 'none' as Rest, resting: [] as readonly string[], note: '' }
+/** Whoever joins the party while this waits as a draft rests, too: so it names those who don't. */
+const unrested = { rest: 'none' as Rest, awake: [] as readonly string[], note: '' }
 
 const hoursRange = { min: 1, max: 24 }
 
@@ -67,12 +68,11 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
       ...unrested,
     }),
   })
-  const { typed, rest, resting, allowDowntime, note } = edit.draft
+  const { typed, rest, awake, allowDowntime, note } = edit.draft
   const hours = readNumber(typed, hoursRange).number ?? Number.NaN
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
-  const everybody = party.map(({ id }) => id)
-  const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
+  const resting = party.filter(({ id }) => !awake.includes(id))
   const quote = useMemo(
     () => attempt(() => quoteSessionTime(table, hours, { allowDowntime })),
     [table, hours, allowDowntime],
@@ -94,14 +94,14 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
       () => {
         must(session, 'Start a recorded session first.')
         if (typeof quote === 'string') refuse(quote)
-        must(rest === 'none' || recipients.length > 0, 'Choose rest recipients.')
+        must(rest === 'none' || resting.length > 0, 'Choose rest recipients.')
         return {
           kind: 'session-time',
           // As the engine has it: another order would be another quote.
           before: seenHash(hourTerms(inIdOrder(table), hours, allowDowntime)),
           hours,
           rest,
-          purseIds: rest === 'none' ? [] : recipients,
+          purseIds: rest === 'none' ? [] : resting.map(({ id }) => id),
           allowDowntime,
           note,
         }
@@ -129,7 +129,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           onChoose={(choice) => {
             hush()
             choose(`${choice.hours}`)
-            if (choice.rest) edit.change({ rest: choice.rest, resting: everybody })
+            if (choice.rest) edit.change({ rest: choice.rest, awake: [] })
           }}
         />
         <p role="status" className="read-aloud">
@@ -143,7 +143,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             <Select
               options={rests}
               value={rest}
-              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { resting: everybody }) })}
+              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { awake: [] }) })}
             />
           </FormField>
         </div>
@@ -154,14 +154,14 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
                 <CheckboxRow
                   key={id}
                   label={name}
-                  checked={resting.includes(id)}
+                  checked={!awake.includes(id)}
                   onChange={(isChecked) =>
-                    edit.change({ resting: isChecked ? [...resting, id] : resting.filter((other) => other !== id) })
+                    edit.change({ awake: isChecked ? awake.filter((other) => other !== id) : [...awake, id] })
                   }
                 />
               ))}
             </div>
-            <StayingUsedUp resting={party.filter(({ id }) => resting.includes(id))} />
+            <StayingUsedUp resting={resting} />
             <Disclosure variant="inline" summary="What a rest restores">
               <p className="small hint">
                 Short rest: short-rest resources. Long rest: HP, death saves, spell slots and short/long-rest resources.

@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
@@ -80,6 +80,10 @@ test('what a rest leaves used up is named before it is awarded', async () => {
   screen.getByText(/^This rest doesn’t restore: Ana \(Ki\)\./)
   await userEvent.click(screen.getByRole('checkbox', { name: 'Ana' }))
   expect(screen.queryByText(/^This rest doesn’t restore/)).toBeNull()
+  // Whoever joins them now rests, too.
+  await changeCampaign((now) => ({ ...now, purses: [...now.purses, purse({ id: 'cara', name: 'Cara' })] }))
+  await act(showNewest)
+  expect((await screen.findByRole<HTMLInputElement>('checkbox', { name: 'Cara' })).checked).toBe(true)
 })
 
 test('characters work at properties meanwhile if the DM lets them', async () => {
