@@ -7,7 +7,7 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
-import { remedyFor, withRemedy } from '#model/rules/estates/remedies.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -107,7 +107,6 @@ export function HeldWorkReview(props: ReviewCardProps) {
   )
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
-  const remedy = remedyFor(job.message)
   const goOn = (decided: Partial<PropertyJob>) => () =>
     settle({ kind: 'estate-job', before: job, job: { ...job, ...decided } })
   return (
@@ -122,7 +121,6 @@ export function HeldWorkReview(props: ReviewCardProps) {
     >
       <div className="grid gap-2">
         <PropertyJobCard job={job} review />
-        {remedy && <p>{remedy}</p>}
         {checks}
         <PropertyLink {...props} />
       </div>

@@ -9,6 +9,7 @@ import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { jobQuote } from '#model/rules/estates/job-quote.ts'
 import { standstill } from '#model/rules/estates/operating-readiness.ts'
+import { materialsRemedy } from '#model/rules/estates/remedies.ts'
 import { storedMaterial } from '#model/rules/estates/stage-materials.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { movement } from '#model/rules/review/review-rule.ts'
@@ -26,6 +27,10 @@ export function WorkReview(props: ReviewCardProps) {
   if (!job) return null
   const quote = jobQuote(job)
   const pause = productionPause(table, job)
+  const materials = quote.materials.map((needed) => ({
+    ...needed,
+    stored: storedMaterial(table, job, needed.materialKey),
+  }))
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'estate-job',
@@ -57,11 +62,11 @@ export function WorkReview(props: ReviewCardProps) {
             {quote.copper > 0 ? ', as the work goes on' : ', with nothing to pay'}
           </span>
         </li>
-        {quote.materials.map(({ materialKey, quantity }) => (
+        {materials.map(({ materialKey, quantity, stored }) => (
           <li key={materialKey}>
             <span>{materialName(table, materialKey)}</span>
             <span>
-              {quantity} needed, {storedMaterial(table, job, materialKey)} stored
+              {quantity} needed, {stored} stored
             </span>
           </li>
         ))}
@@ -72,6 +77,7 @@ export function WorkReview(props: ReviewCardProps) {
           </li>
         )}
       </ul>
+      {materials.some(({ quantity, stored }) => stored < quantity) && <p className="small hint">{materialsRemedy}</p>}
       {checks}
       <PropertyJobCard job={job} review />
     </ReviewDecisionCard>

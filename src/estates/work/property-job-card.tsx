@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
+import { remedyFor } from '#model/rules/estates/remedies.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { WorkState } from '../operations/work-state.tsx'
@@ -28,6 +29,7 @@ export const PropertyJobCard = memo(function PropertyJobCard({ job, review = fal
   const isDm = useSeat().role === 'dm'
   const Name = review ? 'h4' : 'h5'
   const { name, status, stage, progress, paidCopper, message, checkNotes } = job
+  const remedy = closed.includes(status) ? '' : remedyFor(message)
   return (
     <article className="work-record work-record--job">
       <RisingWork job={job} />
@@ -37,6 +39,7 @@ export const PropertyJobCard = memo(function PropertyJobCard({ job, review = fal
           <WorkState state={status} />
         </Name>
         <p>{message}</p>
+        {remedy && <p className="small hint">{remedy}</p>}
         {!closed.includes(status) && <WorkStages job={job} />}
         <p className="work-meta">
           Stage {stage + 1} · {countOf(progress / 100, 'labor day')} · paid {formatCopper(paidCopper)}

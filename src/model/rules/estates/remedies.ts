@@ -40,11 +40,14 @@ const remedies = {
 /** The reason that a record keeps, worded as the remedies know it: the type check notices another wording. */
 export const remedied = (sentence: keyof typeof remedies): string => sentence
 
+/** Whoever has bought the materials, or sees them lie there, wonders. */
+export const materialsRemedy =
+  'Store them at the property. What lies there counts once it belongs to the party or to whoever pays for the work, and the DM has said in the storage which material it is.'
+
 /** What to do about something that was held up; empty where its reason says it all. */
 export function remedyFor(sentence: string): string {
   const known: Readonly<Record<string, string>> = remedies
-  // Whoever carries the materials wonders.
-  return sentence.startsWith('Waiting for ') ? 'Store them at the property.' : (known[sentence] ?? '')
+  return sentence.startsWith('Waiting for ') ? materialsRemedy : (known[sentence] ?? '')
 }
 
 /** Why something was held up, and what to do about it. */
