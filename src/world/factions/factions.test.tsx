@@ -123,9 +123,10 @@ test('renown goes to the whole party, Favor only to whom the DM chooses', async 
 
 describe('a favor', () => {
   test('that was asked for is decided, which is told once the request has left', async () => {
-    await open({ favorMarket: [house], favorRequests: [asked], standing: { ana: [5, 5] } })
+    await open({ favorMarket: [house], favorRequests: [{ ...asked, kind: 'item' }], standing: { ana: [5, 5] } })
     await press('Approve: Safe house')
-    await screen.findByText('Approved: Ana spent 5 Favor on Safe house.')
+    // The DM has to do the rest.
+    await screen.findByText('Approved: Ana spent 5 Favor on Safe house. Hand the item over with Party › Add loot.')
     expect((await stored())?.standing).toEqual({ ana: [5, 0] })
     expect(screen.queryByRole('region', { name: 'Waiting for you' })).toBeNull()
   })

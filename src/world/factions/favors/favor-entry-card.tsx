@@ -14,7 +14,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
-import { favorKindLabels } from './favor-request-line.tsx'
+import { favorKindLabels, owedText } from './favor-request-line.tsx'
 
 interface FavorEntryProps {
   faction: Faction
@@ -100,7 +100,7 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
     buyer &&
     send(
       { kind: 'favor-purchase', factionId: faction.id, entryId, characterId: buyer.id, cost },
-      `Recorded: ${buyer.name} spent ${cost} Favor.`,
+      `Recorded: ${buyer.name} spent ${cost} Favor.${owedText(entry.kind)}`,
     )
   return (
     <form

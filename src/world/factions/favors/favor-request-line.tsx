@@ -11,6 +11,10 @@ export const favorKindLabels = {
   other: 'Other',
 } as const satisfies Record<FavorRequest['kind'], string>
 
+/** What the DM reads as soon as a favor is granted: Favor is spent by itself, and nothing else is done. */
+export const owedText = (kind: FavorRequest['kind']) =>
+  kind === 'item' ? ' Hand the item over with Party › Add loot.' : ''
+
 const favorStatusLabels = {
   pending: 'Waiting for the DM',
   approved: 'Approved',

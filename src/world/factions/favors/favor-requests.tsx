@@ -9,7 +9,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { nameOrDeparted, useFactionData } from '../use-faction-data.ts'
-import { FavorRequestLine } from './favor-request-line.tsx'
+import { FavorRequestLine, owedText } from './favor-request-line.tsx'
 
 /** What players ask of a faction, for the DM to decide. */
 export function FavorRequests({ faction, isInHand }: { faction: Faction; isInHand: boolean }) {
@@ -49,7 +49,7 @@ interface FavorRequestDecisionProps {
 
 function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequestDecisionProps) {
   const { purses } = useFactionData()
-  const { id: requestId, name, cost, characterId } = request
+  const { id: requestId, name, kind, cost, characterId } = request
   const edit = useTextDraft({ form: `favor-reply/${requestId}`, subject: 'reply to a favor request' })
   const inputs = [faction.id, requestId].join('|')
   const approval = useLocationCommand(inputs)
@@ -61,7 +61,7 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
 
   const decide = async (approve: boolean) => {
     const words = edit.text.trim()
-    const done = approve ? `Approved: ${who} spent ${cost} Favor on ${name}.` : `Declined: ${name}.`
+    const done = approve ? `Approved: ${who} spent ${cost} Favor on ${name}.${owedText(kind)}` : `Declined: ${name}.`
     const decision = { kind: 'favor-decision', factionId: faction.id, requestId, approve } as const
     const { send } = approve ? approval : refusal
     await send({ ...decision, ...(words && { reply: words }) }, done, (notice) => {

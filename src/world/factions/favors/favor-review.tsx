@@ -21,7 +21,8 @@ export function FavorReview(props: ReviewCardProps) {
   })
   if (!asked) return null
   const { faction, request } = asked
-  const { id: requestId, name, cost, characterId, note } = request
+  const { id: requestId, name, kind, cost, characterId, note } = request
+  const isOwed = kind === 'item' && props.decided?.outcome === 'approved'
   const { favor } = factionStanding(faction, characterId)
   const words = edit.text.trim()
   const decide = (approve: boolean) =>
@@ -48,8 +49,8 @@ export function FavorReview(props: ReviewCardProps) {
       {...(favor < cost && { approveBlocked: 'Not enough Favor' })}
       denyLabel="Deny"
       onDeny={() => decide(false)}
-      receiptHref={`/features/factions?faction=${encodeURIComponent(faction.id)}`}
-      receiptLabel="Open Factions"
+      receiptHref={isOwed ? '/party?action=add' : `/features/factions?faction=${encodeURIComponent(faction.id)}`}
+      receiptLabel={isOwed ? 'Hand the item over with Add loot' : 'Open Factions'}
     >
       <div className="grid gap-2">
         {note && <p>“{note}”</p>}
