@@ -87,6 +87,21 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await waitFor(() => expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.'))
 })
 
+test('days that were typed anew, but not worked out, don’t pass as the old number without a question', async () => {
+  await open(campaign({ purses }), 'downtime')
+  await fill('In-game days', '400')
+  await press('Preview downtime')
+  await screen.findByRole('region', { name: 'Between sessions · 400 days' })
+  await fill('In-game days', '40')
+  await press('Approve downtime now')
+  const question = await screen.findByRole('alertdialog', { name: 'Let 400 days pass?' })
+  await userEvent.click(within(question).getByRole('button', { name: 'Cancel' }))
+  await press('Recalculate downtime')
+  await screen.findByRole('region', { name: 'Between sessions · 40 days' })
+  await press('Approve downtime now')
+  await waitFor(async () => expect((await finance()).day).toBe(40))
+})
+
 test('days bring a new market season once one is over, unless the DM would rather have none', async () => {
   const settings = { ...emptyTradeEconomy().settings, enabled: true }
   const finance = { ...emptyFinance(), day: 90 }

@@ -8,8 +8,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { preparedDays } from '#model/rules/finance/prepared-days.ts'
 import { bringsSeason, hasTradeSeasons } from '#model/rules/trade/season/season-due.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
-import { useDraft } from '#shell/drafts/use-draft.ts'
+import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -35,6 +36,7 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
   const asking = useCommandForm(deskTexts)
   const deciding = useCommandForm(deskTexts)
   const isBusy = asking.isBusy || deciding.isBusy
+  const edit = useDaysDraft(table, pending)
   useAddressed(deskAnchor)
   const titleId = useId()
   return (
@@ -44,22 +46,17 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
         Campaign finances &amp; downtime
         <AwaitingApproval table={table} />
       </h2>
-      {pending && <DaysSheet table={table} receipt={pending} form={deciding} isBusy={isBusy} />}
+      {pending && (
+        <DaysSheet table={table} receipt={pending} isRetyped={edit.isDirty} form={deciding} isBusy={isBusy} />
+      )}
       <div className="days-main">
         <FinanceReadinessNotice />
-        <DaysForm table={table} pending={pending} form={asking} isBusy={isBusy} />
+        <DaysForm table={table} pending={pending} edit={edit} form={asking} isBusy={isBusy} />
         {pending && <SettledAgreements table={table} quote={pending.quote} />}
         {pending && <QuotedWork table={table} receipt={pending} />}
       </div>
     </section>
   )
-}
-
-interface DaysFormProps {
-  table: CampaignTable
-  pending: DowntimeReceipt | undefined
-  form: CommandForm
-  isBusy: boolean
 }
 
 interface DaysDraft {
@@ -75,15 +72,14 @@ const draftOf = ({ name, days, quote }: DowntimeReceipt): DaysDraft => ({
   advanceSeason: quote.tradeSeason !== undefined,
 })
 
-function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
-  const { error, notice, send, hush } = form
-  const hasSeasons = hasTradeSeasons(table)
-  const { enabled: isReminded = true, days: usualDays = 0 } = table.journal.downtimePrompt ?? {}
+/** What is typed of the days to come, beside those that are prepared. */
+function useDaysDraft({ journal }: CampaignTable, pending: DowntimeReceipt | undefined): Draft<DaysDraft> {
+  const usualDays = journal.downtimePrompt?.days ?? 0
   const [last, setLast] = useState<DaysDraft>({ name: 'Between sessions', days: `${usualDays || 7}` })
   const stored = pending ? draftOf(pending) : last
   // The season that came with the last days doesn't come again with the next ones.
   if (stored.name !== last.name || stored.days !== last.days) setLast({ name: stored.name, days: stored.days })
-  const edit = useDraft<DaysDraft>({
+  return useDraft<DaysDraft>({
     form: 'downtime-days',
     subject: deskSubject,
     stored,
@@ -91,6 +87,20 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
     merge: (base, mine, theirs) => mergeUnlessClashing(base, mine, theirs, 'mine'),
     isSame: (a, b) => sameParts({ ...a, name: a.name.trim() }, { ...b, name: b.name.trim() }),
   })
+}
+
+interface DaysFormProps {
+  table: CampaignTable
+  pending: DowntimeReceipt | undefined
+  edit: Draft<DaysDraft>
+  form: CommandForm
+  isBusy: boolean
+}
+
+function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
+  const { error, notice, send, hush } = form
+  const hasSeasons = hasTradeSeasons(table)
+  const isReminded = table.journal.downtimePrompt?.enabled ?? true
   const { draft } = edit
   const change = (changes: Partial<DaysDraft>) => {
     hush()
@@ -156,12 +166,14 @@ function goOnAtSheet(): void {
 interface DaysSheetProps {
   table: CampaignTable
   receipt: DowntimeReceipt
+  /** Other days are typed than these, and nobody has had them worked out. */
+  isRetyped: boolean
   form: CommandForm
   isBusy: boolean
 }
 
 /** What the days come to, and the DM's decision on them. */
-function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
+function DaysSheet({ table, receipt, isRetyped, form, isBusy }: DaysSheetProps) {
   const { id: downtimeId, name, days, fromDay } = receipt
   const { error, send } = form
   const isPlaying = table.journal.sessions.some(({ endedAt }) => endedAt === undefined)
@@ -178,6 +190,15 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
       () => command,
       (_, outcome) => tellOutcome(outcome, text),
     )
+  /** No day ever comes back: whoever has typed another number, and now approves, may mean that one. */
+  const approve = async (endSession: boolean, text: string) => {
+    const question = {
+      title: `Let ${countOf(days, 'day')} pass?`,
+      body: 'What you have typed since isn’t counted yet: “Recalculate downtime” does that.',
+      confirmLabel: 'Approve as prepared',
+    }
+    if (!isRetyped || (await askConfirm(question))) decide({ kind: 'downtime-apply', downtimeId, endSession }, text)
+  }
   const passed = `It is day ${fromDay + days} now: ${countOf(days, 'day')} passed.`
   return (
     <section
@@ -210,19 +231,14 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
             Recalculate these days
           </Button>
         )}
-        <Button
-          disabled={isBusy}
-          onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false }, passed)}
-        >
+        <Button disabled={isBusy} onClick={() => void approve(false, passed)}>
           Approve downtime now
         </Button>
         {isPlaying && (
           <Button
             variant="outline"
             disabled={isBusy}
-            onClick={() =>
-              decide({ kind: 'downtime-apply', downtimeId, endSession: true }, `${passed} The recorded session ended.`)
-            }
+            onClick={() => void approve(true, `${passed} The recorded session ended.`)}
           >
             Approve downtime &amp; end recorded session
           </Button>
