@@ -192,12 +192,25 @@ test.each(['{', '[]', '{"at":"1","requests":{},"journeys":{}}', '{"at":1,"reques
   'a mark that can’t be read counts as none: %s',
   (text) => {
     localStorage.setItem('coinreckon.away.v1.main.seat-1', text)
-    expect(readAwayMark(scope)).toBeUndefined()
+    expect(readAwayMark(scope, mine)).toBeUndefined()
   },
 )
 
-test('each seat has its own mark', () => {
+test('each seat has its own mark, and whoever comes back to a character goes on from its last one', () => {
   const mark = buildAwayMark(table({ 'ana-ferry': 'pending' }), mine)
+  const [outside, back, later] = [
+    { ...scope, seatId: '' },
+    { ...scope, seatId: 'seat-2' },
+    { ...scope, seatId: 'seat-3' },
+  ]
   writeAwayMark(scope, mark)
-  expect([readAwayMark(scope), readAwayMark({ ...scope, seatId: '' })]).toEqual([mark, undefined])
+  writeAwayMark(outside, { ...mark, mine: ['cleo'] })
+  expect(readAwayMark(outside, ['cleo'])?.mine).toEqual(['cleo'])
+  expect(readAwayMark(back, ['dorn'])).toBeUndefined()
+  expect(readAwayMark(back, mine)).toEqual(mark)
+
+  // What was read from the seat in between isn't told again.
+  const newer = buildAwayMark(table({ 'ana-ferry': 'approved' }), mine)
+  writeAwayMark(back, newer)
+  expect(readAwayMark(later, mine)).toEqual(newer)
 })

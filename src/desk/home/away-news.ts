@@ -9,7 +9,7 @@ import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
 import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
-import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { isToldAfter, passedDays, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
@@ -126,10 +126,11 @@ export interface AwayScope {
   seatId: string
 }
 
+const marksOf = (campaign: string) => ownersKey`coinreckon.away.v1.${campaign}.`
 const keyOf = ({ campaign, seatId }: AwayScope) => ownersKey`coinreckon.away.v1.${campaign}.${seatId || 'device'}`
 
-export function readAwayMark(scope: AwayScope): AwayMark | undefined {
-  const stored = parseValue(readValue(keyOf(scope)))
+function parseMark(key: KeptKey): AwayMark | undefined {
+  const stored = parseValue(readValue(key))
   if (!isRecord(stored)) return undefined
   const { at, mine, kinds, requests, journeys } = stored
   if (typeof at !== 'number' || !isRecord(requests) || !isRecord(journeys)) return undefined
@@ -142,7 +143,20 @@ export function readAwayMark(scope: AwayScope): AwayMark | undefined {
   }
 }
 
+/** Marks of earlier seats: whoever comes back to a character of theirs has another one. */
+const earlierKeys = (scope: AwayScope, mine: readonly string[]) =>
+  valueKeys(marksOf(scope.campaign)).filter((key) => {
+    const known = key === keyOf(scope) ? [] : (parseMark(key)?.mine ?? [])
+    return mine.length > 0 && mine.every((id) => known.includes(id))
+  })
+
+export function readAwayMark(scope: AwayScope, mine: readonly string[]): AwayMark | undefined {
+  const [earlier] = earlierKeys(scope, mine)
+  return parseMark(keyOf(scope)) ?? (earlier && parseMark(earlier))
+}
+
 /** It stays when a player's window closes with the campaign in it: who comes back wants to know what was decided. */
 export function writeAwayMark(scope: AwayScope, mark: AwayMark): void {
+  for (const key of earlierKeys(scope, mark.mine)) keepValue(key, null)
   keepValue(keyOf(scope), JSON.stringify(mark))
 }

@@ -27,11 +27,11 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   const { report, isInChat } = useUnreadReport()
   const titleId = useId()
   // Who is here for the first time hears of what happens from now on.
-  const [mark] = useState(() => readAwayMark(scope) ?? buildAwayMark(table, mine))
+  const [mark] = useState(() => readAwayMark(scope, mine) ?? buildAwayMark(table, mine))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
   useOnceInSight(table, () => {
-    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, readAwayMark(scope)))
+    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, readAwayMark(scope, mine)))
   })
 
   const items = sinceAwayItems(table, mine, mark, { count, ...(!isInChat && { report }) })
