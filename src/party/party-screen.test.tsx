@@ -3,6 +3,7 @@ import { act, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
@@ -13,10 +14,12 @@ import { PartyScreen } from './party-screen.tsx'
 
 const Nothing = () => null
 
-async function openParty(address: string) {
+async function openParty(address: string, seat = defaultSeat, world?: WorldState) {
   await emptyDevice()
-  setSeat(defaultSeat)
-  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })] }))
+  setSeat(seat)
+  onTestFinished(() => setSeat(defaultSeat))
+  const purses = [purse(), purse({ id: 'fund', kind: 'party' })]
+  await changeCampaign(() => campaign({ purses, journal: { ...(world && { world }) } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({
     component: () => <PartyScreen sections={{ pool: Nothing, fairness: Nothing }} />,
@@ -30,6 +33,17 @@ test('whoever asks for somebody’s inventory goes on at their purse', async () 
   await openParty('/party')
   await userEvent.click(await screen.findByRole('button', { name: 'Inventory of Ana' }))
   await expect.poll(() => document.activeElement?.textContent).toBe('Ana Manage funds +')
+})
+
+test.each([
+  ['the DM', defaultSeat, 'Characters', /^Groups/],
+  ['a player', { ...defaultSeat, role: 'player' as const, purseIds: ['ana'] }, 'Inventory', /^You're with/],
+])('what tells %s of a split party pushes away nothing that is in use', async (_, seat, list, groups) => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', letter: 'B', status: 'active' } as const
+  const world = { ...readWorld(undefined), groups: [{ ...scouts, locationId: null, createdAt: 1 }] }
+  await openParty('/party', seat, world)
+  await screen.findByRole('heading', { name: list })
+  screen.getByText(groups)
 })
 
 test('what the DM writes outlives the end of the turn, which is told beside it', async () => {

@@ -177,11 +177,6 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <Waits />}
-          {table && !isDm && section === 'funds' && isPartySplit(table) && (
-            <Suspense fallback={null}>
-              <PlayerGroupPanel />
-            </Suspense>
-          )}
           <Suspense fallback={<Waits />}>
             {table && section === 'pool' && (
               <Pool
@@ -204,48 +199,52 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
               <FirstPurses isLocked={isLocked} onAdd={add} />
             </PartyCharacters>
           )}
-          {table &&
-            section === 'funds' &&
-            purses.length === 0 &&
-            (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
-          {table && hasFunds && purses.length > 0 && (
-            <BesideList
-              hidden={section !== 'funds'}
-              style={columnsFor(wealth.total)}
-              sum={<CombinedWealth wealth={wealth} />}
-              sheet={
-                <Wallets
+          {/* Together: the group's panel would push away what is in use already. */}
+          <Suspense fallback={<Waits />}>
+            {table && !isDm && section === 'funds' && isPartySplit(table) && <PlayerGroupPanel />}
+            {table &&
+              section === 'funds' &&
+              purses.length === 0 &&
+              (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
+            {table && hasFunds && purses.length > 0 && (
+              <BesideList
+                hidden={section !== 'funds'}
+                style={columnsFor(wealth.total)}
+                sum={<CombinedWealth wealth={wealth} />}
+                sheet={
+                  <Wallets
+                    purses={purses}
+                    holdings={table.holdings}
+                    isDm={isDm}
+                    isLocked={isLocked}
+                    canSplit={canSplit}
+                    newId={newId}
+                    onAdd={add}
+                    onSplit={(purseId) => start('split', { purseId })}
+                    onShow={showPurse}
+                  />
+                }
+              >
+                {!isDm && (
+                  <PurseStrip
+                    purses={purses}
+                    canSplit={canSplit}
+                    onGive={() => start('give')}
+                    onSplit={() => start('split')}
+                    onSellSplit={() => start('sell-split')}
+                  />
+                )}
+                <PartyInventoryPanel
                   purses={purses}
                   holdings={table.holdings}
-                  isDm={isDm}
-                  isLocked={isLocked}
-                  canSplit={canSplit}
-                  newId={newId}
-                  onAdd={add}
-                  onSplit={(purseId) => start('split', { purseId })}
-                  onShow={showPurse}
+                  readOnly={isLocked}
+                  isSelecting={isSelecting}
+                  onSelecting={setSelecting}
+                  onGive={giveHolding}
                 />
-              }
-            >
-              {!isDm && (
-                <PurseStrip
-                  purses={purses}
-                  canSplit={canSplit}
-                  onGive={() => start('give')}
-                  onSplit={() => start('split')}
-                  onSellSplit={() => start('sell-split')}
-                />
-              )}
-              <PartyInventoryPanel
-                purses={purses}
-                holdings={table.holdings}
-                readOnly={isLocked}
-                isSelecting={isSelecting}
-                onSelecting={setSelecting}
-                onGive={giveHolding}
-              />
-            </BesideList>
-          )}
+              </BesideList>
+            )}
+          </Suspense>
         </div>
         {table && isDm && section === 'funds' && purses.length > 0 && (
           <FootBar

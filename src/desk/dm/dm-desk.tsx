@@ -136,41 +136,42 @@ function OpenDesk({ scope }: { scope: string }) {
       <Suspense>
         <StorageWarnings />
       </Suspense>
-      {isSplit && (
-        <div className="desk-groups">
-          <Suspense>
+      {/* Together: the groups would push down what is read already. */}
+      <Suspense>
+        {isSplit && (
+          <div className="desk-groups">
             <PartyGlance />
+          </div>
+        )}
+        <SetupChecklist scope={scope} />
+        <div className="desk-now">
+          <DeskPinnedRow />
+          <section className="readouts" aria-label="Waiting for you">
+            <h2 className="read-aloud">Waiting for you</h2>
+            <EncounterReadout {...encounters} />
+            <ReviewReadout />
+            <LootReviewReadouts rows={known?.reviews ?? []} />
+            {joined && (
+              <Suspense>
+                <UnreadReportRow />
+              </Suspense>
+            )}
+          </section>
+        </div>
+        <div id="since-last-session" className="since beside">
+          <SinceLastSession />
+        </div>
+        <div className="desk-below">
+          {/* Together: what came first would be pushed down by the others. */}
+          <Suspense>
+            <Information scope={scope} encounter={known?.current} />
+            <CampaignToolLinks />
+            <section aria-label="Detailed campaign controls">
+              <DeskOverview />
+            </section>
           </Suspense>
         </div>
-      )}
-      <SetupChecklist scope={scope} />
-      <div className="desk-now">
-        <DeskPinnedRow />
-        <section className="readouts" aria-label="Waiting for you">
-          <h2 className="read-aloud">Waiting for you</h2>
-          <EncounterReadout {...encounters} />
-          <ReviewReadout />
-          <LootReviewReadouts rows={known?.reviews ?? []} />
-          {joined && (
-            <Suspense>
-              <UnreadReportRow />
-            </Suspense>
-          )}
-        </section>
-      </div>
-      <div id="since-last-session" className="since beside">
-        <SinceLastSession />
-      </div>
-      <div className="desk-below">
-        {/* Together: what came first would be pushed down by the others. */}
-        <Suspense>
-          <Information scope={scope} encounter={known?.current} />
-          <CampaignToolLinks />
-          <section aria-label="Detailed campaign controls">
-            <DeskOverview />
-          </section>
-        </Suspense>
-      </div>
+      </Suspense>
     </div>
   )
 }

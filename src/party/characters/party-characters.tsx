@@ -58,19 +58,16 @@ export function PartyCharacters({ table, isShown, children, ...rest }: PartyChar
     <div hidden={!isShown} className="profile-book">
       <div ref={list} tabIndex={-1} className="profile-list">
         {isShown && (
-          <>
-            {isPartySplit(table) && (
-              <Suspense fallback={null}>
-                <PartyGroupsPanel onPlacement={place} />
-              </Suspense>
-            )}
+          // Together: the groups would push away what is in use already.
+          <Suspense fallback={null}>
+            {isPartySplit(table) && <PartyGroupsPanel onPlacement={place} />}
             {rest.characters.length > 0 ? (
               <Profiles {...rest} table={table} placedId={placedId} onPlacement={place} />
             ) : (
               children
             )}
             {!isPartySplit(table) && <Away table={table} onPlacement={place} />}
-          </>
+          </Suspense>
         )}
       </div>
       {/* It stays while another section is looked at, and with it what was typed there. */}
