@@ -137,6 +137,7 @@ test('what a form says beyond what a sheet has stays in its notes, and what isn�
 
 test('a sheet that was printed here is read back, with the page’s margins around it', () => {
   const long = 'Until it ends, an invisible barrier of magical force appears and protects you; you have a'
+  const letter = 'Letter, sealed, from the aunt of the one whom everybody in town calls the harbour'
   const page = [
     ['12/28/26, 9:24 AM', 'Ana Flint', 'Level 5 · Wood elf · — · Sailor', 'STR 8-1', 'DEX 18+4', 'CON14 +2'],
     ['HP 21 / 33 +4 temp', 'AC 16', 'Speed 35 ft.', 'Initiative +5', 'Proficiency +3', 'Experience 6500'],
@@ -162,7 +163,7 @@ test('a sheet that was printed here is read back, with the page’s margins arou
       'Level 1 · 1 of 4',
       'Level 2 · 2 of 2',
     ],
-    ['Equipment', 'Coins: 1,145 gp, 20 sp', 'Letter, sealed', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
+    ['Equipment', 'Coins: 1,145 gp, 20 sp', letter, 'master × 2', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
     ['\f', 'http://localhost/characters', 'Character · Coinreckoner', '28.12.26, 09:24', 'Speed increases by 5 feet.'],
     ['Notes', 'Only one.', 'Notes', 'Owes the harbour.'],
   ]
@@ -204,7 +205,10 @@ test('a sheet that was printed here is read back, with the page’s margins arou
       { name: 'Luck', current: 1, max: 3, recovery: 'long' },
       { name: 'Second Wind (old)', recovery: 'manual' },
     ],
-    equipment: [{ name: 'Letter, sealed' }, { name: 'Torch', quantity: 5 }],
+    equipment: [
+      { name: `${letter} master`, quantity: 2 },
+      { name: 'Torch', quantity: 5 },
+    ],
     coins: { gp: 1145, sp: 20 },
     features: 'Sneak Attack\nSpeed increases by 5 feet.\nNotes\nOnly one.',
     notes: 'Owes the harbour.',

@@ -65,7 +65,6 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
 
   const parts = partsOf(lines.slice(about + 1))
   const room = Math.max(...[...parts.values()].flat().map(({ length }) => length))
-  const textOf = (those: readonly string[]) => longSheetText(withoutBreaks(those, room))
   const part = (heading: (typeof headings)[number]) => parts.get(heading) ?? []
   const find = (pattern: string, where: readonly string[] = lines) =>
     new RegExp(`^${pattern}`, 'm').exec(where.join('\n'))?.[1]
@@ -95,7 +94,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
   const [species, classes, background] = who.map((told) => (told === '—' ? '' : shortSheetText(told)))
   const texts = (['features', 'description', 'notes'] as const).map((field) => {
     const heading = headings.find((one) => one.toLowerCase() === field)
-    return [field, textOf(heading ? part(heading) : [])] as const
+    return [field, longSheetText(withoutBreaks(heading ? part(heading) : [], room))] as const
   })
   const conditions = find('Conditions (.+)')
   const xp = find('Experience (\\d{1,8})$')
@@ -107,7 +106,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
     ...(conditions && { conditions: shortSheetText(conditions) }),
     ...(xp && { xp: Number(xp) }),
     ...Object.fromEntries(texts.filter(([, told]) => told)),
-    ...listsOf(part, textOf, plain),
+    ...listsOf(part, room, plain),
   }
   const trained = (name: string, where: readonly string[], entry: TrainingEntry): TrainingEntry => {
     const rank = Math.min(2, find(`${name}\\s*(●+)`, where)?.length ?? 0)
@@ -150,7 +149,6 @@ function partsOf(lines: readonly string[]): Map<string, string[]> {
 }
 
 type Part = (heading: (typeof headings)[number]) => string[]
-type TextOf = (lines: readonly string[]) => string
 
 /** A text as it was written: where the next word had no room on its line, only the paper broke it. */
 function withoutBreaks(lines: readonly string[], room: number): string {
@@ -160,7 +158,8 @@ function withoutBreaks(lines: readonly string[], room: number): string {
 }
 
 /** What stands in lists, as far as the paper has any. */
-function listsOf(part: Part, textOf: TextOf, { scores, proficiency }: CharacterSheet): Partial<CharacterSheet> {
+function listsOf(part: Part, room: number, { scores, proficiency }: CharacterSheet): Partial<CharacterSheet> {
+  const textOf = (lines: readonly string[]) => longSheetText(withoutBreaks(lines, room))
   const attacks = entriesIn(part('Attacks'), /^(.+?) · ([+-]\d{1,2}) to hit(?: · (.*))?$/).map(
     ({ found: [name = '', bonus, damage = ''], text }) => ({
       name: shortSheetText(name),
@@ -198,8 +197,10 @@ function listsOf(part: Part, textOf: TextOf, { scores, proficiency }: CharacterS
       used: Math.max(0, Number(max) - Number(left)),
     }),
   )
-  const equipment = part('Equipment')
-    .filter((line) => !line.startsWith('Coins: '))
+  const things = part('Equipment').filter((line) => !line.startsWith('Coins: '))
+  const equipment = withoutBreaks(things, room)
+    .split('\n')
+    .filter(Boolean)
     .map((line) => {
       const [, name = line, quantity = 1] = /^(.+) [×x] ?(\d{1,15})$/.exec(line) ?? []
       return { name, quantity: Number(quantity), weight: 0, equipped: false, notes: '' }
