@@ -40,6 +40,17 @@ export function columnsApart(text: string): string {
   return rows.map((cells) => cells.join(isGoods ? '\n' : '\t')).join('\n')
 }
 
+/** What a shop offers on the screen: name, count and price, each in a line, with the buttons between them. */
+const offer = /^(.+?)(?: ?≈ \$\S+(?: \p{L}+)? modern)?\n+(.*)Why this price\?\n+(.+)\n(?:Buy|Sell) .*$/gmu
+
+/** The goods of a shop's counter, copied from the screen, as rows of a table. */
+export function counterTable(text: string): string {
+  return text.replaceAll(offer, (_, name: string, facts: string, price: string) => {
+    const [, left = ''] = /(\d[\d,]*) left/.exec(facts) ?? []
+    return [name, price, left].join('\t')
+  })
+}
+
 const listedPrice = String.raw`((?:\d[\d,]* [csg]p(?:, (?=\d))?)+)(?: \(about \$.* modern\))?$`
 const listedGood = new RegExp(`^(.+?) ${listedPrice}`)
 const listedDetails = /^(?:(\p{L}[\p{L} ]*) · )?(?:(\d[\d,]*) on hand|(Sold out)|Always)(?: · (.*))?$/u

@@ -4,7 +4,7 @@ import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
-import { brokenTable, columnsApart, priceListTable } from './broken-table.ts'
+import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
 import { count, countWithSign, counted, figure, goodsInLine, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
 
 /** Goods as the three fields of a form hold them. */
@@ -114,7 +114,7 @@ const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData
 /** What is pasted, without what only makes it look like a list or a table. */
 function plainText(event: ClipboardEvent): string {
   const copied = event.clipboardData.getData('text/plain').trimEnd().replaceAll(/\r\n?/g, '\n')
-  const text = (priceListTable(copied) ?? copied)
+  const text = (priceListTable(copied) ?? counterTable(copied))
     .replaceAll(/\*\*|^```.*\n?|^> /gm, '')
     .replaceAll(
       /(?<![\d.,])(\d+(?:[.,]\d)?)k(?= ?[gp]p\b)/gi,
