@@ -1,4 +1,7 @@
+import { sameCanonical } from '#model/base/canonical-json.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { byId } from '#model/base/text.ts'
+import { realmDefaults } from '#model/rules/prices/realm-conditions.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { deviceBackupFileName } from '#storage/backup/backup-names.ts'
 import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
@@ -10,6 +13,7 @@ import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, savesAskPassword } from '#storage/lock/seat-lock.ts'
+import { starterCatalogItems } from '#storage/rules/starter-catalog.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
 import { exportOpenCampaign } from './download-campaign.ts'
 import { replaceCampaign } from './restore-file.ts'
@@ -100,11 +104,26 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
 /** Whoever loads the wrong copy, or loads it into the wrong campaign, finds among the others what was there before. */
 async function keepReplaced(context: BackupContext, passwords: BackupPasswords): Promise<void> {
   try {
-    const file = await lockedAsNeeded(await exportDeviceCampaign(), context, passwords)
+    const campaign = await exportDeviceCampaign()
+    if (isAsBegun(campaign)) return
+    const file = await lockedAsNeeded(campaign, context, passwords)
     await saveDeviceBackup({ name: 'Before restoring a copy', campaignId: context.campaignId, file })
   } catch {
     // A campaign that can't be read any more, or a full device, must not keep its copy from being used.
   }
+}
+
+/**
+ * Whether nobody has made anything in a new campaign yet. Who prepares one for each group would find an empty copy above
+ * the one that they load.
+ */
+function isAsBegun({ catalog = [], settings, journal, ...others }: CampaignBackup): boolean {
+  const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : typeof value !== 'object')
+  return (
+    Object.values({ ...others, ...journal }).every(isEmpty) &&
+    sameCanonical(settings, realmDefaults) &&
+    sameCanonical(catalog, starterCatalogItems().toSorted(byId))
+  )
 }
 
 export type SavedHow = 'on-device' | 'as-file' | 'not-shared'

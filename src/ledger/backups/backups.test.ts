@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
@@ -13,7 +14,10 @@ import { draftKey } from '#storage/device/kept-drafts.ts'
 import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { mapViewKey } from '#storage/device/whose.ts'
+import { removeCatalogGood } from '#storage/ops/catalog.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { exportBackup, needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
@@ -98,6 +102,27 @@ test('what a copy takes the place of is among the copies from then on', async ()
   const before = (await listDeviceBackups()).find(({ name }) => name === 'Before restoring a copy')
   await load(before ?? save)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(played))
+})
+
+test('a new campaign leaves no copy, unless something was made in it', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  const save = await saveDeviceBackup({ name: 'Friday', campaignId: 'main', file: await exportDeviceCampaign() })
+  const changes = [
+    () => Promise.resolve(),
+    () => changeCampaign((now) => ({ ...now, realm: { ...now.realm, war: 1 } })),
+    () => removeCatalogGood('cat:bedroll'),
+    () => changeCampaign((now) => ({ ...now, journal: { ...now.journal, world: readWorld(undefined) } })),
+  ]
+  const kept: number[] = []
+  for (const change of changes) {
+    await emptyDevice()
+    keepValue(campaignsKey, JSON.stringify([{ ...mainCampaign, blank: true }]))
+    await ensureDeviceCampaignReady()
+    await change()
+    await (await reviewBackup({ kind: 'load', save })).commit()
+    kept.push((await listDeviceBackups()).length)
+  }
+  expect(kept).toEqual([0, 1, 1, 1])
 })
 
 test('once a copy is loaded, whoever gets the device next finds nothing that the player before wrote for themselves', async () => {
