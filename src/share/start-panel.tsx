@@ -117,6 +117,14 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
               {saved.some(({ closed }) => closed) &&
                 ' A closed room reopens as you closed it: what you prepared on this device since then comes along only in a new room.'}
             </p>
+            <p>
+              The new room begins with all that was played on this device’s copy so far. For a group that begins anew,
+              first load an earlier copy from your{' '}
+              <AppLink href="/settings#backups" className="link">
+                device backups
+              </AppLink>
+              .
+            </p>
           </div>
         </div>
       )}
