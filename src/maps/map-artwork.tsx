@@ -4,6 +4,7 @@ import { Pause, Play } from 'lucide-react'
 import { mapAssetBlob } from '#contract/maps/map-asset.ts'
 import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { Refusal } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -11,6 +12,7 @@ import { seesNothing } from '#model/rules/maps/sight.ts'
 import { redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
@@ -270,12 +272,25 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
   useEffect(() => {
     if (isNothing) return undefined
     let isLeft = false
-    load().then(
-      (pictures) => !isLeft && show(pictures),
-      (fault: unknown) => !isLeft && show([], failureText(fault, 'Map artwork could not load.')),
-    )
+    let stopWaiting = () => {}
+    const fetchPictures = () =>
+      load().then(
+        (pictures) => !isLeft && show(pictures),
+        (fault: unknown) => {
+          if (isLeft) return
+          show([], failureText(fault, 'Map artwork could not load.'))
+          // A line that broke comes back, mostly while everybody looks at the map.
+          if (!(fault instanceof Refusal)) stopWaiting = whileSeen(tryAgain)
+        },
+      )
+    const tryAgain = () => {
+      stopWaiting()
+      void fetchPictures()
+    }
+    void fetchPictures()
     return () => {
       isLeft = true
+      stopWaiting()
     }
   }, [names, isNothing])
   const { addresses } = loaded

@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
@@ -13,7 +13,9 @@ import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toast } from '#platform/toasts.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -220,6 +222,38 @@ test('a film whose file is missing shows its small picture, says why, and can be
   await screen.findByText(/^This map's original is missing/)
   expect(screen.getByRole('img', { name: 'River' })).toHaveProperty('src', river.image)
   expect(screen.queryByRole('button', { name: 'Play map animation' })).toBeNull()
+})
+
+test('a picture that a broken line kept away is asked for again by itself', async () => {
+  let isBroken = true
+  vi.stubGlobal('fetch', async () => {
+    if (isBroken) throw new TypeError('Failed to fetch')
+    return Response.json({})
+  })
+  await ensureDeviceCampaignReady()
+  saveRoomSeat({
+    code: 'K7MQ2P',
+    token: 't',
+    seatId: 's',
+    role: 'dm',
+    purseIds: [],
+    revision: 1,
+    pending: [],
+    batchId: 'b',
+  })
+  publishRoomState({ joined: true })
+  onTestFinished(() => {
+    forgetRoomSeat()
+    publishNoRoom()
+    vi.unstubAllGlobals()
+  })
+  const media = { id: 'far', sha256: 'b'.repeat(64), mime: 'image/png', width: 300, height: 100 }
+  const river = map({ id: 'river', name: 'River', tabletop: { media } })
+  render(<MapArtwork map={river} />, { wrapper: PreferencesProvider })
+  await screen.findByText(/^The server can’t be reached/)
+  isBroken = false
+  window.dispatchEvent(new Event('online'))
+  await screen.findByText('The map manifest is unavailable.')
 })
 
 test('a new map that begins with a file takes nothing from the one that an earlier page left', async () => {
