@@ -3,10 +3,14 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { currentJourneyLeg, journeyDaysLeft, journeyDeciMiles } from '#model/rules/travel/journey-progress.ts'
-import { journeyPlaceName } from '#model/rules/travel/journeys.ts'
+import { journeyGroupId, journeyPlaceName } from '#model/rules/travel/journeys.ts'
 import { pendingJourneyDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
+import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, saveJourney } from './journey-changes.ts'
@@ -107,16 +111,25 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
   )
 }
 
-/** How a journey goes, for those who make it. */
-export function TravellingCard({ table, journey, children }: JourneyProps & { children?: ReactNode }) {
+interface TravellingProps extends JourneyProps {
+  seat: Seat
+  children?: ReactNode
+}
+
+/** How a journey goes, for those who make it, and for the other groups of a divided party. */
+export function TravellingCard({ table, seat, journey, children }: TravellingProps) {
   const { status, legs, elapsedMinutes, frozen, mapId, destinationLocationId } = journey
   const destination = journeyPlaceName(table, destinationLocationId)
   const hasArrived = status === 'arrived'
   const onTheWay = destination ? `Bound for ${destination}` : 'On the road'
   const leg = legs[currentJourneyLeg(journey)]
+  const isOwn = actorGroupIds(table, seat).includes(journeyGroupId(journey))
   return (
     <section aria-label="Travelling" className="journey-card">
-      <p className="caps hint">{hasArrived ? 'Arrived' : 'Travelling'}</p>
+      <p className="caps hint">
+        {hasArrived ? 'Arrived' : 'Travelling'}
+        {isPartySplit(table) && ` · ${groupBadge(table, journey.groupId).name}`}
+      </p>
       <h3 className="subheading">{hasArrived ? `Arrived near ${destination || 'the end of the route'}` : onTheWay}</h3>
       <p>
         Day {campaignDay(table)} · {travelDays(elapsedMinutes, 1)} of {travelDays(frozen?.durationMinutes ?? 0, 1)} days
@@ -135,7 +148,7 @@ export function TravellingCard({ table, journey, children }: JourneyProps & { ch
       <p className="small hint">
         {mapId === undefined &&
           'The DM’s map for this journey is private, so its route and the party’s position aren’t shown. '}
-        Shops and services are unavailable while travelling.
+        {isOwn && 'Shops and services are unavailable while travelling.'}
         {hasArrived && ' Waiting for the DM to move the party in.'}
       </p>
       {children}

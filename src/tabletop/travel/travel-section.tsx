@@ -1,4 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { journeysOf, journeyUnderWay } from '#model/rules/travel/journeys.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -17,14 +18,16 @@ interface TravelSectionProps {
 /** The party's journey wherever days are spoken of: the one that goes on, or the way to plan one. */
 export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps) {
   const isDm = seat.role === 'dm'
-  const underWay = journeyUnderWay(table)
+  // In a divided party, others may have set out before one's own group.
+  const own = actorGroupIds(table, seat).flatMap((groupId) => journeyUnderWay(table, groupId) ?? [])
+  const underWay = own[0] ?? journeyUnderWay(table)
   const waiting = journeysOf(table).filter(({ status }) => status === 'proposed' || status === 'planned')
   const planned = waiting.find(({ status }) => status === 'planned')
   return (
     <section aria-label="Travel" className="route-part">
       <h3 className={underWay ? 'subheading' : 'read-aloud'}>Travel</h3>
       {underWay ? (
-        <TravellingCard table={table} journey={underWay}>
+        <TravellingCard table={table} seat={seat} journey={underWay}>
           {hasMap && underWay.mapId !== undefined && (
             <AppLink href={`/maps?map=${encodeURIComponent(underWay.mapId)}`} className="link">
               Show the journey on the map <span className="arrow">→</span>

@@ -28,6 +28,7 @@ import { JourneyProposalForm } from './journey-proposal-form.tsx'
 import { JourneyRequests } from './journey-requests.tsx'
 import { JourneyReviewPanel } from './journey-review-panel.tsx'
 import { RoutePanel } from './route-panel.tsx'
+import { TravelSection } from './travel-section.tsx'
 import { TravelSettingsForm } from './travel-settings-form.tsx'
 import { useRoutePlanner } from './use-route-planner.ts'
 
@@ -325,6 +326,23 @@ test.each([
   await open(measured, (table, seat) => <Ways table={table} seat={seat} here={here} />)
   await press('Plan')
   await screen.findByText(way)
+})
+
+test.each([
+  ['another group', [], 'Travelling · Scouts', 0],
+  ['their own group after another one', ['main'], 'Travelling · The party', 1],
+])('players read who is on the road: %s', async (_, later, title, shopsAway) => {
+  setSeat({ ...defaultSeat, ...ana })
+  const frozen = { durationMinutes: 2880, travellerIds: [] }
+  const journeys = ['scouts', ...later].map(
+    (groupId) => ({ ...way, id: groupId, groupId, status: 'active', frozen }) as const,
+  )
+  await open(measured, ({ journal, ...table }, seat) => {
+    const world = { ...readWorld(journal.world), groups: [{ ...scouts, locationId: null }], journeys }
+    return <TravelSection table={{ ...table, journal: { ...journal, world } }} seat={seat} />
+  })
+  await screen.findByText(title)
+  expect(screen.queryAllByText(/Shops and services are unavailable/)).toHaveLength(shopsAway)
 })
 
 test('the DM sets how fast the party travels', async () => {

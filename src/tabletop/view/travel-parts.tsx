@@ -117,7 +117,7 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
             />
           ) : (
             <SidePanel title="Journey" closeLabel="Close journey" onClose={panels.close}>
-              <TravellingCard table={table} journey={journey} />
+              <TravellingCard table={table} seat={seat} journey={journey} />
             </SidePanel>
           ))}
         {panels.open === 'review' && isDm && (
