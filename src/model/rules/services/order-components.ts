@@ -79,7 +79,8 @@ function contributedHolding(
   holdingId: string,
 ): Holding {
   const stored = findById(table.holdings, holdingId)
-  must(matchesMaterial(stored && toldHolding(stored), materialKey), `Offer ${withArticle(label)}, not another item.`)
+  // What is gone meanwhile is no other item.
+  must(!stored || matchesMaterial(toldHolding(stored), materialKey), `Offer ${withArticle(label)}, not another item.`)
   const worth = minCopper > 0 ? `, worth at least ${formatCopper(minCopper)}` : ''
   const lot = contributedLot(table, holdingId, payer.id, {
     minCopper,

@@ -180,6 +180,14 @@ test.each<[string, Order]>([
     },
   ],
   [
+    'Offer a ruby owned by the paying character.',
+    {
+      kind: 'workshop',
+      offer: ruby({ materialKey: 'ruby', minCopper: 0 }),
+      request: { contributions: [brings(3, 'gone')] },
+    },
+  ],
+  [
     'Offer a ruby owned by the paying character, worth at least 1 gp.',
     {
       kind: 'workshop',

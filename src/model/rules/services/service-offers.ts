@@ -68,10 +68,9 @@ export function lessonFeeCopper(minutes: number, dayCopper: number, trainingHour
 
 /** Whether a holding, as players see it, is of the material that an offer needs. */
 export function matchesMaterial(
-  holding: Pick<Holding, 'materialKey' | 'name'> | undefined,
+  holding: Pick<Holding, 'materialKey' | 'name'>,
   materialKey: string | undefined,
 ): boolean {
-  if (!holding) return false
   if (materialKey === undefined || holding.materialKey === materialKey) return true
   return !holding.materialKey && holding.name.toLowerCase().includes(materialKey.replaceAll(/[-_.]/g, ' '))
 }
