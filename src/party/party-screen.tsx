@@ -1,10 +1,20 @@
 import { clsx } from 'clsx'
-import { type ComponentType, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import {
+  type ComponentType,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
@@ -199,52 +209,51 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
               <FirstPurses isLocked={isLocked} onAdd={add} />
             </PartyCharacters>
           )}
-          {/* Together: the group's panel would push away what is in use already. */}
-          <Suspense fallback={<Waits />}>
-            {table && !isDm && section === 'funds' && isPartySplit(table) && <PlayerGroupPanel />}
-            {table &&
-              section === 'funds' &&
-              purses.length === 0 &&
-              (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
-            {table && hasFunds && purses.length > 0 && (
-              <BesideList
-                hidden={section !== 'funds'}
-                style={columnsFor(wealth.total)}
-                sum={<CombinedWealth wealth={wealth} />}
-                sheet={
-                  <Wallets
+          {table && (
+            <BelowGroup table={table} isShown={!isDm && section === 'funds'}>
+              {section === 'funds' &&
+                purses.length === 0 &&
+                (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
+              {hasFunds && purses.length > 0 && (
+                <BesideList
+                  hidden={section !== 'funds'}
+                  style={columnsFor(wealth.total)}
+                  sum={<CombinedWealth wealth={wealth} />}
+                  sheet={
+                    <Wallets
+                      purses={purses}
+                      holdings={table.holdings}
+                      isDm={isDm}
+                      isLocked={isLocked}
+                      canSplit={canSplit}
+                      newId={newId}
+                      onAdd={add}
+                      onSplit={(purseId) => start('split', { purseId })}
+                      onShow={showPurse}
+                    />
+                  }
+                >
+                  {!isDm && (
+                    <PurseStrip
+                      purses={purses}
+                      canSplit={canSplit}
+                      onGive={() => start('give')}
+                      onSplit={() => start('split')}
+                      onSellSplit={() => start('sell-split')}
+                    />
+                  )}
+                  <PartyInventoryPanel
                     purses={purses}
                     holdings={table.holdings}
-                    isDm={isDm}
-                    isLocked={isLocked}
-                    canSplit={canSplit}
-                    newId={newId}
-                    onAdd={add}
-                    onSplit={(purseId) => start('split', { purseId })}
-                    onShow={showPurse}
+                    readOnly={isLocked}
+                    isSelecting={isSelecting}
+                    onSelecting={setSelecting}
+                    onGive={giveHolding}
                   />
-                }
-              >
-                {!isDm && (
-                  <PurseStrip
-                    purses={purses}
-                    canSplit={canSplit}
-                    onGive={() => start('give')}
-                    onSplit={() => start('split')}
-                    onSellSplit={() => start('sell-split')}
-                  />
-                )}
-                <PartyInventoryPanel
-                  purses={purses}
-                  holdings={table.holdings}
-                  readOnly={isLocked}
-                  isSelecting={isSelecting}
-                  onSelecting={setSelecting}
-                  onGive={giveHolding}
-                />
-              </BesideList>
-            )}
-          </Suspense>
+                </BesideList>
+              )}
+            </BelowGroup>
+          )}
         </div>
         {table && isDm && section === 'funds' && purses.length > 0 && (
           <FootBar
@@ -270,6 +279,24 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
 
 /** Few parties are split: what tells of groups loads when one is. */
 const PlayerGroupPanel = lazyPart(async () => (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel)
+
+interface BelowGroupProps {
+  table: CampaignTable
+  isShown: boolean
+  children: ReactNode
+}
+
+/** Together with the player's group, which would push away what is in use already. */
+function BelowGroup({ table, isShown, children }: BelowGroupProps) {
+  // Deferred: when the party splits, all stays in sight until the group has loaded.
+  const isSplit = useDeferredValue(isPartySplit(table))
+  return (
+    <Suspense fallback={<Waits />}>
+      {isShown && isSplit && <PlayerGroupPanel />}
+      {children}
+    </Suspense>
+  )
+}
 
 interface WalletButtonProps {
   label: NavigationIcon

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { Suspense, useState, useSyncExternalStore } from 'react'
+import { Suspense, useDeferredValue, useState, useSyncExternalStore } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useTestMode } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
@@ -127,7 +127,8 @@ function WayToTable() {
 
 function OpenDesk({ scope }: { scope: string }) {
   const { joined, code = '' } = useRoomLink()
-  const isSplit = useLedgerValue(isPartySplit)
+  // Deferred: when the party splits, what is in use stays in sight until the groups have loaded.
+  const isSplit = useDeferredValue(useLedgerValue(isPartySplit))
   const encounters = useCampaignEncounters(scope, joined ? code : 'device')
   const { known, hasFailed } = encounters
   return (

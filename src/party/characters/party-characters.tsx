@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
-import { type ReactNode, Suspense, useEffect, useRef } from 'react'
+import { type ReactNode, Suspense, useDeferredValue, useEffect, useRef } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -42,6 +42,8 @@ interface PartyCharactersProps {
 /** Who travels together, and beside them the slip that says where somebody is. */
 export function PartyCharacters({ table, isShown, children, ...rest }: PartyCharactersProps) {
   const { placedId, place } = usePlacement()
+  // Deferred: when the party splits, the list stays in sight until the groups have loaded.
+  const isSplit = useDeferredValue(isPartySplit(table))
   const list = useRef<HTMLDivElement>(null)
   const lastId = useRef(placedId)
   useEffect(() => {
@@ -60,13 +62,13 @@ export function PartyCharacters({ table, isShown, children, ...rest }: PartyChar
         {isShown && (
           // Together: the groups would push away what is in use already.
           <Suspense fallback={null}>
-            {isPartySplit(table) && <PartyGroupsPanel onPlacement={place} />}
+            {isSplit && <PartyGroupsPanel onPlacement={place} />}
             {rest.characters.length > 0 ? (
               <Profiles {...rest} table={table} placedId={placedId} onPlacement={place} />
             ) : (
               children
             )}
-            {!isPartySplit(table) && <Away table={table} onPlacement={place} />}
+            {!isSplit && <Away table={table} onPlacement={place} />}
           </Suspense>
         )}
       </div>
