@@ -5,9 +5,10 @@ import type { PartyPosition } from '#model/records/party/party-position.ts'
 import { type Surroundings, travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
-import { groupPlace } from '#model/rules/party/party-groups.ts'
+import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -66,6 +67,9 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
           ? `Travelling: ${partyPositionLabel(position)}.`
           : 'Place the party anywhere, without creating or choosing a listed location.'}
       </p>
+      {elsewhere.length === 0 && isPartySplit(table) && (
+        <p>Moves {groupBadge(table, mainGroupId).name}; the other groups stay where they are.</p>
+      )}
       {elsewhere.length > 0 && <p>Nobody goes along now. The party: {elsewhere.join(', ')}.</p>}
       {!bare && (
         <Button variant="outline" className="justify-self-start" onClick={begin}>
