@@ -7,6 +7,7 @@ import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { copyText } from '#platform/copy-text.ts'
+import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
@@ -72,8 +73,11 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
   useEffect(openDraft, [openDraft])
 
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
-  const [isAsking, setAsking] = useState(false)
-  if (!isSaving && isAsking !== isDirty) setAsking(isDirty)
+  const [isUnsaved, setUnsaved] = useState(false)
+  if (!isSaving && isUnsaved !== isDirty) setUnsaved(isDirty)
+  // Of two uses of one resource, the second would hit the one above it.
+  const isAskingSoon = useBetweenTaps(isUnsaved)
+  const isAsking = mode === 'play' ? isAskingSoon : isUnsaved
   const [told, setTold] = useState<'saved' | 'imported'>()
   const tap = useCallback(
     (by: 1 | -1) => {
