@@ -121,6 +121,18 @@ test('days bring a new market season once one is over, unless the DM would rathe
   await waitFor(() => expect(screen.getByRole<HTMLInputElement>('switch', { name }).checked).toBe(false))
 })
 
+test('a season that came with a slip of the days goes with it', async () => {
+  const settings = { ...emptyTradeEconomy().settings, enabled: true }
+  await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
+  await fill('In-game days', '400')
+  await press('Preview downtime')
+  await screen.findByText('New market season: Summer')
+  await fill('In-game days', '4')
+  await press('Recalculate downtime')
+  const sheet = await screen.findByRole('region', { name: 'Between sessions · 4 days' })
+  expect(within(sheet).queryByText(/New market season/)).toBeNull()
+})
+
 test('a new season’s prices stand beside those before it, also where a manager trades until then', async () => {
   const order = { kind: 'market', exchangeId: 'corner', commodityId: 'wheat', direction: 'buy' } as const
   const standing = {

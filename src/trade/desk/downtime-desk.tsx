@@ -84,7 +84,7 @@ function useDaysDraft({ journal }: CampaignTable, pending: DowntimeReceipt | und
     subject: deskSubject,
     stored,
     // Prepared here or elsewhere: what is typed stays, and what isn't follows.
-    merge: (base, mine, theirs) => mergeUnlessClashing(base, mine, theirs, 'mine'),
+    merge: (base, mine, theirs) => mergeUnlessClashing(base, { ...theirs, ...mine }, theirs, 'mine'),
     isSame: (a, b) => sameParts({ ...a, name: a.name.trim() }, { ...b, name: b.name.trim() }),
   })
 }
@@ -108,6 +108,15 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
   }
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
+  // A season that came with a slip of the days goes with it; one that somebody chose stays.
+  const changeDays = (text: string) => {
+    hush()
+    edit.setDraft(({ advanceSeason: chosen, ...typed }) => ({
+      ...typed,
+      days: text,
+      ...(chosen !== undefined && chosen !== edit.base.advanceSeason && { advanceSeason: chosen }),
+    }))
+  }
   return (
     <form
       className="days-form"
@@ -129,7 +138,7 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
         onChange={(name) => change({ name })}
       />
       <FormField label="In-game days">
-        <NumberText required min={1} max={3650} value={draft.days} onChange={(text) => change({ days: text })} />
+        <NumberText required min={1} max={3650} value={draft.days} onChange={changeDays} />
       </FormField>
       <Button type="submit" variant={pending ? 'secondary' : 'primary'} disabled={isBusy}>
         {pending ? 'Recalculate downtime' : 'Preview downtime'}
