@@ -14,7 +14,7 @@ import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, untoldWounds } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
-import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
+import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants, withoutTieBreaks } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
 
 const enemy = (id: string, fields: Partial<Combatant> = {}): Combatant => ({ ...newCustomEnemy(id), ...fields })
@@ -30,6 +30,15 @@ test('initiative sorts highest first, equal ones as they stood unless a fraction
   const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
   const sorted = sortInitiative(fight({ combatants })).combatants.map(({ id, initiative }) => [id, initiative])
   expect(sorted).toEqual(Object.entries({ d: 20, e: 15, a: 15, c: 15, b: null }))
+})
+
+test('a tie that is broken during a fight moves nobody else: whoever has just joined keeps their turn', () => {
+  const scores = { a: 15, onTurn: 10, c: 15.5, joined: 20, d: 15.2 }
+  const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
+  const broken = withoutTieBreaks(fight({ combatants, activeId: 'onTurn' })).combatants
+  expect(broken.map(({ id, initiative }) => [id, initiative])).toEqual(
+    Object.entries({ c: 15, d: 15, a: 15, onTurn: 10, joined: 20 }),
+  )
 })
 
 test('the first turn puts a fight in order, whoever gets it; later scores wait for the DM', () => {

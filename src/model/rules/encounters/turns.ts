@@ -5,20 +5,33 @@ import type { Encounter } from '../../records/encounters/encounter.ts'
 /** Below every initiative that can be rolled. */
 const notRolled = -1001
 
-/**
- * Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. Whoever breaks a tie with 14.5
- * has said where that one stands: from then on it's 14, since no roll is a fraction.
- */
+const scoreOf = ({ initiative }: Combatant) => initiative ?? notRolled
+
+/** Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. */
 export function sortInitiative(encounter: Encounter): Encounter {
-  const sorted = encounter.combatants.toSorted((a, b) => (b.initiative ?? notRolled) - (a.initiative ?? notRolled))
-  const combatants = sorted.map((one) => (breaksTie(one) ? { ...one, initiative: Math.floor(one.initiative) } : one))
-  return { ...encounter, combatants }
+  const combatants = encounter.combatants.toSorted((a, b) => scoreOf(b) - scoreOf(a))
+  return { ...encounter, combatants: combatants.map(asRolled) }
 }
 
-const breaksTie = (one: Combatant): one is Combatant & { initiative: number } => (one.initiative ?? 0) % 1 !== 0
+const breaksTie = (one: Combatant) => scoreOf(one) % 1 !== 0
 
-export const withoutTieBreaks = (encounter: Encounter) =>
-  encounter.combatants.some(breaksTie) ? sortInitiative(encounter) : encounter
+/** No roll is a fraction: once 14.5 has broken a tie, it's 14. */
+const asRolled = (one: Combatant) => (breaksTie(one) ? { ...one, initiative: Math.floor(scoreOf(one)) } : one)
+
+/**
+ * Whoever gets 14.5 takes the place that it gives. All others stay: in a fight that is under way, those who joined it would
+ * come before whose turn it is, and lose theirs.
+ */
+export function withoutTieBreaks(encounter: Encounter): Encounter {
+  const breaking = encounter.combatants.filter(breaksTie)
+  if (breaking.length === 0) return encounter
+  const combatants = encounter.combatants.filter((one) => !breaksTie(one))
+  for (const one of breaking) {
+    const next = combatants.findIndex((other) => scoreOf(other) < scoreOf(one))
+    combatants.splice(next < 0 ? combatants.length : next, 0, one)
+  }
+  return { ...encounter, combatants: combatants.map(asRolled) }
+}
 
 /** The first turn finds everybody in order; later, the DM decides when those who joined take their place. */
 const inTurnOrder = (encounter: Encounter) =>
