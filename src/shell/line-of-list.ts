@@ -17,17 +17,17 @@ export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefine
 // What the parts of a line are made of.
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
-const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|${metal})\b`
+const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
 const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
-const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|l|lit\w+|days?|tage?)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
+const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|days?|tage?|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
 const inStock =
   '(?:in stock|left|available|remaining|vorrätig|auf lager|übrig|en stock|restante?s?|disponibles?|disponíveis)(?!\\p{L})'
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp". */
 const sign = String.raw`(?:\s+[-–—|/~=]+>?|\s*(?:[:=@,;([→…]|(?:\s?\.){3,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
-const noSign = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
+const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
 const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
@@ -39,16 +39,16 @@ const countBefore = part(
 )
 /** "Two silver rings", "drei Fackeln"; but a "ten foot pole" and a "two person tent" are one. */
 const wordBefore =
-  /^(\p{L}{3,8}) (?!(?:lives|days?|weeks?|hours?|feet|foot|miles?|pounds?|person|man|league|dragon|fuß|tage|pfund)(?!\p{L}))(?:(?=[\p{Ll}\d][^,(]*s(?!\p{L}))|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))/u
+  /^(\p{L}{3,8}) (?!(?:days?|weeks?|hours?|feet|foot|miles?|pounds?|person|man|league|dragon|fuß|tage|pfund)(?!\p{L}))(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with) | ?\(|$))|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))/u
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?[pgesck][pm](?: ?${each})?) ?\((\d+)\)$`,
+  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?) ?\((\d+)\)$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
-const weightBehind = part(String.raw`(?:${sign}|\s)\s*([\d.,/¼½¾]+\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
+const weightBehind = part(String.raw`(?:${sign}|\s)\s*(\.?[\d¼½¾][\d.,/¼½¾]*\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
 /** With dollars behind it where we printed the list. */
 const priceBehind = part(
   // "5 sp – 1 gp" is no price.
-  String.raw`(?:(?<!${coin})${sign}|${noSign})\s*(?:for(?=.*${each})\s+|${worth})(${amount})`,
+  String.raw`(?:(?<!\d\s*${coin})${sign}|${noSign})\s*(?:for(?=.*${each})\s+|${worth})(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
 /** What inns and ferries charge for: "Bed 5 sp/night". */
@@ -72,7 +72,7 @@ const priceBefore = part(
 )
 const hasPrice = part(amount)
 const betweenGoods = part(
-  String.raw`(?<=\d ?(?:[pgesck][pm]|${metal})(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${amount})`,
+  String.raw`(?<=\d ?${coin}(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${amount})`,
 )
 /** A hoard tells what kind of things follows: "Gems: 3 rubies". */
 const kindOfTreasure =
@@ -113,6 +113,8 @@ export function counted(written: string, isBundle: boolean): Counted {
 
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
 export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+  // The patterns below take long on a text without an end.
+  if (pasted.length > 1000) return { name: pasted, price: '', quantity: '' }
   const written = pasted.replace(kindOfTreasure, '').replace(sumBehind, '$1').trim()
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
@@ -133,8 +135,10 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
   return price || isWeighed ? { ...good, weight } : { ...good, name: name + weighed.slice(priced.length) }
 }
 
-/** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three; "2 gp, 5 sp" is one price. */
+/** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one price. */
 export function goodsInLine(line: string): string[] {
+  const things = line.split(/,\s+(?:and\s+)?/)
+  if (things.every((thing) => countBefore.test(thing))) return things
   const goods = line.split(betweenGoods)
   return goods.every((good) => hasPrice.test(good) && !isSum(good)) ? goods : [line]
 }

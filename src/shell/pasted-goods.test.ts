@@ -146,6 +146,22 @@ test.each([
       'two handed sword |  | ',
     ],
   ],
+  [
+    'Rapier 25 gold pieces\nSling: one silver piece\nBow: twenty-five gold pieces\nRing, silver, 5 gp\nSoma\nthree wishes scroll',
+    [
+      'Rapier | 25 gold pieces | ',
+      'Sling | 1 silver piece | ',
+      'Bow: twenty-five gold pieces |  | ',
+      'Ring, silver | 5 gp | ',
+      'Soma |  | ',
+      'three wishes scroll |  | ',
+    ],
+  ],
+  ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
+  [
+    '6 torches, 2 ropes, and 1 tent\n3 vials, 50 ml\n2 rings, 1 of gold',
+    ['torches |  | 6', 'ropes |  | 2', 'tent |  | 1', 'vials, 50 ml |  | 3', 'rings, 1 of gold |  | 2'],
+  ],
   ['Rope\nTorch\nRing\n50 gp', ['Rope |  | ', 'Torch |  | ', 'Ring |  | ', '50 gp |  | ']],
   [
     'Map\nRope\nRing\n50 gp\nKey\n20 gp',
@@ -165,6 +181,14 @@ test.each([
   ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
+
+test.each(['.', ' .', '1', '1,000', '1 gp and '])(
+  'a text that goes on with %j is one thing, and read at once',
+  (sign) => {
+    const text = `Map${sign.repeat(20_000 / sign.length)}!`
+    expect(pastedGoods(eventWith(`Rope\n${text}`))?.map(({ name }) => name.length)).toEqual([4, text.length])
+  },
+)
 
 test('columns without a field are left out with a word, and forms differ in what they have', () => {
   const warn = vi.spyOn(toast, 'warning')

@@ -48,7 +48,7 @@ const aside =
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
 const sumLine =
-  /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|soma|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
+  /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
@@ -101,8 +101,10 @@ function cellsOf(text: string): string[][] | undefined {
       const isFigures = figure.test(cell) || (isParted && !/\d/.test(cell))
       return headsNames(cell) || (isFigures && isMostly(below, at, figure))
     })
-  // Above a line with a comma, others are things, too.
-  return isTable && (isParted || above === 0) ? rows : undefined
+  if (isParted) return isTable ? rows : undefined
+  // Above a line with a comma, others are things, too; and in "Rope, silk, 10 gp", one is part of a name.
+  const isNamed = head.length > 2 && head.findIndex((cell) => /\d/.test(cell)) === head.length - 1
+  return isTable && above === 0 && !isNamed ? rows : undefined
 }
 
 /** Above messages that are copied out of a chat: "Dana — Today at 7:04 PM", or in three lines; "Bruna, [12.03.2026 19:04]". */

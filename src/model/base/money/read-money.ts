@@ -83,7 +83,7 @@ const numbersInWords = [
 ].map((words) => new RegExp(String.raw`^(?:${words})$`, 'iu'))
 const ourCoinInWords = '(?:copper|silver|electrum|gold|platinum) (?:coin|piece)s?'
 const wordBeforeCoin = new RegExp(
-  String.raw`(?<!\p{L})\p{L}{2,8}(?=[^\S\n](?:${coinInWords}|${ourCoinInWords})(?!\p{L}))`,
+  String.raw`(?<![\p{L}-])\p{L}{2,8}(?=[^\S\n](?:${coinInWords}|${ourCoinInWords})(?!\p{L}))`,
   'giu',
 )
 
