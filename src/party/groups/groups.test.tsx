@@ -127,19 +127,24 @@ test('whoever is somewhere alone begins a group there, in one step with the spli
   expect(characterPositions).toMatchObject([{ purseId: 'dara', inParty: true, groupId: millers?.id }])
 })
 
-test('whoever splits off from another group stays where that one is', async () => {
+test('whoever splits off from another group stays where that one is, and whoever was alone comes to them', async () => {
   const [inn, mill] = ['inn', 'mill'].map(
     (id) => ({ id, kind: 'region', parentId: null, name: id, description: '' }) as const,
   )
   const { journal, ...table } = split({ locationId: 'mill' })
   const market = readMarket({ locations: [inn, mill], currentLocationId: 'inn' })
-  const characterPositions = ['ben', 'dara'].map((purseId) => position({ purseId, groupId: 'scouts' }))
+  const characterPositions = [
+    ...['ben', 'dara'].map((purseId) => position({ purseId, groupId: 'scouts' })),
+    position({ purseId: 'cleo', inParty: false, locationId: 'inn' }),
+  ]
   const world = { ...readWorld(journal.world), characterPositions }
   await open({ ...table, journal: { ...journal, market, world } })
   await press('Split off a group')
   await userEvent.type(await screen.findByLabelText('Group C name'), 'Stray')
-  const dara = screen.getByRole('group', { name: 'Group for dara' })
-  await userEvent.click(within(dara).getByRole('button', { name: /group C/ }))
+  for (const name of ['dara', 'cleo']) {
+    const who = screen.getByRole('group', { name: `Group for ${name}` })
+    await userEvent.click(within(who).getByRole('button', { name: /group C/ }))
+  }
   await screen.findByRole('option', { name: 'Stays here: mill' })
   await press('Review split…')
   await userEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Split the party' }))

@@ -124,7 +124,10 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
       const { key: id, colour } = group
       const name = group.name.trim() || `Group ${letter}`
       const members = membersOf(id)
-      const from = groupLeftBy(table, members)
+      const from = groupLeftBy(
+        table,
+        members.map((purse) => purse.id),
+      )
       const locationId = group.locationId || groupPlace(table, from).locationId
       return { id, letter, colour, name, locationId, from, planned: group, members }
     }),

@@ -90,13 +90,7 @@ export const partySplit = defineCommand({
       const letter = nextGroupLetter(before, letters) ?? refuse(tooManyGroups)
       letters.push(letter)
       // Without a place of its own, a group stays where the one is that it leaves: also out on the road.
-      const { position } = groupPlace(
-        before,
-        groupLeftBy(
-          before,
-          memberIds.flatMap((id) => leaving.get(id) ?? []),
-        ),
-      )
+      const { position } = groupPlace(before, groupLeftBy(before, memberIds))
       const rest = { ...(locationId === null && position && { position }), ...(hidden && { hidden }) }
       return { id: groupId, name, colour, letter, status: 'active', locationId, ...rest, createdAt: now }
     })

@@ -87,9 +87,13 @@ export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
   })
 }
 
-/** The group that some people leave together, where they stay until they move: the main one, if they are from several. */
-export function groupLeftBy(table: CampaignTable, purses: readonly Purse[]): string {
-  const left = new Set(purses.map((purse) => activeGroupId(table, purseGroupId(table, purse.id))))
+/**
+ * The group that some people leave together, where they stay until they move: the main one, if they are from several.
+ * Whoever was somewhere alone comes to them.
+ */
+export function groupLeftBy(table: CampaignTable, purseIds: readonly string[]): string {
+  const known = purseIds.flatMap((purseId) => purseGroupId(table, purseId) ?? [])
+  const left = new Set(known.map((groupId) => activeGroupId(table, groupId)))
   const [only = mainGroupId] = left
   return left.size > 1 ? mainGroupId : only
 }
