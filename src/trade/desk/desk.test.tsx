@@ -98,6 +98,8 @@ test('days that were typed anew, but not worked out, don’t pass as the old num
   await userEvent.click(within(question).getByRole('button', { name: 'Cancel' }))
   await press('Recalculate downtime')
   await screen.findByRole('region', { name: 'Between sessions · 40 days' })
+  // Whoever types the same number again has changed nothing.
+  for (const days of ['4', '40']) await fill('In-game days', days)
   await press('Approve downtime now')
   await waitFor(async () => expect((await finance()).day).toBe(40))
 })

@@ -108,14 +108,14 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
   }
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
-  // A season that came with a slip of the days goes with it; one that somebody chose stays.
+  // A season that came with a slip of the days goes with it, and comes back with them; one that somebody chose stays.
   const changeDays = (text: string) => {
     hush()
-    edit.setDraft(({ advanceSeason: chosen, ...typed }) => ({
-      ...typed,
-      days: text,
-      ...(chosen !== undefined && chosen !== edit.base.advanceSeason && { advanceSeason: chosen }),
-    }))
+    const { base } = edit
+    edit.setDraft(({ advanceSeason: last = base.advanceSeason, ...typed }) => {
+      const isChosen = last !== base.advanceSeason
+      return { ...typed, days: text, ...((isChosen || text === base.days) && { advanceSeason: last }) }
+    })
   }
   return (
     <form
