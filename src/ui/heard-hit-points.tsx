@@ -19,10 +19,8 @@ export function HeardHitPoints({ name, hp, max, temporary = 0 }: HeardHitPointsP
   useEffect(() => {
     if (last.current === text) return
     last.current = text
-    const { activeElement } = document
-    const isPressed =
-      activeElement instanceof HTMLButtonElement && place.current?.parentElement?.contains(activeElement)
-    setHeard(isPressed ? text : '')
+    const isBeside = place.current?.parentElement?.contains(document.activeElement)
+    setHeard(isBeside ? text : '')
   }, [text])
   return (
     <p ref={place} role="status" className="read-aloud">

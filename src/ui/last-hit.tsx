@@ -15,9 +15,9 @@ export function LastHit({ lost, onTakeBack }: LastHitProps) {
       <button
         type="button"
         className="link"
-        onClick={({ currentTarget }) => {
-          // This line goes, and would take the focus along.
-          currentTarget.parentElement?.parentElement?.querySelector('button')?.focus()
+        onClick={({ currentTarget, detail }) => {
+          // This line goes, and would take the keyboard's place along. At a button, a hasty second Enter would hit again.
+          if (detail === 0) currentTarget.parentElement?.parentElement?.querySelector('input')?.focus()
           void onePress(async () => onTakeBack())
         }}
       >

@@ -161,8 +161,13 @@ test('damage typed wrong is taken back at once, with the temporary hit points th
   await type('Damage / healing amount', '45')
   await press('Apply damage')
   await waitFor(async () => expect(await stored()).toMatchObject({ hp: 0, tempHp: 0 }))
+  // Who is down already loses no more.
+  await press('Apply damage')
   screen.getByText('13 HP lost.')
-  await press('Take back')
+  screen.getByRole('button', { name: 'Take back' }).focus()
+  // A hasty second Enter doesn't hit again.
+  await userEvent.keyboard('{Enter}{Enter}')
+  await screen.findByText('Ana: 10 of 12 hit points, 3 temporary')
   await waitFor(async () => expect(await stored()).toMatchObject({ hp: 10, tempHp: 3 }))
 })
 

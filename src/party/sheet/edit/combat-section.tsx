@@ -120,7 +120,9 @@ function DamageHealControl({ open, disabled }: { open: OpenSheet; disabled: bool
   const apply = (sign: 1 | -1) => {
     if (reportFault(part.current)) return
     changeHitPoints(sign * amount)
-    setLast({ before: sheet, after: withHitPoints(sheet, sign * amount) })
+    const after = withHitPoints(sheet, sign * amount)
+    // Who was down already lost no more: the hit before can still be taken back.
+    if (!hasSame(after, sheet)) setLast({ before: sheet, after })
   }
   const takeBack = () => {
     if (!last) return
