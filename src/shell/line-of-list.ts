@@ -15,22 +15,23 @@ export const withOurCoins = (price: string) =>
 export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
 
 // What the parts of a line are made of.
+const times = String.raw`(?:[x×]|(?:qty|quantity|stock)\b[.:]*)`
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
 const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
-const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|days?|tage?|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|in|of|on|from|for|and|with)\b)\p{L})${coin})`
+const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|days?|tage?|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
 const inStock =
   '(?:in stock|left|available|remaining|vorrätig|auf lager|übrig|en stock|restante?s?|disponibles?|disponíveis)(?!\\p{L})'
-/** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp". */
-const sign = String.raw`(?:\s+[-–—|/~=]+>?|\s*(?:[:=@,;([→…]|(?:\s?\.){3,}))`
+/** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp"; but no thousands. */
+const sign = String.raw`(?:\s+[-–—|/~=][-–—|/~=> ]*|\s*(?:[:=@;([→…]|,(?!(?<=\d,)\d)|(?:\s?\.){2,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
 const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
-const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
+const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
 
 const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
 const countBefore = part(
@@ -41,7 +42,7 @@ const countBefore = part(
 const wordBefore =
   /^(\p{L}{3,8}) (?!(?:days?|weeks?|hours?|feet|foot|miles?|pounds?|person|man|league|dragon|fuß|tage|pfund)(?!\p{L}))(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with) | ?\(|$))|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))/u
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:(?:[x×]|(?:qty|quantity|stock)\b[.:]*)\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?) ?\((\d+)\)$`,
+  String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?)${sign}\s*(\d+)\)?$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*(\.?[\d¼½¾][\d.,/¼½¾]*\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
@@ -82,15 +83,21 @@ const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
-export const count = part(String.raw`^[x×]?\s*(\d+)\s*${pieces}?$`)
-export const countWithSign = part(String.raw`^(?!\d+$)[x×]?\s*\d+\s*${pieces}?$`)
+export const count = part(String.raw`^${times}?\s*(\d+)\s*${pieces}?$`)
+export const countWithSign = part(String.raw`^(?!\d+$)${times}?\s*\d+\s*${pieces}?$`)
 /** All that a cell of numbers may hold: "3x", "1 gp 5 sp", "10 lb." */
-export const figure = part(String.raw`^(?:[x×]?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
+export const figure = part(String.raw`^(?:${times}?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
 
-/** A line without one of its parts, and the figure in that. */
+/** A line without one of its parts, and the figure in that. Of "Rope (50 ft, 1 gp)", the bracket stays closed. */
 function apart(line: string, from: RegExp): [rest: string, figure: string] {
   const figures = from.exec(line)?.slice(1) ?? []
-  return [line.replace(from, '').trim(), figures.find(Boolean) ?? '']
+  return [
+    line
+      .replace(from, '')
+      .trim()
+      .replace(/\([^()]+$/, '$&)'),
+    figures.find(Boolean) ?? '',
+  ]
 }
 
 interface Counted {
@@ -104,7 +111,7 @@ export function counted(written: string, isBundle: boolean): Counted {
     const number = numberInWords(word)
     return number > 1 ? `${number} x ` : before
   })
-  for (const from of [countBehind, ...(isBundle ? [] : [countInBrackets]), countBefore]) {
+  for (const from of [countBehind, countBefore, ...(isBundle ? [] : [countInBrackets])]) {
     const [name, quantity] = apart(thing, from)
     if (quantity) return { name, quantity }
   }

@@ -157,6 +157,19 @@ test.each([
       'three wishes scroll |  | ',
     ],
   ],
+  [
+    'Pouch of 2,000 gp\nRope (50 ft, 1 gp)\nLyre - ~30 gp\n2 Arrows (20)\n3 gold-plated helms\nNet - 1 gp - 5\nAwl, qty 4, 2 gp',
+    [
+      'Pouch of 2,000 gp |  | ',
+      'Rope (50 ft) | 1 gp | ',
+      'Lyre | 30 gp | ',
+      'Arrows (20) |  | 2',
+      'gold-plated helms |  | 3',
+      'Net | 1 gp | 5',
+      'Awl | 2 gp | 4',
+    ],
+  ],
+  ['Item\tPrice per pc\nRope\t5', ['Rope | 5 | ']],
   ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
   [
     '6 torches, 2 ropes, and 1 tent\n3 vials, 50 ml\n2 rings, 1 of gold',

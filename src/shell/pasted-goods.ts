@@ -54,7 +54,9 @@ const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
-function coinOf(heading = ''): string {
+function coinOf(written = ''): string {
+  // French copper is no piece.
+  const heading = written.replace(/(?:\/|\bper) ?pc\b/i, '')
   // Written out, a coin tells itself behind a number.
   const [, named = heading] = /(?:[([]|\b(?:in|en|em|w)\s)([^()[\]]+)[)\]]?$/i.exec(heading) ?? []
   const words = `${heading} ${withEnglishCoins(`1 ${named}`)}`
@@ -253,7 +255,7 @@ const isAbroad = (heading = '') =>
   /^(?:.*preis|(?:einzel)?wert|prix|valeur|pre[cç]i?o|prezzo|prijs|cena)(?!\p{L})/iu.test(heading)
 
 /** "Price per dozen" is none of one: whoever reads it in the field reckons. */
-const perMany = /\s(?:per|pro|je|par|por)\s+(?!(?:piece|item|unit|one|st(?:ü|ue)ck|stk|unité|pièce|unidad)\b).+/i
+const perMany = /\s(?:per|pro|je|par|por)\s+(?!(?:piece|pc|item|unit|one|st(?:ü|ue)ck|stk|unité|pièce|unidad)\b).+/i
 
 /** What has no field isn't lost without a word. */
 function tellLeftOut(head: readonly string[], taken: readonly number[]) {
