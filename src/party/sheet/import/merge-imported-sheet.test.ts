@@ -125,3 +125,11 @@ test('what a file left blank is asked for until somebody fills it in', () => {
   expect(labels({ hp: 10, maxHp: 10, ac: 15 })).toEqual(['Hit points'])
   expect(labels({ hp: 0, maxHp: 24, ac: 15 })).toEqual([])
 })
+
+test('paper breaks lines of a text that stays as it is, and the sheet’s own file has new ones', () => {
+  const [written, broken] = ['Mira owes me 3 gp.', 'Mira owes\nme 3 gp.']
+  const read = (supplied?: string[]) =>
+    mergeImportedSheet({ ...sheet, features: written }, { ...sheet, features: broken }, supplied, () => true)
+  expect(read(['features'])).toEqual({})
+  expect(read()).toEqual({ features: broken })
+})

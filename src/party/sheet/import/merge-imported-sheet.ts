@@ -25,7 +25,7 @@ export function mergeImportedSheet(
 ): Partial<CharacterSheet> {
   const merged = { ...sheet }
   const take = <F extends SheetField>(field: F) => {
-    if (!isSameText(sheet[field], imported[field])) merged[field] = imported[field]
+    if (!supplied || !isSameText(sheet[field], imported[field])) merged[field] = imported[field]
   }
   // Experience is counted here once a character is filled in and has any; until then, the file knows it.
   const isSupplied = (field: SheetField) =>
@@ -65,7 +65,7 @@ function withNewThings(
   return [...carried, ...added.map(({ id: _, ...item }) => item)]
 }
 
-/** Paper breaks lines where it ends. */
+/** Paper breaks lines where it ends; a sheet’s own file has them as somebody wrote them. */
 const inOneLine = (text: string) => text.replaceAll(/\s+/g, ' ').trim()
 
 const isSameText = (one: unknown, other: unknown) =>
