@@ -173,6 +173,7 @@ describe('what a seat finds', () => {
         quest({ id: 'c', title: 'The rats', rewardText: 'A ring with a heron' }),
         quest({ id: 'd', title: 'The will', dmNotes: 'The heron forged it.' }),
         quest({ id: 'e', title: 'The nest', log: [line] }),
+        quest({ id: 'f', title: 'The debt', giverNpcId: 'bo', locationIds: ['mill'] }),
       ],
     }
     const said = { id: 'm', author: 'npc' as const, text: 'The heron flies at midnight.', at: 1 }
@@ -183,7 +184,37 @@ describe('what a seat finds', () => {
       faction({ id: 'cult', name: 'The Choir', note: 'Hunts the heron.' }),
     ]
     const handouts = [{ id: 'h', title: 'A letter', text: 'The heron is late.' }]
-    const journal = { world: { ...emptyWorld(), npcs, conversations }, quests, entries, factions }
+    const pin = {
+      id: 'pin',
+      label: 'Trapdoor',
+      description: 'Herons nest on it.',
+      visibility: 'dm' as const,
+      x: 0,
+      y: 0,
+    }
+    const map = {
+      id: 'map',
+      name: 'Mill',
+      image: 'data:image/png;base64,AAAA',
+      visible: false,
+      anchors: [],
+      markers: [pin],
+      locationId: null,
+    }
+    const mill = {
+      id: 'mill',
+      kind: 'region' as const,
+      parentId: null,
+      name: 'Old mill',
+      description: 'A heron drowned here.',
+    }
+    const journal = {
+      world: { ...emptyWorld(), npcs, conversations, maps: [map] },
+      market: { locations: [mill], currentLocationId: null },
+      quests,
+      entries,
+      factions,
+    }
     const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
     const told = campaign({ ...table, holdings: letters, handouts, journal })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
@@ -194,15 +225,22 @@ describe('what a seat finds', () => {
       'Bó and Ana',
       'Letter',
       'Monday',
+      'Old mill',
       'The ball',
       'The Choir',
       'The nest',
       'The rats',
       'The seal',
       'The will',
+      'Trapdoor',
       'Truth',
     ])
     expect(found(player)).not.toContain('Truth')
+    const asked = (query: string) => labels(rankPaletteEntries(paletteEntries(told, defaultSeat), query))
+    expect([asked('ferrow'), asked('old mill')]).toEqual([
+      ['Baron Ferrow', 'The debt'],
+      ['Old mill', 'Baron Ferrow', 'The debt'],
+    ])
   })
 
   test('the session that runs can be ended', () => {

@@ -7,6 +7,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
+import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
@@ -45,14 +46,20 @@ const items = listEntries(
 )
 
 const quests = listEntries(
-  (table: CampaignTable) => campaignQuests(table).map((quest) => [quest] as const),
-  ({ id, title, summary, objectives, rewardText = '', dmNotes = '', log }): PaletteEntry => ({
+  (table: CampaignTable) =>
+    campaignQuests(table).map((quest) => {
+      const places = quest.locationIds.map((id) => placeLabel(table, id)).join('\n')
+      return [quest, questGiverName(table, quest), places] as const
+    }),
+  ({ id, title, summary, objectives, rewardText = '', dmNotes = '', log }, giver = '', places = ''): PaletteEntry => ({
     id: `quest:${id}`,
     group: 'Records',
     label: title,
     hint: 'Quest',
     href: `/features/quests?quest=${encodeURIComponent(id)}`,
-    keywords: [summary, rewardText, dmNotes, ...[...objectives, ...log].map(({ text }) => text)].join('\n'),
+    keywords: [giver, places, summary, rewardText, dmNotes, ...[...objectives, ...log].map(({ text }) => text)].join(
+      '\n',
+    ),
   }),
 )
 
@@ -111,21 +118,23 @@ const handouts = listEntries(
   }),
 )
 
-const records = listEntries(
-  (found: readonly LibraryRecord[]) => found.map((record) => [record] as const),
-  ({ key, name, kind, description, fields, screen }): PaletteEntry => ({
-    id: key,
-    group: 'Records',
-    label: name,
-    hint: kind === 'Location' ? 'Place' : kind,
-    href: screen ?? hrefOfRecordKey(key),
-    // All entries of a pack thank the same people, at length. Somebody is often remembered by what they do.
-    keywords: [
-      ...fields.map(([label, value]) => (label === 'Attribution' ? '' : value)),
-      kind === 'NPC' ? description : '',
-    ].join(' '),
-  }),
-)
+const eachRecord = (found: readonly LibraryRecord[]) => found.map((record) => [record] as const)
+
+const entryOfRecord = ({ key, name, kind, fields, screen }: LibraryRecord, about = ''): PaletteEntry => ({
+  id: key,
+  group: 'Records',
+  label: name,
+  hint: kind === 'Location' ? 'Place' : kind,
+  href: screen ?? hrefOfRecordKey(key),
+  // All entries of a pack thank the same people, at length.
+  keywords: [...fields.map(([label, value]) => (label === 'Attribution' ? '' : value)), about].join('\n'),
+})
+
+/** Somebody is often remembered by their scar, and a place by what happened there. */
+const records = listEntries(eachRecord, (record) => entryOfRecord(record, record.description))
+
+/** By name only: the texts of whole books would answer every word. */
+const packs = listEntries(eachRecord, (record) => entryOfRecord(record))
 
 /** What the palette finds of the campaign itself. */
 export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
@@ -133,10 +142,10 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   const people = new Set(found.filter(({ kind }) => kind === 'NPC').map(({ key }) => key))
   // Somebody whom the DM plays has a sheet as well: one entry stands for both.
   const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
-  const shown = [...found.filter((record) => !isTwice(record)), ...packRecords(table, seat)]
   const written = visibleJournalEntries(table.journal.entries ?? [], seat)
   return [
-    ...records(shown),
+    ...records(found.filter((record) => !isTwice(record))),
+    ...packs(packRecords(table, seat)),
     ...quests(table),
     ...talks(table),
     ...pages(written),
