@@ -4,7 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
+import { hasLetter, isKept, isRumour } from '#model/rules/npcs/thread-messages.ts'
 import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -62,6 +62,15 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
         ))}
       </ul>
       {isAsked && !mayAnswer && <p className="small hint">No answer yet.</p>}
+      {isHere && !isDm && thread && messages.length > 0 && !isKept(thread) && (
+        <p className="small hint">
+          You can read this only while {npc.name} is near. Write what matters into your{' '}
+          <AppLink href="/features/journal" className="link">
+            journal
+          </AppLink>
+          .
+        </p>
+      )}
       {isHere || writesBack ? (
         <MessageForm
           key={character.id}

@@ -99,6 +99,16 @@ test('a long talk begins with its latest words, and can be read from the start',
   expect(heardIn('Bring rope.')).toBe(whole)
 })
 
+test('a player hears in time what can’t be read any more from afar', async () => {
+  await open('ana')
+  const warning = 'You can read this only while'
+  expect(screen.queryByText(warning, { exact: false })).toBeNull()
+  await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
+  await userEvent.type(screen.getByLabelText('Message'), 'Who did it?')
+  await userEvent.click(screen.getByRole('button', { name: 'Speak to NPC' }))
+  await screen.findByText(warning, { exact: false })
+})
+
 test('a talk that ends because somebody leaves says so', async () => {
   await open('ana')
   await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
