@@ -169,5 +169,7 @@ test('a guest leaves nothing on the device', () => {
   draw([0, 0], [1, 1])
   expect(lines()).toHaveLength(1)
   expect(localStorage).toHaveLength(0)
-  screen.getByText(/Personal notes on this device for this guest session\./)
+  screen.getByText(
+    /Personal notes on this device for this guest session\..* They are gone once this page is closed or reloaded/,
+  )
 })

@@ -171,6 +171,8 @@ export function usePersonalSketches(scope: ViewScope, mapId: string, camera: Map
         <p className="help">
           {pen === 'pen' ? 'Draw on the map.' : 'Tap the map to place text.'} Personal notes on this device
           {scope.ephemeral && ' for this guest session'}. Use a map marker to share a campaign note.
+          {scope.ephemeral &&
+            ' They are gone once this page is closed or reloaded: write what should last into your journal.'}
         </p>
       </div>
     ),
