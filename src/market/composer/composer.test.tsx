@@ -137,3 +137,22 @@ test('a count changes the shelf as it is typed; without any goods there is no sh
   await screen.findByText('No items match. Check the catalog, or turn a rarity on.')
   expect(screen.getByRole('button', { name: 'Open this shop' })).toHaveProperty('disabled', true)
 })
+
+test('a shop whose address names a place is available there, until the DM chooses for themselves', async () => {
+  await open()
+  const available = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'New shop availability' }).value
+  const steps = [
+    ['Reefton', ''],
+    ['Mill lane, reef, Coast', 'reef'],
+    ['Reef and Cove', ''],
+    ['Cove', 'cove'],
+  ] as const
+  for (const [address, locationId] of steps) {
+    await userEvent.clear(field('Shop location'))
+    await userEvent.type(field('Shop location'), address)
+    expect([address, available()]).toEqual([address, locationId])
+  }
+  await moveTo('')
+  await userEvent.type(field('Shop location'), ' harbour')
+  expect(available()).toBe('')
+})

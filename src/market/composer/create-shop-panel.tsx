@@ -129,7 +129,7 @@ export function CreateShopPanel() {
               label="Shop location"
               placeholder="Shop location"
               value={shop.place}
-              onChange={(place) => changeShop({ place })}
+              onChange={draft.changePlace}
               onRoll={() => draft.roll('place')}
               rollLabel="Random place"
               saved={{

@@ -14,6 +14,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { random32 } from '#platform/random.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { StockWish } from '#storage/rules/stock-generator.ts'
+import { locationOfAddress } from '../shop-address.ts'
 
 /** What decides the goods on the shelves. */
 export interface StockDraft extends Omit<StockWish, 'maxRarity' | 'quantity' | 'realm'> {
@@ -34,7 +35,7 @@ type SavedNames = readonly { kind: string; name: string }[]
 /** A new shop as the DM puts it together, beginning with this device's usual terms and what the place gives. */
 export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
   const { prefs } = usePreferences()
-  const journal = useLedgerValue((table) => table.journal) ?? {}
+  const journal: Pick<Journal, 'market' | 'settlements'> = useLedgerValue((table) => table.journal) ?? {}
   // Chance enters here alone: from then on, the same draft gives the same shop.
   const edit = useDraft({
     form: 'shop/new',
@@ -56,6 +57,17 @@ export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
   const chooseWealth = (wealth: ShopWealth) => {
     changeStock({ wealth })
     if (!isBuyRateChosen) changeShop({ buyRate: defaultBuyRates[wealth] })
+  }
+  const moveTo = (locationId: string) => {
+    changeShop({ locationId })
+    const defaults = settlementShopDefaults(journal, locationId)
+    if (defaults) chooseWealth(defaults.wealth)
+  }
+  const changePlace = (place: string) => {
+    const market = readMarket(journal.market)
+    const locationId = locationOfAddress(market, shop, place, market.currentLocationId ?? '')
+    changeShop({ place })
+    if (locationId !== shop.locationId) moveTo(locationId)
   }
   /** A name that differs from the last one, as far as there are others. */
   const another = (last: string, draw: () => string) => {
@@ -86,6 +98,7 @@ export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
         nameSeed.current += 1
       }
     },
+    changePlace,
     chooseWealth,
     chooseBuyRate: (buyRate: number) => {
       edit.change({ isBuyRateChosen: true })
@@ -95,9 +108,8 @@ export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
       const town = townName(journal, locationId)
       const isDrawn = shop.place !== '' && shop.place === drawnPlace.current
       if (town && isDrawn) drawnPlace.current = town
-      changeShop({ locationId, ...(town && isDrawn && { place: town }) })
-      const defaults = settlementShopDefaults(journal, locationId)
-      if (defaults) chooseWealth(defaults.wealth)
+      if (town && isDrawn) changeShop({ place: town })
+      moveTo(locationId)
     },
     /** Another name for one field. */
     roll: (field: keyof typeof names) => {

@@ -17,7 +17,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
-import { shopAddress } from '../shop-address.ts'
+import { locationOfAddress, shopAddress } from '../shop-address.ts'
 import { MarkupPreview, premiumRange } from './markup-preview.tsx'
 import { MerchantPurseForm } from './merchant-purse-form.tsx'
 import type { ShopDrafts } from './use-shop-drafts.ts'
@@ -50,13 +50,22 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
   )
   const placeId = draft.locationId
   const address = shopAddress(draft.place, placeId && market ? locationLabel(market, placeId) : undefined)
-  const input = (field: 'name' | 'keeper' | 'place', label: string) => (
+  const changePlace = (place: string) => {
+    const last = { place: draft.place, locationId: placeId ?? '' }
+    const locationId = market ? locationOfAddress(market, last, place, shop.locationId ?? '') : last.locationId
+    change({ place, locationId: locationId || null })
+  }
+  const input = (
+    field: 'name' | 'keeper' | 'place',
+    label: string,
+    onChange = (text: string) => change({ [field]: text }),
+  ) => (
     <TextField
       label={label}
       ref={field === 'name' && shop.name === unnamedShop ? takeInHand : undefined}
       maxLength={longestShopName}
       value={draft[field]}
-      onChange={(text) => change({ [field]: text })}
+      onChange={onChange}
     />
   )
   return (
@@ -92,7 +101,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           title="Where it is"
           hint={`${address || 'Campaignwide'}${isOffMaps ? ' · not on any map yet' : ''}`}
         >
-          {input('place', 'Shop location')}
+          {input('place', 'Shop location', changePlace)}
           <FormField
             label="Shop availability"
             hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."

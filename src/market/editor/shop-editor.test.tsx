@@ -132,6 +132,17 @@ test('who edits the place of a shop that moved meanwhile decides which of the tw
   await waitFor(() => expect(document.activeElement).not.toBe(document.body))
 })
 
+test('a shop moves with an address that names another place, and with no other', async () => {
+  const place = { kind: 'region', parentId: null, description: '' } as const
+  const locations = ['Cove', 'Reef'].map((name) => ({ ...place, id: name, name }))
+  await editShop({ place: 'Cove', locationId: 'Cove' }, { market: { locations, currentLocationId: null } })
+  await unfold(/^Where it is/)
+  await retype('Shop location', 'The old mill')
+  expect(field('Shop availability').value).toBe('Cove')
+  await retype('Shop location', 'Reef')
+  expect(field('Shop availability').value).toBe('Reef')
+})
+
 test('a name and rules that two windows changed are saved only when somebody says whose count', async () => {
   await editShop()
   await unfold(/^Name, keeper/)
