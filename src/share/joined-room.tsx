@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { getSnapshot } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
@@ -8,6 +9,7 @@ import type { SaveCopy } from '#platform/dialogs.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
+import { editingEnds } from '#shell/session/editing-ends.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
@@ -81,11 +83,12 @@ export function JoinedRoom() {
 function HostExits() {
   const { viewOnly } = useRoomState()
   const { isBusy, isOnline, isLocked, changeWhenSure } = useRoomActions()
+  const editingText = useLedgerValue(editingEnds) ?? ''
   const endPlay = () =>
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends as well: the next session has a new one, and seated players need none. Resolve pending turns first. You can then leave the room online and return from My account.',
+        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends as well: the next session has a new one, and seated players need none. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),

@@ -47,6 +47,15 @@ const press = async (name: string) => userEvent.click(await whenReady(() => scre
 const journal = async () => (await readCampaign()).journal
 const sessions = async () => (await journal()).sessions.map(({ name }) => name)
 
+test('who let players edit reads that it ends with the session', async () => {
+  await open({ sessions: [{ id: 'first', name: 'Session 1', startedAt: 1, startLedgerIds: [] }] })
+  const hint = await screen.findByText(/^Ending a session/)
+  expect(hint.textContent).not.toContain('character editing')
+  await changeCampaign((table) => ({ ...table, purses: [purse({ editingAllowed: true })] }))
+  await act(showNewest)
+  await waitFor(() => expect(hint.textContent).toContain('“Allow character editing” goes off'))
+})
+
 test('an evening begins without downtime once that is said, and asks no more', async () => {
   const clock = vi.spyOn(performance, 'now').mockReturnValue(1_700_000_000_000)
   onTestFinished(() => clock.mockRestore())

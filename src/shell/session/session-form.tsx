@@ -23,6 +23,7 @@ import { useCommandForm } from '../use-command-form.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { DaysInAll } from './days-in-all.tsx'
 import { DowntimeQuestion } from './downtime-question.tsx'
+import { editingEnds } from './editing-ends.ts'
 import { planAgain, planDays } from './plan-days.ts'
 import { sessionInfo } from './session-info.ts'
 import { useSessionName } from './session-name.ts'
@@ -208,7 +209,9 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
         <SplitRequests table={table} requests={splits} declined={declined} onChange={setDeclined} />
       )}
       {running && (
-        <p className="small hint">Ending a session moves its messages and its ledger into the session’s archive.</p>
+        <p className="small hint">
+          Ending a session moves its messages and its ledger into the session’s archive.{editingEnds(table)}
+        </p>
       )}
       {!isAsking && <ErrorLine>{error}</ErrorLine>}
       <div className="flex flex-wrap gap-2">

@@ -11,7 +11,7 @@ export const play: HelpGroup = {
         'character, add character, new character, remove character, delete character, remove, xp, experience, level up, hp, hit points, heal, attune, charges, recharge, wand, dawn',
       paragraphs: [
         'Every character of the campaign has a sheet: press the name under “Party → Characters”. “All character sheets” in the menu there has those of NPCs, too. “Play sheet” is for the table, “Edit sheet” for changes. “Add character” under “Funds & inventory” makes a new one, and “Remove” in a character’s menu takes one out for good: you are asked first, with all that goes.',
-        'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while “Allow character editing” is on in the character’s menu on the Party screen. “Permissions…” beside it opens single parts instead.',
+        'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while “Allow character editing” is on in the character’s menu on the Party screen. It goes off when a session ends. “Permissions…” beside it opens single parts instead, until you close them.',
         'A sheet can come from a filled PDF, a picture or a JSON file, and also from a sheet that you printed here into a PDF. You look at what was read before it counts.',
         'Tick “Track uses” when you edit an item that has charges, and its menu has “Use”. At dawn, “Recharge” there fills it again. One that “Requires attunement” has “Attune” there: three for each character, unless you allow more.',
         'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item or coins, and they are in the sheet at once.',
