@@ -2,6 +2,7 @@ import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useAction } from '#shell/use-action.ts'
@@ -108,10 +109,13 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
     if (wanted && wanted !== name) attempt(() => renameCampaign(id, wanted))
     setDraft(undefined)
   }
+  const told = isGenericCampaignName(name)
+    ? 'Players in shared rooms see a code until you choose a name of your own.'
+    : 'Players in shared rooms see this name.'
   return (
     <TextField
       label="Open campaign"
-      hint="Players in shared rooms see this name. Rename it in Local play; a room you host takes the new name the next time you open it."
+      hint={`${told} Rename it in Local play; a room you host takes the new name the next time you open it.`}
       value={draft ?? name}
       maxLength={60}
       onChange={setDraft}
