@@ -24,8 +24,18 @@ import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 /** Another encounter begins with nothing told of it. */
 const untold = { combatantIds: [], showHp: false, showConditions: false, showLoot: false }
 
+type Section = Pick<PlayerDisplaySettings, 'zoom' | 'panX' | 'panY'>
+
+const { zoom, panX, panY } = defaultPlayerDisplaySettings
+const wholeMap: Section = { zoom, panX, panY }
+
+interface Choices extends PlayerDisplaySettings {
+  /** How the maps shown before were left: part of one may be out of sight on purpose, whenever it is shown again. */
+  sections: Readonly<Record<string, Section>>
+}
+
 /** What the DM had chosen before they looked at a player's view, or lent the device: the table goes on with it afterwards. */
-let waiting: { place: string; settings: PlayerDisplaySettings } | undefined
+let waiting: { place: string; settings: Choices } | undefined
 
 /**
  * Drives the display at the table from the DM's window, whatever screen is open there. Its choices live as long as it does:
@@ -34,8 +44,8 @@ let waiting: { place: string; settings: PlayerDisplaySettings } | undefined
 export function PlayerDisplayController() {
   const code = useRoomLink().code ?? 'device'
   const place = `${getActiveCampaignId()}:${code}`
-  const [settings, setSettings] = useState<PlayerDisplaySettings>(
-    waiting?.place === place ? waiting.settings : defaultPlayerDisplaySettings,
+  const [settings, setSettings] = useState<Choices>(
+    waiting?.place === place ? waiting.settings : { ...defaultPlayerDisplaySettings, sections: {} },
   )
   const leave = useEffectEvent(() => {
     waiting = isPreviewing() || getSeat().handedOver ? { place, settings } : undefined
@@ -51,7 +61,7 @@ export function PlayerDisplayController() {
   const change = useCallback((changes: Partial<PlayerDisplaySettings>) => {
     setSettings((now) => {
       const isOther = changes.encounterId !== undefined && changes.encounterId !== now.encounterId
-      return { ...now, ...(isOther && untold), ...changes }
+      return { ...now, ...(isOther && untold), ...turnTo(now, changes.mapId), ...changes }
     })
   }, [])
 
@@ -122,6 +132,12 @@ export function PlayerDisplayController() {
       onClose={() => setOpen(false)}
     />
   )
+}
+
+/** Another map is seen whole, or as it was left. */
+function turnTo({ mapId, zoom, panX, panY, sections }: Choices, next = mapId): Partial<Choices> {
+  if (next === mapId) return {}
+  return { sections: { ...sections, [mapId]: { zoom, panX, panY } }, ...(sections[next] ?? wholeMap) }
 }
 
 /** The encounter that players see fought on a map. */

@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -22,7 +22,7 @@ const fightOn = (encounterId: string) =>
     const tabletop = tabletopSessionSchema.parse({ tvEnabled: true })
     const world = {
       ...emptyWorld(),
-      maps: [mapRecord('bridge', { name: 'Bridge' })],
+      maps: [mapRecord('bridge', { name: 'Bridge' }), mapRecord('cellar', { name: 'Cellar' })],
       combat: combatOn('bridge', encounterId),
       tabletop,
     }
@@ -55,4 +55,30 @@ test('the table goes on to the next fight on its map, and knows there whom it kn
   expect(troll.checked).toBe(false)
   expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'ana' }).checked).toBe(true)
   await waitFor(() => expect(screen.queryByRole('checkbox', { name: 'orc' })).toBeNull())
+})
+
+test('each map is seen as it was left, and a new one whole', async () => {
+  await ensureDeviceCampaignReady()
+  await fightOn('none')
+  onTestFinished(followCampaign())
+  render(
+    <>
+      <PlayerDisplayButton mapId="bridge" />
+      <PlayerDisplayController />
+    </>,
+  )
+  await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
+  const place = () =>
+    [/^Map zoom/, /^Horizontal position/].map((name) => screen.getByRole<HTMLInputElement>('slider', { name }))
+  for (const slider of place()) fireEvent.change(slider, { target: { value: '90' } })
+  const seen: string[][] = []
+  for (const map of ['Cellar', 'No map', 'Bridge']) {
+    await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display map' }), map)
+    seen.push(place().map(({ value }) => value))
+  }
+  expect(seen).toEqual([
+    ['100', '0'],
+    ['100', '0'],
+    ['90', '90'],
+  ])
 })
