@@ -1,8 +1,9 @@
 import { hashText } from '#model/base/canonical-hash.ts'
 import { byCodeUnit } from '#model/base/text.ts'
+import { newestLines } from '#model/records/ledger/newest-lines.ts'
 
 /** How many lines or messages a page of earlier history has. */
-export const pageLength = 500
+export const pageLength = newestLines
 
 /** A line of the ledger, or a message. */
 export interface Entry {

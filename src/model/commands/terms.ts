@@ -5,7 +5,9 @@ import type { z } from '../base/schema.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { id } from '../records/fields.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
+import { newestLines } from '../records/ledger/newest-lines.ts'
 import type { CommandContext } from './command-context.ts'
+import type { CommandRun } from './command-run.ts'
 import type { Done } from './define-command.ts'
 
 /*
@@ -90,16 +92,25 @@ export function askedFor(command: object): object {
   return asked
 }
 
-/** Devices hold at least what was done since. */
+/** Whoever has a line has heard of it by then, though players may see it otherwise. */
 const recently = 3_600_000
 
 /**
  * Two DMs who press for the same at once mean it once: whoever comes second decided on a table where it wasn't done yet.
  * Who has seen it means it again. The engine asserts this, before the command's own terms.
  */
-export function assertNotDone(latest: Done | undefined, command: object, now: number): void {
+export function assertNotDone(
+  latest: Done | undefined,
+  command: object,
+  { actor, now, arrivedAt, before: { ledger } }: Pick<CommandRun, 'actor' | 'now' | 'arrivedAt' | 'before'>,
+): void {
   const seen = 'seenAlike' in command ? command.seenAlike : undefined
-  if (seen === undefined || !latest || now - latest.at > recently) return
+  if (seen === undefined || !latest || latest.id === seen) return
+  if (now - latest.at > recently) {
+    // A device that had no line for hours lacks all that was done since. Of what is older, it holds the newest.
+    const mayHaveNoLine = actor.role === 'dm' || now < arrivedAt
+    if (!mayHaveNoLine || ledger.filter(({ at }) => at > latest.at).length >= newestLines) return
+  }
   const told = 'Somebody else has just done the same. Look at it, and press again if it is meant twice.'
   assertTerms({ [told]: [latest.id, seen] })
 }

@@ -234,6 +234,28 @@ describe('what two people press for in the same second', () => {
     expect(() => applyCommand(sold, dm, unchecked({ ...sale, id: 'other' }))).toThrow('Somebody else has just')
   })
 
+  test('what both of a DM’s devices paid hours apart counts once, where one of them had no line', () => {
+    const hour = 3_600_000
+    const pay = (before: CampaignTable, id: string, doneAt: number, seenAlike: string | null, arrivedAt = doneAt) =>
+      applyCommand(
+        before,
+        dm,
+        unchecked({ id, kind: 'post', purseId: 'ana', copper: -5, summary: 'Tithe', seenAlike }),
+        { doneAt, arrivedAt },
+      )
+    const once = pay(table, 'phone', hour, null)
+    for (const arrivedAt of [4 * hour, 5 * hour]) {
+      expect(() => pay(once, 'laptop', 4 * hour, null, arrivedAt)).toThrow('Somebody else has just done the same.')
+      expect(money(pay(once, 'laptop', 4 * hour, 'phone', arrivedAt), 'ana')).toBe(money(table, 'ana') - 10)
+    }
+    // Below so many newer lines, no device shows it any more.
+    const ales = once.ledger.flatMap((line) =>
+      Array.from({ length: 500 }, (_, index) => ({ ...line, id: `ale${index}`, at: 2 * hour, summary: 'Ale' })),
+    )
+    const below = { ...once, ledger: [...once.ledger, ...ales] }
+    expect(money(pay(below, 'laptop', 4 * hour, null), 'ana')).toBe(money(table, 'ana') - 10)
+  })
+
   test.each(['downtime-apply', 'session'])('days pass once, also hours later: %s', (kind) => {
     const pass = (before: CampaignTable, id: string, shown: CampaignTable, options = {}) => {
       const planned = applyCommand(before, dm, { id, kind: 'downtime-plan', name: 'June', days: 9 }, options)

@@ -74,7 +74,7 @@ export function runCommand(
   const outcome = isDraft(found) ? current(found) : found
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
-  assertNotDone(definition.alike?.(gathered, command), command, run.now)
+  assertNotDone(definition.alike?.(gathered, command), command, run)
   const { terms, saves } = definition
   const decided =
     typeof terms === 'string'
