@@ -14,7 +14,10 @@ const press = async (name: string) => userEvent.click(await screen.findByRole('b
 
 async function openQuest(given: Quest, reports: CampaignReport[] = []) {
   await emptyDevice()
-  const journal = { quests: { quests: [given] }, factions: [faction()], reports }
+  const place = { kind: 'region' as const, parentId: null, description: '' }
+  const locations = ['Coast', 'Hills'].map((name) => ({ ...place, id: name, name }))
+  const market = { locations, currentLocationId: 'Hills' }
+  const journal = { quests: { quests: [given] }, factions: [faction()], reports, market }
   await changeCampaign(() => campaign({ purses: [purse()], journal }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <QuestsScreen dm /> })
@@ -54,4 +57,10 @@ test('a search finds a quest that is done from the list of those in play', async
   await userEvent.type(screen.getByRole('searchbox'), 'forged')
   await press('1 in Done →')
   await screen.findByRole('button', { name: /^The forged will/ })
+})
+
+test('whoever reads a quest far away reads where it is', async () => {
+  await openQuest(quest({ locationIds: ['Coast'] }))
+  await press('View as player')
+  await screen.findByText('Where: Coast')
 })

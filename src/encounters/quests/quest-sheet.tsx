@@ -28,11 +28,13 @@ interface QuestSheetProps {
 export function QuestSheet({ table, quest, purseIds, tags, actions, isNew }: QuestSheetProps) {
   const { done, total } = questProgress(quest)
   const { rewardText, rewardLinks } = quest
+  const places = quest.locationIds.map((id) => placeLabel(table, id)).filter(Boolean)
   return (
     <>
       <div>
         {tags}
         <h2 className="heading py-2">{quest.title}</h2>
+        {places.length > 0 && <p className="small hint">Where: {places.join(' · ')}</p>}
         <QuestGiver table={table} quest={quest} />
       </div>
       {quest.summary && <p className="quest-summary">{quest.summary}</p>}
