@@ -11,8 +11,9 @@ export function parseStatblock(text: string, id: string): Combatant {
     .replace(/[*_#>|]+/g, ' ')
     .replace(/[\u2014~](?=\d)/g, '-')
     .trim()
-  // What kind of creature it is tells its name where a page's head is above.
-  const [, named = plain] = /^.{1,120}\n+(.+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
+  // What kind of creature it is tells its name where a page's head is above, with the page or its chapter.
+  const [, named = plain] =
+    /^(?=.*\d).{1,120}\n+([^\d\n]+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
   const name = (named.split('\n', 1)[0] ?? '').replace(/^(?:- )?Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
   const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
