@@ -22,7 +22,7 @@ const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece
 const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
 const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
-const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|days?|tage?|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
+const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
 const inStock =
   '(?:in stock|left|available|remaining|vorrätig|auf lager|übrig|en stock|restante?s?|disponibles?|disponíveis)(?!\\p{L})'
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp"; but no thousands. */
@@ -39,8 +39,11 @@ const countBefore = part(
   String.raw`|(\d+)\s+(?!${measure})(?=\p{L}|\d+-))`,
 )
 /** "Two silver rings", "drei Fackeln"; but a "ten foot pole" and a "two person tent" are one. */
-const wordBefore =
-  /^(\p{L}{3,8}) (?!(?:days?|weeks?|hours?|feet|foot|miles?|pounds?|person|man|league|dragon|fuß|tage|pfund)(?!\p{L}))(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with) | ?\(|$))|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))/u
+const wordBefore = new RegExp(
+  String.raw`^(\p{L}{3,8}) (?!${measure})(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with) | ?\(|$))` +
+    String.raw`|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))`,
+  'u',
+)
 const countBehind = part(
   String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?)${sign}\s*(\d+)\)?$`,
 )
