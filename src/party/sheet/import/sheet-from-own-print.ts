@@ -25,6 +25,15 @@ const headings = [
   'Notes',
 ] as const
 
+/** What each list on our paper has. Sheets that people type have the same headings, and write below them as they like. */
+const marks = [
+  ['Attacks', / · [+-]\d+ to hit/],
+  ['Resources', / · \d+ of \d/],
+  ['Spells', /^Spell attack [+-]\d+ · /],
+  ['Spell slots', / · \d+ of \d/],
+  ['Equipment', /^Coins: /],
+] as const
+
 /** What stands above them; on a narrow page, some of it comes later in the text. */
 const fact = /^(?:HP|AC|Speed|Initiative|Proficiency|Hit dice|Passive Perception|Conditions)(?= \S)|^Experience(?= \d)/
 
@@ -64,6 +73,9 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
   if (about < 1 || !isHeaded || !isOwn) return undefined
 
   const parts = partsOf(lines.slice(about + 1))
+  const lists = marks.filter(([heading]) => parts.has(heading))
+  const ours = lists.filter(([heading, mark]) => parts.get(heading)?.some((line) => mark.test(line)))
+  if (lists.length > 0 && ours.length * 2 <= lists.length) return undefined
   const room = Math.max(...[...parts.values()].flat().map(({ length }) => length))
   const part = (heading: (typeof headings)[number]) => parts.get(heading) ?? []
   const find = (pattern: string, where: readonly string[] = lines) =>
