@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { act, render } from '@testing-library/react'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import { type DisplayController, followDisplayLine, openDisplayLine } from './display-line.ts'
 import { nameTokens } from './name-tokens.ts'
-import { playerDisplayPlaneSize } from './player-display-page.tsx'
+import { PlayerDisplayPage, playerDisplayPlaneSize } from './player-display-page.tsx'
 
 const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
 const frame: PlayerDisplayFrame = { version: 1, paused: false, camera, map: null, encounter: null, loot: null }
@@ -112,6 +113,28 @@ test('dice fly while the display shows something, and tell no more than the roll
   const { characterId: _, ...told } = roll
   expect(rolls).toEqual([expect.objectContaining(told)])
   expect(rolls[0]).not.toHaveProperty('characterId')
+})
+
+test('the screen stays awake while it shows something, also after it was out of sight', async () => {
+  const locks: { released: boolean }[] = []
+  const request = async () => {
+    const lock = { released: false, release: async () => void (lock.released = true) }
+    locks.push(lock)
+    return lock
+  }
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { wakeLock: { request } }))
+  window.location.hash = sessionId
+  onTestFinished(() => void (window.location.hash = ''))
+  render(<PlayerDisplayPage />)
+  const awake = async (change: () => void) => {
+    await act(async () => change())
+    return locks.map(({ released }) => !released)
+  }
+  expect(await awake(() => line.show({ ...frame, paused: true }))).toEqual([])
+  expect(await awake(() => line.show(frame))).toEqual([true])
+  for (const lock of locks) lock.released = true
+  expect(await awake(() => document.dispatchEvent(new Event('visibilitychange')))).toEqual([false, true])
+  expect(await awake(() => line.show({ ...frame, paused: true }))).toEqual([false, false])
 })
 
 const grid = { columns: 20, rows: 10, x: 0, y: 0, width: 1, height: 1, feetPerTile: 5, diagonal: 'equal' } as const

@@ -3,6 +3,7 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { DisplayCamera, PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { PlayerDisplayDice } from '#shell/dice/player-display-dice.tsx'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -18,6 +19,8 @@ export function PlayerDisplayPage() {
   const { frame, fault } = useFrame()
   const [message, setMessage] = useState('')
   const [hasControls, setControls] = useState(true)
+  const isShowing = frame?.paused === false
+  useScreenAwake(isShowing)
   const showFullscreen = async () => {
     try {
       if (document.fullscreenElement) await document.exitFullscreen()
@@ -47,9 +50,26 @@ export function PlayerDisplayPage() {
           <ErrorLine>{fault || message}</ErrorLine>
         </div>
       )}
-      {frame && !frame.paused ? <Table frame={frame} /> : <Waiting isPaused={frame?.paused === true} />}
+      {isShowing ? <Table frame={frame} /> : <Waiting isPaused={frame?.paused === true} />}
     </main>
   )
+}
+
+/** Nobody touches a television: left alone, it goes dark in the middle of a scene. */
+function useScreenAwake(isShowing: boolean): void {
+  useEffect(() => {
+    if (!isShowing || !('wakeLock' in navigator)) return undefined
+    const ask = () => navigator.wakeLock.request('screen').catch(() => undefined)
+    let lock = ask()
+    // The browser takes it back whenever the page is hidden.
+    const stop = whileSeen(() => {
+      lock = lock.then((held) => (held?.released === false ? held : ask()))
+    })
+    return () => {
+      stop()
+      void lock.then((held) => held?.release())
+    }
+  }, [isShowing])
 }
 
 function useFrame(): { frame: PlayerDisplayFrame | undefined; fault: string } {
