@@ -106,10 +106,17 @@ function handBackForGood(why: string, text: string): string | number {
   return handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowDraftPlace() : place))
 }
 
+type GoneSeat = Pick<RoomSeat, 'code' | 'seatId' | 'userId'>
+
 /** All that somebody wrote with a seat that is gone, also on an earlier page, and what the room had refused before. */
-export function handBackFromSeat({ code, seatId, userId }: Pick<RoomSeat, 'code' | 'seatId' | 'userId'>): void {
+export function handBackFromSeat(seat: GoneSeat): void {
   const open = Array.from(halfWritten, ({ text }) => text)
   handBackHalfWritten()
+  handBackKept(seat, open)
+}
+
+/** The same for whoever sits in another seat already: what is open there stays theirs to save. */
+export function handBackKept({ code, seatId, userId }: GoneSeat, open: readonly string[] = []): void {
   for (const { key, topic, fields } of keptDrafts(`${code}/${seatId}`)) {
     const text = topic?.why ? String(fields.is['text']) : newText(fields.was, fields.is)
     // A form may show the same in other words: a sheet does, field by field.

@@ -4,7 +4,7 @@ import { followRoomName } from '#storage/device/campaign-registry.ts'
 import { earlierSeats, guestName, tokensToShow } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { noteGuestName } from '#storage/device/whose.ts'
-import { handBackFromSeat } from '../hand-back.ts'
+import { handBackKept } from '../hand-back.ts'
 import { rememberJoinName } from '../join-memory.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
@@ -74,7 +74,8 @@ export function renameSeat(name: string): Promise<void> {
     rememberJoinName(name)
     if (userId) return
     noteGuestName(guestName(code, name))
-    for (const seat of earlierSeats(code, name, character)) handBackFromSeat(seat)
+    // They may have had this very seat under that name.
+    for (const seat of earlierSeats(code, name, character)) if (seat.seatId !== seatId) handBackKept(seat)
   })
 }
 

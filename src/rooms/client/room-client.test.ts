@@ -17,7 +17,7 @@ import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { smith, village } from '#model/testing/village.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
-import { keepWithoutForm } from '#storage/device/kept-drafts.ts'
+import { keepWithoutForm, keptDrafts } from '#storage/device/kept-drafts.ts'
 import { removePurse } from '#storage/ops/purse-edits.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
@@ -1106,6 +1106,25 @@ test('what somebody leaves half written in a window is for nobody who joins or s
   ana.run(({ keepVerifiedAccount }) => keepVerifiedAccount('dee'))
   expect(toast.getToasts()).toEqual([])
 })
+
+test.each(['An', 'ana'])(
+  'a guest who is always called Ana and joined as %s goes on writing once that is corrected',
+  async (name) => {
+    const dm = await openRoom('live', party())
+    const ana = await join(dm, 'ana')
+    await ana.run(({ renameSeat }) => renameSeat('Ana'))
+    await ana.run(({ leaveRoom }) => leaveRoom())
+    const { code, inviteSession } = state(dm)
+    await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
+    toast.dismiss()
+    const place = `${code}/${state(ana).seatId}`
+    ana.run(() => keepWithoutForm(place, 'Your message isn’t sent.', 'Who goes there?'))
+    ana.run(({ noteHalfWritten }) => noteHalfWritten({ subject: 'journal', text: 'Nobody answered.' }))
+    await ana.run(({ renameSeat }) => renameSeat('Ana'))
+    expect(toast.getToasts()).toEqual([])
+    expect(ana.run(() => keptDrafts(place))).toHaveLength(1)
+  },
+)
 
 test('a guest who corrects a mistyped name keeps all that was theirs under it', async () => {
   const dm = await openRoom('live', party())
