@@ -79,6 +79,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
           purseId={character.id}
           isAsked={mayAnswer && isAsked}
           isOverheard={!mayAnswer && Boolean(npc.controllerPurseId)}
+          isHere={isHere}
           speaksFor={isHere && isOwn ? (mayAnswer ? 'both' : 'character') : 'npc'}
           onWrite={onWrite}
         />
@@ -105,13 +106,15 @@ interface MessageFormProps {
   isAsked: boolean
   /** Another player speaks for the NPC. */
   isOverheard: boolean
+  /** Both are at one place; else it is a letter that is answered. */
+  isHere: boolean
   /** Whom the user may speak for; for both, it is mostly the NPC. */
   speaksFor: 'character' | 'npc' | 'both'
   onWrite?: (() => void) | undefined
 }
 
 function MessageForm(props: MessageFormProps) {
-  const { npcId, npcName, purseId, isAsked, isOverheard, speaksFor, onWrite } = props
+  const { npcId, npcName, purseId, isAsked, isOverheard, isHere, speaksFor, onWrite } = props
   const edit = useTextDraft({ form: `npc-message/${npcId}/${purseId}`, subject: 'message' })
   const { text } = edit
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
@@ -121,7 +124,7 @@ function MessageForm(props: MessageFormProps) {
     npcId,
     npcName,
     purseId,
-    text: speaksFor === 'npc' ? '' : text,
+    text: isHere ? text : '',
     giveUp: edit.giveUp,
   })
   return (
@@ -144,8 +147,13 @@ function MessageForm(props: MessageFormProps) {
           onWrite?.()
         }}
       />
-      {speaksFor === 'both' && (
-        <CheckboxRow label={`Speak as ${npcName}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />
+      {isHere && speaksFor !== 'character' && (
+        <CheckboxRow
+          label={`Speak as ${npcName}`}
+          checked={asNpc}
+          disabled={speaksFor === 'npc'}
+          onChange={setSpeaksAsNpc}
+        />
       )}
     </WorldActionForm>
   )

@@ -3,6 +3,7 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { ConversationMessage } from '#model/records/npcs/conversation.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -121,19 +122,35 @@ test('a talk that ends because somebody leaves says so', async () => {
   await screen.findByText('Whoever you wanted to talk to isn’t here now.')
 })
 
+/** Elm goes to another place; `messages` are all that was ever said. */
+async function moveElm(locationId: string, messages?: ConversationMessage[]) {
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => (npc.id === 'elm' ? { ...npc, locationId } : npc)) ?? []
+    const conversations = world?.conversations.map((each) => ({ ...each, messages: messages ?? each.messages })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs, conversations } }) } }
+  })
+  await act(showNewest)
+}
+
+test('what somebody begins to answer for one of the people is handed back when that one has to go', async () => {
+  await open('ben')
+  await moveElm('docks', [{ ...said, id: 'm', text: 'Who are you?' }])
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  await userEvent.type(screen.getByLabelText('Message'), 'I am')
+  await moveElm('mill')
+  await screen.findByText('Elm can’t be reached any more, so this can’t be sent.')
+  expect(screen.getByLabelText('Message not sent')).toHaveProperty('value', 'I am')
+})
+
 test.each(['far away', 'beside them'])('whoever speaks for somebody answers a letter to them, %s', async (place) => {
   await open('ben')
   if (place === 'beside them') {
-    await changeCampaign(({ journal, ...table }) => {
-      const { world } = journal
-      const npcs = world?.npcs.map((npc) => ({ ...npc, locationId: 'docks' })) ?? []
-      return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
-    })
-    await act(showNewest)
+    await moveElm('docks')
     await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+    // Nobody else's character speaks through them.
+    expect(screen.getByRole('checkbox', { name: 'Speak as Elm' })).toMatchObject({ checked: true, disabled: true })
   }
-  // Nobody else's character speaks through them.
-  expect(screen.queryByRole('checkbox', { name: 'Speak as Elm' })).toBeNull()
   await userEvent.type(screen.getByLabelText('Message'), 'Soon.')
   await userEvent.click(screen.getByRole('button', { name: 'Send NPC response' }))
   await screen.findByText('Soon.', { exact: false, selector: 'li' })
