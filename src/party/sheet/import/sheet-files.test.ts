@@ -217,6 +217,7 @@ test('a sheet that was printed here is read back, with the page’s margins arou
   expect(sheetFromOwnPrint('Saving throws\nSkills')).toBeUndefined()
   const typed = 'Ana Flint\nLevel 5\nSaving throws\nDEX +6\nAttacks\nLongbow +5 1d8+3\nEquipment\nRope\nCoins: 20 gp'
   expect(sheetFromOwnPrint(typed)).toBeUndefined()
+  expect(sheetFromOwnPrint('Ana Flint\nLevel 5\nSaving throws\nDEX +6\nFeatures\nNone\nGear: Rope')).toBeUndefined()
 })
 
 test('a sheet that was printed here is read on a photo, too', () => {

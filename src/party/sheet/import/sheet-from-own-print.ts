@@ -75,7 +75,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
   const parts = partsOf(lines.slice(about + 1))
   const lists = marks.filter(([heading]) => parts.has(heading))
   const ours = lists.filter(([heading, mark]) => parts.get(heading)?.some((line) => mark.test(line)))
-  if (lists.length > 0 && ours.length * 2 <= lists.length) return undefined
+  if (ours.length * 2 <= lists.length) return undefined
   const room = Math.max(...[...parts.values()].flat().map(({ length }) => length))
   const part = (heading: (typeof headings)[number]) => parts.get(heading) ?? []
   const find = (pattern: string, where: readonly string[] = lines) =>
