@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { filledSheet } from './filled-sheet.ts'
 import { findBarriers } from './find-barriers.ts'
 import { likeOldestSafari, phone, travel, wide } from './travel.ts'
@@ -111,4 +113,21 @@ test('notes are kept beside the party, however often experience is awarded meanw
   await sheet.getByRole('button', { name: 'Details' }).click()
   expect(await sheet.getByLabel('Character notes').inputValue()).toBe('Owes Nedda 4 gp')
   expect(await sheet.getByLabel('Experience points').inputValue()).toBe('900')
+})
+
+test('the second of two hasty presses uses up the same as the first', async () => {
+  const resources = ['Channel Divinity', 'Lay on Hands'].map(
+    (name) => ({ name, current: 9, max: 9, recovery: 'long' }) as const,
+  )
+  const sheet = { ...blankCharacterSheet(), name: 'Ana', maxHp: 9, hp: 9, resources }
+  const { page } = await travel('/characters', {
+    asDm: true,
+    viewport: wide,
+    campaign: campaign({ purses: [purse({ sheet })] }),
+  })
+  await page.getByRole('link', { name: /^Ana/ }).click()
+  await page.getByRole('button', { name: 'Use Lay on Hands' }).dblclick()
+  await page.getByText('7 of 9 remaining').waitFor()
+  await page.getByRole('button', { name: 'Save character' }).click()
+  await page.getByText('Character saved to this campaign.').waitFor()
 })
