@@ -31,6 +31,7 @@ describe('the coins of a sheet are told', () => {
     ['GP 1.250,50, SP 7', 'gp 1.250,50, sp 7'],
     ['5g 3s', 'gp 5, sp 3'],
     ['GP: 150\nGP: 150', 'gp 150'],
+    ['- Rope\n- 1 sp\n\nGold: 20', 'sp 1, gp 20'],
   ])('as they are written: %s', (text, coins) => expect(read(text)).toEqual([coins]))
 })
 

@@ -207,7 +207,10 @@ function readRun(tokens: readonly Token[]): Counts | undefined {
     const [way] = ways
     if (way) return ways.every((other) => isSame(other, way)) ? way : undefined
   }
-  return undefined
+  // "1 sp" below a rope, and then "Gold: 20": each line has its own way.
+  const alone = lines.map((row) => waysToRead(row))
+  const isTold = alone.every(([way, ...others]) => way && others.every((other) => isSame(other, way)))
+  return isTold ? countsOf(alone.flatMap(([way = []]) => [...way])) : undefined
 }
 
 function waysToRead(tokens: readonly Token[]): Counts[] {
