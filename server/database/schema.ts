@@ -59,7 +59,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     /** Between play sessions, players only look. */
     viewOnly: Flag
     closed: Flag
-    encounterActive: Flag
+    /** 1: the map shows a fight that the room doesn't keep. 2: the DM keeps the one on the map from the players. */
+    encounterActive: Flag | 2
     /** How many turns have ended, and whose it is. */
     turn: number
     turnSeatId: string

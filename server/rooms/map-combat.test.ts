@@ -166,6 +166,7 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     const { ana, dm } = await fight(() => [], { combatants: [newCustomEnemy('ana')] }, { showPlayers: false })
     expect(await about(ana)).toEqual({ order: null, hud: null })
     expect(await about(ana, 'lair')).toEqual({ order: null, hud: null })
+    expect((await read(running.server, ana)).encounterActive).toBe(false)
     expect((await about(dm)).hud).toMatchObject({ mapId: 'field', round: 1 })
     // A refusal would tell them.
     await step(ana, 'ana-token', 1, 1)

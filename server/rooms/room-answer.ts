@@ -5,7 +5,7 @@ import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
 import { draftText } from './known-commands.ts'
 import { newestCommands } from './receipts.ts'
-import type { Room, Seat } from './room.ts'
+import { isFightKnown, type Room, type Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
 import { recentViewOf } from './seat-view.ts'
@@ -75,7 +75,7 @@ export async function roomAnswer(
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
     ...(room.testSetup && { testMode: true }),
-    encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
+    encounterActive: isFightKnown(room, await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),
     draft,

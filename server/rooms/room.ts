@@ -15,3 +15,11 @@ export interface Room extends Omit<Selectable<Schema['room']>, 'bytes' | 'encoun
   drafts: ReadonlyMap<string, readonly unknown[]>
   table: CampaignTable
 }
+
+/**
+ * Whether players are in a fight that they may know of, given whether the room keeps one that is being played. One that the
+ * DM keeps from them closes no book, or they would learn of it.
+ */
+export function isFightKnown({ encounterActive }: Pick<Schema['room'], 'encounterActive'>, isFighting: boolean) {
+  return encounterActive === 1 || (isFighting && encounterActive !== 2)
+}

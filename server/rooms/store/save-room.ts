@@ -61,14 +61,16 @@ export async function saveTexts(
 }
 
 /**
- * Whether a map shows a fight that isn't kept in the room. One that is tells by itself whether it goes on (`isFighting`): the
- * map shows it long after.
+ * What the map tells of a fight that the room can't tell by itself: whether the DM keeps it from the players, from its
+ * preparation on, and whether one goes on that isn't kept in the room. Of those that are, `isFighting` knows it: the map
+ * shows them long after.
  */
-async function isForeignFightOn(db: Kysely<Schema>, { code, table }: Room): Promise<boolean> {
+async function fightOnMap(db: Kysely<Schema>, { code, table }: Room): Promise<StoredRoom['encounterActive']> {
   const combat = table.journal.world?.combat
-  if (combat?.phase !== 'active') return false
+  if (combat?.showPlayers === false) return 2
+  if (combat?.phase !== 'active') return 0
   const kept = db.selectFrom('encounter').select('id').where('id', '=', combat.encounterId).where('code', '=', code)
-  return (await kept.executeTakeFirst()) === undefined
+  return (await kept.executeTakeFirst()) ? 0 : 1
 }
 
 /** Writes everything else, when the texts are there. */
@@ -78,7 +80,7 @@ export async function saveChange(
   next: Room,
   { snapshots, campaign, rows, dropsTexts }: Change,
 ): Promise<StoredRoom> {
-  const encounterActive = (await isForeignFightOn(db, next)) ? 1 : 0
+  const encounterActive = await fightOnMap(db, next)
   const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
   const cleaned = forgetsGone && { cleanedAt: next.revision }
   const closing = next.closed && !before?.closed && { closedBytes: await bytesOnDisk(db, next.code) }
