@@ -230,6 +230,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
         >
           <TextField
             label="Item name"
+            hint="Players who meet them see all that they carry, also where they don’t barter."
             required
             maxLength={160}
             value={item.name}
