@@ -185,12 +185,13 @@ describe('the history', () => {
     const table = campaign({
       purses,
       shops: [shop(), shop({ id: 'den', name: 'Den', blackMarket: true })],
-      stock: [stockLine({ id: 'vial', shopId: 'den' })],
+      stock: [stockLine({ id: 'vial', name: 'Vial', shopId: 'den' })],
       journal: { world: worldOf({ blackMarketActive }), events: [{ ...event, id: 'e', summary: 'x', ...fields }] },
     })
     return playerView(table, ana).journal.events[0]?.summary
   }
   const change = { before: null, after: null }
+  const price = { kind: 'prices', shopId: 'den', change: { ...change, entity: 'stock', entityId: 'vial' } }
   test.each([
     ['the DM’s own work', { summary: 'Created shop: Den' }, undefined],
     ['the same about a shop within reach', { summary: 'Created shop: The Full Sack', shopId: 'shop' }, undefined],
@@ -199,7 +200,7 @@ describe('the history', () => {
     ['an evening of play', { kind: 'session' }, 'x'],
     ['news from before they said so', { summary: 'Scouts: moved to Port' }, 'Scouts: moved to Port'],
     ['about a hidden shop', { forParty: true, shopId: 'den' }, undefined],
-    ['about its stock', { kind: 'prices', change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
+    ['about its stock', { ...price, shopId: undefined, summary: 'Vial: 5 cp → 6 cp' }, undefined],
     ['of stock that is gone', { kind: 'prices', change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],
     ['a sale there for an own purse', { summary: 'Sold to Den', shopId: 'den', purseId: 'ana' }, 'Sold to a merchant'],
     ['of somebody else', { purseId: 'ben' }, undefined],
@@ -207,6 +208,15 @@ describe('the history', () => {
   ])('%s', (_, fields, summary) => expect(told(fields)).toBe(summary))
 
   test('opens with the black market', () => expect(told({ forParty: true, shopId: 'den' }, true)).toBe('x'))
+
+  test.each([
+    ['Vial: 5 cp → 6 cp', true],
+    ['Den: Vial: 5 cp → 6 cp', true],
+    ['Poison: 5 cp → 6 cp', false],
+    ['Thieves’ den: Vial: 5 cp → 6 cp', false],
+  ])('tells prices by today’s names alone: “%s”', (summary, isTold) =>
+    expect(told({ ...price, summary }, true)).toBe(isTold ? summary : undefined),
+  )
 })
 
 describe('archived reports', () => {

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { ShopDirectory } from './hidden-shops.ts'
 
@@ -14,16 +15,18 @@ export interface ShownTargets {
  * whether that shop goes by "a merchant".
  */
 export function eventTargetFilter(
-  { stock }: Pick<ShopDirectory, 'stock'>,
+  { shops, stock }: ShopDirectory,
   shown: ShownTargets,
 ): (event: ActivityEvent) => false | { shopId?: string; merchant?: true } {
-  const shopOfLine = new Map(stock.map((line) => [line.id, line.shopId]))
+  const lines = new Map(stock.map((line) => [line.id, line]))
+  // Before players came to the shop, the DM may have sold other goods there, or the same by their true names.
+  const isSoldAs = (summary: string, { name, shopId }: ShopDirectory['stock'][number]) =>
+    [name, `${findById(shops, shopId)?.name}: ${name}`].some((words) => summary.startsWith(`${words}: `))
   return (event) => {
     const { change, purseId, locationId, listingId, npcId } = event
-    const aboutStock = !event.shopId && change?.entity === 'stock' && change.entityId !== undefined
-    const lineShop = aboutStock ? shopOfLine.get(change.entityId ?? '') : undefined
-    if (aboutStock && !lineShop) return false
-    const shopId = event.shopId ?? lineShop ?? (change?.entity === 'shop' ? change.entityId : undefined)
+    const line = change?.entity === 'stock' ? lines.get(change.entityId ?? '') : undefined
+    if (change?.entity === 'stock' && !(line && isSoldAs(event.summary, line))) return false
+    const shopId = event.shopId ?? line?.shopId ?? (change?.entity === 'shop' ? change.entityId : undefined)
     if (shopId && !shown.shopIds.has(shopId)) return purseId && event.shopId ? { shopId, merchant: true } : false
     if (locationId && !shown.locationIds.has(locationId)) return false
     if (listingId && !shown.listingIds.has(listingId)) return false

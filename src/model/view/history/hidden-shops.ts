@@ -2,10 +2,10 @@ import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
-/** What shops are called, and whose each line of stock is. */
+/** What shops are called, and what they sell. */
 export interface ShopDirectory {
   shops: readonly { readonly id: string; readonly name: string }[]
-  stock: readonly { readonly id: string; readonly shopId: string }[]
+  stock: readonly { readonly id: string; readonly name: string; readonly shopId: string }[]
 }
 
 /** A sentence about a trade that doesn't tell in which shop it was. */

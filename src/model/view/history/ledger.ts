@@ -9,7 +9,7 @@ export const shopDirectory = viewPart(
   ({ table }) => [table.shops, table.stock],
   (shops, stock): ShopDirectory => ({
     shops: shops.map(({ id, name }) => ({ id, name })),
-    stock: stock.map(({ id, shopId }) => ({ id, shopId })),
+    stock: stock.map(({ id, name, shopId }) => ({ id, name, shopId })),
   }),
 )
 
