@@ -19,7 +19,8 @@ const times = String.raw`(?:[x×]|(?:qty|quantity|stock)\b[.:]*)`
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
-const amount = String.raw`(?:\d[\d.,'’]*\s*${coin}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
+const price = String.raw`\d[\d.,'’]*\s*${coin}`
+const amount = String.raw`(?:${price}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
 const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
@@ -74,9 +75,9 @@ const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})(?:→|[-=–]>|
 const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
 )
-const hasPrice = part(amount)
+const hasPrice = part(String.raw`(?<!\d[.,'’]*)${price}`)
 const betweenGoods = part(
-  String.raw`(?<=\d ?${coin}(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${amount})`,
+  String.raw`(?<=\d ?${coin}(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${price})`,
 )
 /** A hoard tells what kind of things follows: "Gems: 3 rubies". */
 const kindOfTreasure =
@@ -90,6 +91,9 @@ export const count = part(String.raw`^${times}?\s*(\d+)\s*${pieces}?$`)
 export const countWithSign = part(String.raw`^(?!\d+$)${times}?\s*\d+\s*${pieces}?$`)
 /** All that a cell of numbers may hold: "3x", "1 gp 5 sp", "10 lb." */
 export const figure = part(String.raw`^(?:${times}?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
+
+/** The patterns take long on a text without an end. */
+const longest = 1000
 
 /** A line without one of its parts, and the figure in that. Of "Rope (50 ft, 1 gp)", the bracket stays closed. */
 function apart(line: string, from: RegExp): [rest: string, figure: string] {
@@ -110,6 +114,7 @@ interface Counted {
 
 /** "3x Rope", "Rope (x3)", "two ropes". Books price "Arrows (20)" together. */
 export function counted(written: string, isBundle: boolean): Counted {
+  if (written.length > longest) return { name: written, quantity: '' }
   const thing = written.replace(wordBefore, (before, word: string) => {
     const number = numberInWords(word)
     return number > 1 ? `${number} x ` : before
@@ -123,8 +128,7 @@ export function counted(written: string, isBundle: boolean): Counted {
 
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
 export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
-  // The patterns below take long on a text without an end.
-  if (pasted.length > 1000) return { name: pasted, price: '', quantity: '' }
+  if (pasted.length > longest) return { name: pasted, price: '', quantity: '' }
   const written = pasted.replace(kindOfTreasure, '').replace(sumBehind, '$1').trim()
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written

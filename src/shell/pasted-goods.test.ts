@@ -195,10 +195,10 @@ test.each([
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 
-test.each(['.', ' .', '1', '1,000', '1 gp and '])(
+test.each(['.', ' .', '1', '1,000', '1 gp, ', '1 gp and '])(
   'a text that goes on with %j is one thing, and read at once',
   (sign) => {
-    const text = `Map${sign.repeat(20_000 / sign.length)}!`
+    const text = `Map${sign.repeat(100_000 / sign.length)}!`
     expect(pastedGoods(eventWith(`Rope\n${text}`))?.map(({ name }) => name.length)).toEqual([4, text.length])
   },
 )

@@ -18,7 +18,7 @@ export function readPasted({ name, price, quantity, notes = '', weight }: Pasted
   const told = countIn(quantity) || quantity
   const { number: count } = readNumber(told, { max: 100_000 })
   const isPlain = count !== undefined && told === quantity
-  const { number: pounds } = readNumber((weight ?? '').replace(/\s*(?:lbs?|pounds?|pfund|pfd)\.?$/i, ''), inPounds)
+  const { number: pounds } = readNumber((weight ?? '').replace(/(?:lbs?|pounds?|pfund|pfd)\.?$/i, ''), inPounds)
   /** Kilograms, such as in French books; a dash only says that there is none. */
   const isOther = pounds === undefined && /\d/.test(weight ?? '')
   return {

@@ -42,7 +42,7 @@ const hitPointCount = (digits = '0') => Math.min(9999, Number(digits))
 /** Those that last, and the most of them. "1,012", "-3" and a "3l" from a picture aren't 1 or 3. */
 export function lastingHitPoints(text: string): { hp: number; maxHp: number } | undefined {
   const [lasting = ''] = plainFigures(text).split(temporaryHitPoints)
-  const counts = (lasting.match(/[\w.,'’+-]*\d(?:[\w.,'’+-]*\w)?/g) ?? []).map(
+  const counts = (lasting.match(/(?<![\w.,'’+-])[\w.,'’+-]*\d(?:[\w.,'’+-]*\w)?/g) ?? []).map(
     (word) => /^(\d+)(?:hp)?$/i.exec(word)?.[1],
   )
   const [hp, most] = counts

@@ -58,7 +58,7 @@ function asPrinted(text: string): string {
   return text
     .replaceAll(/ - |(?<=to hit)\W+(?=\w)/g, ' · ')
     .replaceAll(trainedLine, (_, name: string, marks: string) => `${name} ${'●'.repeat(marks.length)}`)
-    .replaceAll(/\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
+    .replaceAll(/(?<!\s)\s*\b(str|dex|con|int|wis|cha) ?(?=\d)/gi, (_, label: string) => `\n${label.toUpperCase()} `)
     .replaceAll(/^(?:HP|Hit ?dice) .*/gm, (row) =>
       row.replaceAll(/ +(?=(?:AC|Speed|Initiative|Proficiency|Hit ?dice|Passive Perception|Experience) )/g, '\n'),
     )

@@ -32,7 +32,7 @@ const betweenPages = 10_000
 
 const labelOrNumber = new RegExp(
   String.raw`(?<=^(?:${labelPattern}): ?).+$|(?:(?:${labelPattern})(?: \([a-z]+\))?:?|[+\-\u2212]?\d[\d.,'’]*(?: ?[csegp]p)?)(?: |$)`,
-  'gi',
+  'giy',
 )
 const isBonus = (text: string) => /^[+\-\u2212]?\d{1,2}(?: ?[(/|] ?[+\-\u2212]?\d{1,2}\)?)?$/.test(text)
 

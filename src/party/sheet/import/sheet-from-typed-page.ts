@@ -71,7 +71,8 @@ function callingIn([title = '', second = '', third = '']: readonly string[], isC
   const below = second.endsWith(' -') ? `${second} ${third}` : second
   const [, name = title, beside = below] = /^(.+?)(?: - |, )(.*)/.exec(title) ?? []
   const [told = '', before = '', behind = before] = levels.exec(beside) ?? []
-  const [, race = '', classes = ''] = calling.exec(beside.replace(told, '').replace(/^\s+|[\s-]+$/g, '')) ?? []
+  const [, race = '', classes = ''] =
+    calling.exec(beside.replace(told, '').replace(/^\s+|(?<![\s-])[\s-]+$/g, '')) ?? []
   // A child's card has no level. Elsewhere, a wizard may live there.
   const isTold = /\d/.test(behind + classes) || (isCard && beside.trim().split(/\s+/).length < 4)
   return classes && isTold && isNameLike(name) ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}` : ''
@@ -110,7 +111,7 @@ export function typedText(printed: readonly PageLine[]): string {
 }
 
 /** A chatbot's answer may be pasted with its marks: "## Gear", "**Race:** Elf" and the line below a table's head. */
-const marks = /\*\*|^#+ |^[|: -]*-{3}[|: -]*$/g
+const marks = /\*\*|^#+ |^(?=.*---)[|: -]+$/g
 
 /** On a photo, the border of a table is read as a sign. */
 function cellsOf(line: PageLine): PageLine[] {
