@@ -4,6 +4,7 @@ import { remembered } from '../../base/remembered.ts'
 import { settledWhole } from '../../base/settled.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { extractOf } from '../../rules/journal/deferred-report.ts'
+import { anyOf } from '../any-of.ts'
 import { identities } from '../covers.ts'
 import { unknownFactions } from '../goods/factions.ts'
 import { ownPurses, seat } from '../setting.ts'
@@ -48,7 +49,7 @@ export const archiveReading = viewPart(
     if (role === 'dm') return role
     const since = reports?.flatMap((report) => extractOf(report)?.unidentifiedIds.filter(known.has) ?? [])
     // Of those that are hidden, not even their number may show.
-    const told = factions?.flatMap(({ id, deleted }) => (deleted || unknown.has(id) ? [] : id))
+    const told = anyOf(factions?.flatMap(({ id, deleted }) => (deleted || unknown.has(id) ? [] : id)))
     return hashText(JSON.stringify([[...own], party, told, [...new Set(since)]]))
   },
 )
