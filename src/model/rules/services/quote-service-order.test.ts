@@ -3,6 +3,7 @@ import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
 import { holding, position, shop } from '../../testing/campaign.ts'
 import { offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+import { isMountAnimal } from '../travel/quote-journey.ts'
 import { quoteServiceOrder } from './quote-service-order.ts'
 
 type Kind = keyof typeof offersByKind
@@ -234,4 +235,10 @@ describe('a letter', () => {
     const send = () => quote({ kind: 'courier', provider: toMill, request: letter, table: here })
     expect(send).toThrow('Elm is here. Talk to them instead.')
   })
+})
+
+test('a stable takes animals, and nothing that only sounds like one', () => {
+  const animals = ['Warhorse', 'Old mule', 'Oxen', 'Riding lizard']
+  const others = ['Amulet', 'Antitoxin', 'Strongbox', 'Saddle, riding', 'Mountain map']
+  expect([...others, ...animals].filter((name) => isMountAnimal({ name }))).toEqual(animals)
 })

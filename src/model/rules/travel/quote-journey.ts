@@ -130,7 +130,9 @@ export function mountCount({ holdings }: CampaignTable, holdingIds: readonly str
   return holdingIds.reduce((sum, id) => sum + Math.max(0, findById(holdings, id)?.quantity ?? 0), 0)
 }
 
-const animals = /horse|pony|mule|donkey|camel|ox|mount|steed|mare|stallion|riding|pack animal/i
+/** An amulet is no mule, antitoxin no ox, and a saddle eats nothing. */
+const animals =
+  /^(?!(riding |pack )?saddle|horseshoe).*(horse|riding|pack animal|\b(pony|ponie|mule|donkey|camel|ox|oxen|mount|steed|mare|stallion)s?\b)/i
 
 export function isMountAnimal({ name, category = '' }: Pick<Holding, 'name' | 'category'>): boolean {
   return animals.test(`${name} ${category}`)
