@@ -204,6 +204,16 @@ test('the DM sells to a character one thing at a time', async () => {
   expect([bought(), balance()]).toEqual([1, [9500, 10_000]])
 })
 
+test('a player who may use the party fund from now on still pays with their own coins', async () => {
+  const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop'] } as const
+  setSeat(seat)
+  await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
+  await buyButton()
+  act(() => setSeat({ ...seat, purseIds: ['ana', 'fund'] }))
+  const payer = screen.getByLabelText<HTMLSelectElement>(/^Paying from/)
+  expect([payer.options.length, payer.value]).toEqual([2, 'ana'])
+})
+
 test('a player finds the shops of their own link alone', async () => {
   const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'] } as const
   setSeat({ ...seat, shopIds: ['other'] })

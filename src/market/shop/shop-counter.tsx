@@ -44,6 +44,8 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   // Who paid here last time may be gone by now.
   const payer = findById(accounts, wanted) ?? chosenOrOnly(accounts, '', fundId)
   const payerId = payer?.id ?? ''
+  // Whoever may use the party fund from now on still pays with the coins that they see.
+  if (payer && !isDm && payer.id !== wanted) setWanted(payer.id)
 
   const { reason } = useFinanceReadiness()
   const obstacle =
