@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
@@ -151,7 +152,9 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
         {review && (
           <p>
             <strong className="figure">{formatCopper(review.terms.costCopper)}</strong>
-            <span className="small hint">{countOf(review.terms.workDays, 'downtime day')}</span>
+            <span className="small hint">
+              {findById(table.purses, purseId)?.name} pays · {countOf(review.terms.workDays, 'downtime day')}
+            </span>
           </p>
         )}
         <Button variant={review ? 'outline' : 'primary'} type={review ? 'button' : 'submit'} onClick={review && look}>
