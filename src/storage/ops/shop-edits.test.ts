@@ -135,6 +135,14 @@ describe('prices', () => {
     expect(dear.table.stock.map(({ copper }) => copper)).toEqual([132, 1650, 132])
   })
 
+  test('that the DM wrote move with the shop, too', () => {
+    const dear = applyEdit(table, dm, editStockLine('lantern', { field: 'copper', shown: 500, value: 3000 })).table
+    const priced = (start: typeof table, wealth: 'rich' | 'modest') =>
+      applyEdit(start, dm, applyShopPrices(shop({ wealth }), [])).table
+    const rich = priced(dear, 'rich')
+    expect([rich, priced(rich, 'modest')].map(({ stock }) => stock[0]?.copper)).toEqual([4950, 3000])
+  })
+
   test('an unchanged economy leaves no trace', () =>
     expect(applyEdit(table, dm, saveRealm({ ...table.realm })).table).toBe(table))
 })

@@ -36,9 +36,15 @@ export function editStockLine(lineId: string, { field, value, shown }: StockFiel
     must(stored[field] === shown, stockConflictText(field === 'name' ? String(shown) : stored.name, field, stored))
     if (stored[field] === value) return
     const line = { ...stored, [field]: value }
+    if (field === 'copper') line.baseCopper = baseOf(value, stored)
     putRecord(context, 'stock', line)
     tellPrice(context, stored, line)
   }
+}
+
+/** When the shop is priced anew, a price that the DM wrote rises and falls with the others, and isn't lost. */
+function baseOf(price: number, { copper, baseCopper }: StockLine): number {
+  return copper > 0 && baseCopper > 0 ? Math.round((price * baseCopper) / copper) || baseCopper : price
 }
 
 function tellPrice(context: CommandContext, before: StockLine, { id, shopId, name, copper }: StockLine): void {
