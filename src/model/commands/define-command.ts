@@ -87,7 +87,7 @@ export interface CommandDefinition<
   written?(command: z.output<Fields>): string[]
   /**
    * Makes it one with an earlier one that the room was never sent, of the last that wait. The earlier one's id stays.
-   * Undefined where it has to wait by itself.
+   * Undefined where it has to wait by itself. Commands of other kinds that have this may lie between.
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
   /**

@@ -57,8 +57,10 @@ export function withWaiting(seat: RoomSeat, command: Command): { seat: RoomSeat;
   const { pending, neverSent = [] } = seat
   const definition = commandDefinition(command)
   if (!definition?.joined) return { seat: withNewBatch(seat, [...pending, command]), command }
-  const isOther = ({ id, kind }: Command) => kind !== command.kind || !neverSent.includes(id)
-  const joined = definition.joined(pending.slice(pending.findLastIndex(isOther) + 1), command) as Command | undefined
+  // A fight is hits and steps in turn: neither minds what was done of the other between.
+  const latest = pending.slice(pending.findLastIndex(({ id }) => !neverSent.includes(id)) + 1)
+  const alike = latest.filter(({ kind }) => kind === command.kind)
+  const joined = definition.joined(alike, command) as Command | undefined
   if (joined) {
     const next = pending.map((earlier) => (earlier.id === joined.id ? joined : earlier))
     return { seat: withNewBatch(seat, next), command: joined }

@@ -6,13 +6,14 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
-import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, holding, mapRecord, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { smith, village } from '#model/testing/village.ts'
@@ -191,13 +192,18 @@ test('what a player wrote without a connection is handed back when the room refu
 })
 
 /** Changes a sheet as its screen does: by what this device shows. */
-const change = (window: TestWindow, purseId: string, edit: (sheet: CharacterSheet) => Partial<CharacterSheet>) =>
+const change = (
+  window: TestWindow,
+  purseId: string,
+  edit: (sheet: CharacterSheet) => Partial<CharacterSheet>,
+  how?: { fromFight: true },
+) =>
   window.run(async ({ queueRoomCommand, readCampaign }) => {
     const { purses, holdings } = await readCampaign()
     const owner = purses.find(({ id }) => id === purseId)
     const before = characterSheetView(owner ?? purse(), holdings, undefined)
     const sheet = { ...before, ...edit(before) }
-    return queueRoomCommand({ kind: 'character', purseId, before, sheet })
+    return queueRoomCommand({ kind: 'character', purseId, before, sheet, ...how })
   })
 
 const wounded = { ...blankCharacterSheet(), hp: 200, maxHp: 200 }
@@ -228,6 +234,44 @@ test('a weekend of hits waits as one action a character, outlives the page, and 
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   expect(await hitPoints(dm)).toEqual([130, 139, 200])
+})
+
+test('a weekend of fights on a map waits as one action for each token and character, whatever lies between', async () => {
+  const token = (id: string, row: number) => ({ id, label: id, column: 1, row, kind: 'other', visibility: 'party' })
+  const inn = mapRecord('inn', {
+    grid: { columns: 9, rows: 9 },
+    tokens: [token('ana', 1), token('ben', 5)],
+    tabletop: { walls: [{ id: 'wall', kind: 'wall', a: { x: 0.5, y: 0 }, b: { x: 0.5, y: 0.8 } }] },
+  })
+  const dm = await openRoom('live', {
+    ...fighters(),
+    journal: readJournal({ world: { ...emptyWorld(), maps: [inn] } }),
+  })
+  dm.line = 'cut'
+  const at = (column: number, row: number) => ({ column, row })
+  const steps = [
+    ['ana', at(1, 1), at(1, 8)],
+    ['ben', at(1, 5), at(2, 5)],
+    ['ana', at(1, 8), at(7, 8)],
+    ['ben', at(2, 5), at(3, 5)],
+    ['ana', at(7, 8), at(7, 1)],
+  ] as const
+  const cellar = { id: 'cellar', kind: 'rectangle', reveal: true, a: { x: 0, y: 0 }, b: { x: 0.2, y: 0.2 } } as const
+  const reveal = { kind: 'map-fog', mapId: 'inn', action: 'shape', shape: cellar } as const
+  for (const [tokenId, before, after] of steps) {
+    if (after.row === 1) await dm.run(({ queueRoomCommand }) => queueRoomCommand(reveal))
+    const moves = [{ tokenId, before, after }]
+    await dm.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'map-token-move', mapId: 'inn', moves, ignoreWalls: false }),
+    )
+    await change(dm, tokenId, ({ hp }) => ({ hp: hp - 1 }), { fromFight: true })
+  }
+  expect(state(dm).pending).toBe(5)
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
+  const { journal } = await tableOf(dm)
+  expect(journal.world?.maps[0]?.tokens).toMatchObject([at(7, 1), at(3, 5)])
+  expect(await hitPoints(dm)).toEqual([197, 198, 200])
 })
 
 /** Another device of the same DM. */

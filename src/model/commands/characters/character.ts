@@ -48,7 +48,7 @@ export const character = defineCommand({
   },
   joined(waiting, command) {
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
-    if (!earlier || earlier.fromFight || command.fromFight) return undefined
+    if (earlier?.fromFight !== command.fromFight || !earlier) return undefined
     if (![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought))) return undefined
     // Healing ends at the maximum: a hit that comes after it counts by itself.
     const isNext =

@@ -34,6 +34,8 @@ export const mapFog = defineCommand({
   shown: ({ journal }, { mapId }) =>
     topOf(mapTabletopSettings(findById(readWorld(journal.world).maps, mapId) ?? {}).fog),
   describe: () => 'Change the fog of a map',
+  // Each stroke is undone by itself, but the steps before and after it may be one.
+  joined: () => undefined,
   run(context, { mapId, before: _, ...change }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)

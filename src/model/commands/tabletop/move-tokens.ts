@@ -39,6 +39,20 @@ export const mapTokenMove = defineCommand({
     ignoreWalls: z.boolean().default(false),
   }),
   describe: () => 'Move tokens on a map',
+  joined(waiting, command) {
+    const { mapId, grid, moves } = command
+    const stepOf = (tokenId: string) => (step: { tokenId: string }) => step.tokenId === tokenId
+    const earlier = waiting.findLast(
+      (each) => each.mapId === mapId && moves.some(({ tokenId }) => each.moves.some(stepOf(tokenId))),
+    )
+    if (earlier?.grid !== grid || earlier?.moves.length !== moves.length) return undefined
+    const whole = moves.flatMap(({ tokenId, before, after }) => {
+      const first = earlier.moves.find(stepOf(tokenId))
+      return first && isAt(first.after, before) ? { tokenId, before: first.before, after } : []
+    })
+    // Each step went around the walls, or was meant to pass them. Straight from the first place to the last, one may stand.
+    return whole.length === moves.length ? { ...command, id: earlier.id, moves: whole, ignoreWalls: true } : undefined
+  },
   run(context, { mapId, grid: seen, moves, ignoreWalls }) {
     const { before, actor, options, now, arrivedAt } = context
     const map = openMap(context, mapId)
