@@ -81,10 +81,11 @@ const namesOf = (fields: readonly string[]) =>
 
 /** What a DM who shares a map may wonder about: nobody but them sees anything of it yet, or more do than they think. */
 function whoSeesIt(table: CampaignTable, map: MapRecord): string | false {
-  const { fog, vision } = mapTabletopSettings(map)
+  const { fog, vision, walls } = mapTabletopSettings(map)
   if (isAllFog(fog)) return 'Players will see only black until you reveal a part of the fog.'
   if (vision !== 'off' && characterEyes(table, map).length === 0)
     return 'Players will see only black until their characters stand on this map.'
+  if (vision === 'off' && walls.length > 0) return 'Players see through walls while automatic vision is off.'
   return isPartySplit(table) && 'Players of every group can open it and read where it is.'
 }
 

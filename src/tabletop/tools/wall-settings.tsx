@@ -16,6 +16,8 @@ const kinds = [
   { value: 'secret-door', label: 'Secret door' },
 ] as const
 
+const turnOnVision = settingsChange((settings) => ({ ...settings, vision: 'party' }))
+
 export function WallSettings({ desk }: { desk: ToolDesk }) {
   const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
   return (
@@ -29,6 +31,12 @@ export function WallSettings({ desk }: { desk: ToolDesk }) {
         checked={blocksMovement}
         onChange={(next) => choose({ blocksMovement: next })}
       />
+      {desk.scene.vision === 'off' && <p className="small">Players see through walls while automatic vision is off.</p>}
+      {desk.scene.vision === 'off' && desk.map.grid && (
+        <Button variant="secondary" disabled={desk.isLocked} onClick={() => desk.change(turnOnVision)}>
+          Show players only what the party sees
+        </Button>
+      )}
       <WallList desk={desk} isOpen />
     </div>
   )
