@@ -44,7 +44,8 @@ export function EntranceForm(props: ConnectionFormProps) {
   const edit = useDraft<Entrance>({
     form: `entrance/${map.id}`,
     subject: 'map entrance',
-    blank: () => noEntrance,
+    // As secret as the last one.
+    blank: () => ({ ...noEntrance, visibility: connected.links.at(-1)?.visibility ?? 'party' }),
     begun: entranceDraft && entranceOf(entranceDraft),
   })
   const { draft, change } = edit
@@ -64,7 +65,7 @@ export function EntranceForm(props: ConnectionFormProps) {
         edit={edit}
         submit={submit}
         onDone={() => {
-          edit.settle(noEntrance)
+          edit.settle({ ...noEntrance, visibility })
           done()
         }}
       >

@@ -169,6 +169,10 @@ test('the DM puts things on the map, and finds the view behind an entrance', asy
   )
   await waitFor(() => expect(view?.setup?.tool).toBeUndefined())
 
+  // The next trap is as secret.
+  act(() => view?.setup?.arm('marker', { x: 0.5, y: 0.5 }))
+  expect(setup().getByRole('checkbox', { name: 'DM only' })).toHaveProperty('checked', true)
+
   act(() => view?.setup?.arm('entrance', { x: 0.1, y: 0.9 }))
   await userEvent.type(setup().getByLabelText('Entrance name'), 'Stairs')
   await userEvent.click(setup().getByRole('combobox', { name: 'Entrance destination' }))

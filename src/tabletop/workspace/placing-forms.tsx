@@ -96,7 +96,8 @@ export function MarkerForm({
     form: `marker/${map.id}/${before?.id ?? 'new'}`,
     subject: 'map marker',
     stored: before && { label: before.label, description: before.description, isHidden: before.visibility === 'dm' },
-    blank: () => ({ label: '', description: '', isHidden: false }),
+    // One trap follows the other: what comes next is as secret as the last.
+    blank: () => ({ label: '', description: '', isHidden: map.markers.at(-1)?.visibility === 'dm' }),
     isHolding: isMoved,
   })
   const { label, description, isHidden } = edit.draft
