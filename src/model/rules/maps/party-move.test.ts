@@ -120,6 +120,16 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
   expect([sent > 50, moved > 50]).toEqual([true, true])
 })
 
+test('whoever is sent to another floor arrives at its stairs', () => {
+  const before = table()
+  const [field, den] = mapsOf(before) as [MapRecord, MapRecord]
+  const [wolf] = field.tokens as [MapToken]
+  const arrive = (from: MapRecord, to: MapRecord) =>
+    sendTokensCommands(before, from, to, [wolf]).flatMap(({ place }) => place.map(({ token }) => token))
+  expect(arrive(field, den)).toMatchObject([{ column: 4, row: 0 }])
+  expect(arrive(den, { ...field, tokens: [] })).toMatchObject([{ column: 6, row: 6 }])
+})
+
 test('a crowd goes to another map and back', () => {
   const before = table()
   const { journal } = before

@@ -4,6 +4,7 @@ import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import type { MapCamera } from '../../records/world/map-point.ts'
+import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
@@ -65,18 +66,15 @@ export function mapEntryView(source: MapRecord, target: MapRecord): MapCamera {
 interface Travellers {
   source: MapRecord
   target: MapRecord
-  anchor: GridSquare
   /** With the token that a character already has on the other map, if any. */
   travellers: readonly { token: MapToken; left?: MapToken | undefined; known?: MapToken | undefined }[]
 }
 
 /** The commands that set tokens down on another map, and take them off the one that they leave; none without room. */
-function tokensToMap(
-  table: CampaignTable,
-  { source, target, anchor, travellers }: Travellers,
-): readonly TokenPlacement[] {
+function tokensToMap(table: CampaignTable, { source, target, travellers }: Travellers): readonly TokenPlacement[] {
   const { grid } = target
   if (!grid) return []
+  const anchor = snappedTokenPosition(grid, { column: 0, row: 0 }, mapEntryView(source, target)) ?? middleOf(grid)
   const known = new Set(travellers.map((traveller) => traveller.known?.id))
   const { partyFormation = defaultFormation } = tabletopSessionOf(readWorld(table.journal.world))
   const { tokens } = formationPlacement({
@@ -109,15 +107,15 @@ function tokensToMap(
 const isCharacterOf = (purseId: string | undefined) => (token: MapToken) =>
   purseId !== undefined && token.kind === 'character' && token.entityId === purseId
 
-const middleOf = ({ grid }: MapRecord): GridSquare => ({
-  column: Math.floor((grid?.columns ?? 0) / 2),
-  row: Math.floor((grid?.rows ?? 0) / 2),
+const middleOf = ({ columns, rows }: MapGrid): GridSquare => ({
+  column: Math.floor(columns / 2),
+  row: Math.floor(rows / 2),
 })
 
 /** Without its place beside the middle of a square, which the other map may not have. */
 const plain = ({ offsetX: _, offsetY: _y, ...token }: MapToken): MapToken => token
 
-/** Sends tokens into the middle of another map. A character that already stands there moves, and isn't doubled. */
+/** Sends tokens to where one enters another map from theirs. A character that already stands there isn't doubled. */
 export function sendTokensCommands(
   table: CampaignTable,
   source: MapRecord,
@@ -129,7 +127,7 @@ export function sendTokensCommands(
     const known = there.find(token.kind === 'character' ? isCharacterOf(token.entityId) : ({ id }) => id === token.id)
     return { token: plain({ ...token, id: known?.id ?? token.id }), left: token, known }
   })
-  return tokensToMap(table, { source, target, anchor: middleOf(target), travellers })
+  return tokensToMap(table, { source, target, travellers })
 }
 
 export interface PartyMoveOptions {
@@ -179,9 +177,7 @@ export function partyMoveCommands(
     const visibility = left?.visibility ?? 'party'
     return { token: plain({ ...(known ?? left ?? fresh), visibility }), left, known }
   })
-  const entrance = target.grid && snappedTokenPosition(target.grid, { column: 0, row: 0 }, view)
-  const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)
-  const placed = placeTokens ? tokensToMap(table, { source, target, anchor, travellers }) : []
+  const placed = placeTokens ? tokensToMap(table, { source, target, travellers }) : []
   return [located, followed, ...placed].filter((command) => command !== false)
 }
 
