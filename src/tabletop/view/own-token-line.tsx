@@ -31,7 +31,9 @@ export function AwayTokenLine({ map, maps, table, seat, selectMap }: AwayTokenLi
   if (seat.role === 'dm' || seat.purseIds.some((purseId) => tokenOf(map, purseId))) return null
   const away = seat.purseIds.flatMap((purseId) => {
     const there = mapOfCharacter(table, maps, purseId)
-    return there ? { mapId: there.id, name: findById(table.purses, purseId)?.name ?? 'my token' } : []
+    return there && there.id !== map.id
+      ? { mapId: there.id, name: findById(table.purses, purseId)?.name ?? 'my token' }
+      : []
   })
   return away.map(({ mapId, name }) => (
     <Button key={name} variant="secondary" onClick={() => runWithContextGuard(() => selectMap(mapId))}>

@@ -128,6 +128,20 @@ const fight = {
 
 const fought = { id: 'f', mapId: 'inn', mode: 'theatre' }
 
+/** Two floors that belong to no place: only her token, which fog covers, tells where Ana is. */
+const crypt = campaign({
+  purses: ['ana', 'ben'].map((id) => purse({ id, name: id })),
+  journal: {
+    world: {
+      ...emptyWorld(),
+      maps: [
+        mapRecord('upper', { grid, tokens: [token('ana')], tabletop: { movement: 'auto', fog: { enabled: true } } }),
+        mapRecord('deep', { grid, tokens: [] }),
+      ],
+    },
+  },
+})
+
 describe('a player places a character', () => {
   test('within its place, and elsewhere where characters may split off', () => {
     expect([isOffered(haven(), 'cellar'), isOffered(haven({}, { zones: [free] }), 'reef')]).toEqual([true, true])
@@ -176,6 +190,7 @@ describe('a player places a character', () => {
       'Choose a visible square.',
     ],
     ['a journey away', haven(), 'isle', {}, ana, 'This trip takes about 2 days.'],
+    ['away from where fog covers it', crypt, 'deep', {}, ana, 'This trip takes about 1 day.'],
     ['away from the party', haven(), 'reef', {}, ana, 'Going to reef would split ana off: ask the party first.'],
     [
       'away from a fight',

@@ -34,7 +34,8 @@ export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'pu
     const purse = findById(table.purses, purseId)
     const others = maps.filter((map) => map !== to)
     const from = mapOfCharacter(table, others, purseId)
-    return purse?.kind === 'character' && from ? [{ purse, from, to }] : []
+    // One that fog covers stays: its player's device can't say where it left.
+    return purse?.kind === 'character' && from && tokenOf(from, purseId) ? [{ purse, from, to }] : []
   })
 }
 

@@ -44,7 +44,8 @@ export function mapOfCharacter(
   maps: readonly MapRecord[],
   purseId: string,
 ): MapRecord | undefined {
-  const standing = maps.filter((map) => tokenOf(map, purseId))
+  // Where fog lies over their own character, players are told no more than that it stands there.
+  const standing = maps.filter((map) => tokenOf(map, purseId) ?? map.tabletop?.coveredPurseIds?.includes(purseId))
   if (standing.length < 2) return standing[0]
   const { activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
   const place = characterPlace(table, purseId)
