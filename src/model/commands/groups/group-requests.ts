@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { dmReasonSchema } from '../../records/party/dm-reason.ts'
@@ -9,12 +9,12 @@ import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { isShown } from '../../view/player-view.ts'
-import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { draftWorld } from './draft-group.ts'
 import { assertGroup, noSuchLocation, assertNoPendingDowntime, assertSplit, placeText } from './group-checks.ts'
-import { makeRoomForRequest } from './make-room.ts'
+import { playerRequests } from './player-requests.ts'
 import { setGroupLocation } from './set-group-location.ts'
+
+const { add, decide, open, withdraw } = playerRequests<PartyGroupRequest>('groupRequests', 1000)
 
 /** A player asks the DM to move the group that their character is in. */
 export const partyGroupRequest = defineCommand({
@@ -49,10 +49,7 @@ export const partyGroupRequest = defineCommand({
       !waiting,
       `Your group already has a move waiting for the DM.${waiting && actor.purseIds.includes(waiting.purseId) ? ' Withdraw it first to ask again.' : ''}`,
     )
-    makeRoomForRequest(context)
-    const world = draftWorld(context)
-    world.groupRequests ??= []
-    world.groupRequests.push({
+    add(context, {
       id: requestId,
       groupId,
       purseId,
@@ -72,15 +69,9 @@ export const partyGroupRequestWithdraw = defineCommand({
   schema: z.strictObject({ requestId: id }),
   describe: () => 'Withdraw the request to move the group',
   run(context, { requestId }) {
-    const { actor, before } = context
-    const request = openRequest(context, requestId)
-    must(
-      actor.role === 'dm' || actor.purseIds.includes(request.purseId),
-      'Only the player who asked (or the DM) can withdraw this request.',
-    )
-    decide(context, requestId, { status: 'withdrawn' })
-    const { name } = groupBadge(before, request.groupId)
-    context.writeEvent({ summary: `Move request for ${name} withdrawn.`, purseId: request.purseId })
+    const { groupId, purseId } = withdraw(context, requestId)
+    const { name } = groupBadge(context.before, groupId)
+    context.writeEvent({ summary: `Move request for ${name} withdrawn.`, purseId })
   },
 })
 
@@ -92,7 +83,7 @@ export const partyGroupRequestReview = defineCommand({
   run(context, { requestId, approve, reason = { text: '', showToPlayer: false } }) {
     context.assertDm()
     const { before } = context
-    const { groupId, locationId, purseId } = openRequest(context, requestId)
+    const { groupId, locationId, purseId } = open(context, requestId)
     const { name } = groupBadge(before, groupId)
     if (approve) {
       must(partyGroupIds(before).includes(groupId), 'This group merged. Deny the request instead.')
@@ -105,15 +96,3 @@ export const partyGroupRequestReview = defineCommand({
     context.writeEvent({ summary: `${name}: move to ${placeText(before, locationId)} ${outcome}.`, purseId })
   },
 })
-
-function openRequest({ before }: CommandContext, requestId: string): PartyGroupRequest {
-  const request = findById(before.journal.world?.groupRequests ?? [], requestId)
-  if (!request) return refuse('This request no longer exists.')
-  must(request.status === 'pending', 'This request is already decided.')
-  return request
-}
-
-function decide(context: CommandContext, requestId: string, outcome: Partial<PartyGroupRequest>): void {
-  const request = draftWorld(context).groupRequests?.find(({ id: known }) => known === requestId)
-  if (request) Object.assign(request, outcome, { decidedAt: context.now })
-}

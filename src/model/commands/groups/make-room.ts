@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import type { CommandContext } from '../command-context.ts'
 import { draftWorld } from './draft-group.ts'
 
-/** As many as the campaign keeps of each: an older one that is over makes room for a new one. */
+/** As many as the campaign keeps: an older one that is over makes room for a new one. */
 const mostKept = 1000
 
 /** Lets the oldest merged groups go, with what was asked for them, unless some record still needs them. */
@@ -17,13 +17,6 @@ export function makeRoomForGroups(context: CommandContext, count: number): void 
   const gone = new Set(free.map(({ id }) => id))
   world.groups = groups.filter(({ id }) => !gone.has(id))
   world.groupRequests = groupRequests.filter(({ groupId }) => !gone.has(groupId))
-}
-
-/** Lets the oldest decided request go when there is no more room. */
-export function makeRoomForRequest(context: CommandContext): void {
-  const requests = context.before.journal.world?.groupRequests ?? []
-  const oldest = requests.findIndex(({ status }) => status !== 'pending')
-  if (requests.length >= mostKept && oldest >= 0) draftWorld(context).groupRequests?.splice(oldest, 1)
 }
 
 /** The groups that somebody comes back to, that took in another one, or whose way is remembered. */

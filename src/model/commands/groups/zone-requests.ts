@@ -5,12 +5,10 @@ import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
-import type { MapRecord } from '../../records/world/map-record.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
-import { mapOpenToActor } from '../../rules/maps/movement.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
@@ -19,10 +17,11 @@ import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { isFoughtAt, isGroupChange, shownCharacter } from '../tabletop/leaving-places.ts'
+import { openMap } from '../tabletop/open-map.ts'
 import { applyZoneMove } from './apply-zone-move.ts'
-import { draftWorld } from './draft-group.ts'
+import { playerRequests } from './player-requests.ts'
 
-const mostRequests = 2000
+const { add, change, decide, open, withdraw } = playerRequests<ZoneRequest>('zoneRequests', 2000)
 
 /** A player asks to go where the party isn't. */
 export const zoneRequest = defineCommand({
@@ -44,8 +43,8 @@ export const zoneRequest = defineCommand({
     must(actor.role === 'player', 'The DM moves characters directly; requests are for players.')
     must(actor.purseIds.includes(purseId), "You can only move your own character's token.")
     const purse = shownCharacter(context, purseId)
-    const map = openMapOf(context, toMapId)
-    if (fromMapId !== null) openMapOf(context, fromMapId)
+    const map = openMap(context, toMapId)
+    if (fromMapId !== null) openMap(context, fromMapId)
     must(
       tabletopSessionOf(readWorld(before.journal.world)).followView,
       "The DM hasn't turned on tokens following your map view.",
@@ -85,10 +84,7 @@ export const zoneRequest = defineCommand({
         votes: [{ seatId: actor.id, vote: 'yes' as const }, ...votersOf(context, groupId)],
       }),
     }
-    makeRoom(context)
-    const world = draftWorld(context)
-    world.zoneRequests ??= []
-    world.zoneRequests.push(request)
+    add(context, request)
     context.writeEvent({
       purseId,
       summary: isVote
@@ -110,11 +106,6 @@ function votersOf({ before, actor, options }: CommandContext, groupId: string) {
     .slice(0, 19)
 }
 
-function openMapOf({ before, actor }: CommandContext, mapId: string): MapRecord {
-  const map = findById(readWorld(before.journal.world).maps, mapId)
-  return map && mapOpenToActor(before, map, actor) ? map : refuse('This map is unavailable.')
-}
-
 export const zoneRequestWithdraw = defineCommand({
   kind: 'zone-request-withdraw',
   forPlayers: true,
@@ -122,13 +113,7 @@ export const zoneRequestWithdraw = defineCommand({
   schema: z.strictObject({ requestId: id }),
   describe: () => 'Withdraw a wish to leave the party',
   run(context, { requestId }) {
-    const { actor } = context
-    const { purseId } = openRequest(context, requestId)
-    must(
-      actor.role === 'dm' || actor.purseIds.includes(purseId),
-      'Only the player who asked (or the DM) can withdraw this request.',
-    )
-    decide(context, requestId, { status: 'withdrawn' })
+    const { purseId } = withdraw(context, requestId)
     context.writeEvent({ summary: 'A party-split request was withdrawn.', purseId })
   },
 })
@@ -141,7 +126,7 @@ export const zoneVote = defineCommand({
   describe: () => 'Vote about leaving the party',
   run(context, { requestId, vote }) {
     const { before, actor, arrivedAt: now, options } = context
-    const request = openRequest(context, requestId)
+    const request = open(context, requestId)
     must(request.mode === 'vote', "This request isn't a vote.")
     const { votes = [], tally, deadline, seatId, purseId } = request
     // A player's copy has a count in place of the votes.
@@ -170,7 +155,7 @@ export const zoneRequestResolve = defineCommand({
   describe: () => 'Decide about leaving the party',
   run(context, { requestId, action }) {
     const { before, actor, arrivedAt: now } = context
-    const request = openRequest(context, requestId)
+    const request = open(context, requestId)
     if (action === 'settle') {
       must(request.mode === 'vote' && zoneVoteOutcome(request, now) !== 'open', 'The vote is still open.')
       return closeZoneVote(context, request)
@@ -210,26 +195,3 @@ export function closeZoneVote(context: CommandContext, request: ZoneRequest): vo
 }
 
 const groupOf = (table: CampaignTable, purseId: string) => activeGroupId(table, purseGroupId(table, purseId))
-
-function openRequest({ before }: CommandContext, requestId: string): ZoneRequest {
-  const request = findById(before.journal.world?.zoneRequests ?? [], requestId)
-  if (!request) return refuse('This request no longer exists.')
-  must(request.status === 'open', 'This request is already decided.')
-  return request
-}
-
-function change(context: CommandContext, requestId: string, fields: Partial<ZoneRequest>): void {
-  const request = draftWorld(context).zoneRequests?.find(({ id: known }) => known === requestId)
-  if (request) Object.assign(request, fields)
-}
-
-function decide(context: CommandContext, requestId: string, outcome: Pick<ZoneRequest, 'status' | 'reason'>): void {
-  change(context, requestId, { ...outcome, decidedAt: context.now })
-}
-
-/** The oldest decided one goes when there is no more room. */
-function makeRoom(context: CommandContext): void {
-  const requests = context.before.journal.world?.zoneRequests ?? []
-  const oldest = requests.findIndex(({ status }) => status !== 'open')
-  if (requests.length >= mostRequests && oldest >= 0) draftWorld(context).zoneRequests?.splice(oldest, 1)
-}

@@ -19,13 +19,13 @@ import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { draftWorld } from '../groups/draft-group.ts'
+import { playerRequests } from '../groups/player-requests.ts'
 import { applyTokenFollow } from './follow-view.ts'
 import { foughtMapId } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
-const mostRequests = 5000
+const { add, decide, open, withdraw } = playerRequests<MoveRequest>('moveRequests', 5000, 'move')
 
 /** A player asks to move a token where the DM wants to be asked. */
 export const mapMoveRequest = defineCommand({
@@ -65,11 +65,8 @@ export const mapMoveRequest = defineCommand({
     for (const earlier of requests)
       if (earlier.status === 'pending' && earlier.mapId === mapId && earlier.tokenId === tokenId)
         decide(context, earlier.id, { status: 'withdrawn', reason: 'Replaced by a newer move.' })
-    makeRoom(context)
     const purseId = tokenActingPurse(token, actor) ?? refuse("You can't move this token on this map.")
-    const world = draftWorld(context)
-    world.moveRequests ??= []
-    world.moveRequests.push({
+    add(context, {
       id: requestId,
       mapId,
       purseId,
@@ -112,13 +109,7 @@ export const mapMoveRequestWithdraw = defineCommand({
   schema: z.strictObject({ requestId: id }),
   describe: () => 'Withdraw a move on a map',
   run(context, { requestId }) {
-    const { actor } = context
-    const { purseId } = pendingRequest(context, requestId)
-    must(
-      actor.role === 'dm' || actor.purseIds.includes(purseId),
-      'Only the player who asked (or the DM) can withdraw this move.',
-    )
-    decide(context, requestId, { status: 'withdrawn' })
+    withdraw(context, requestId)
   },
 })
 
@@ -130,7 +121,7 @@ export const mapMoveRequestReview = defineCommand({
   run(context, { requestId, approve, reason }) {
     const { before, actor } = context
     must(actor.role === 'dm', 'Only the DM can approve or deny moves.')
-    const request = pendingRequest(context, requestId)
+    const request = open(context, requestId)
     const map = findById(readWorld(before.journal.world).maps, request.mapId)
     const token = findById(map?.tokens ?? [], request.tokenId)
     const end = (status: MoveRequest['status'], sentence: string) => {
@@ -180,23 +171,4 @@ export const mapMoveRequestReview = defineCommand({
 
 function placeToken(context: CommandContext, map: MapRecord, moved: MapToken): void {
   draftMap(context, map.id).tokens = map.tokens?.map((token) => (token.id === moved.id ? moved : token))
-}
-
-function pendingRequest({ before }: CommandContext, requestId: string): MoveRequest {
-  const request = findById(before.journal.world?.moveRequests ?? [], requestId)
-  if (!request) return refuse('This request no longer exists.')
-  must(request.status === 'pending', 'This request is already decided.')
-  return request
-}
-
-function decide(context: CommandContext, requestId: string, outcome: Pick<MoveRequest, 'status' | 'reason'>): void {
-  const request = draftWorld(context).moveRequests?.find(({ id: known }) => known === requestId)
-  if (request) Object.assign(request, outcome, { decidedAt: context.now })
-}
-
-/** The oldest decided one goes when there is no more room. */
-function makeRoom(context: CommandContext): void {
-  const requests = context.before.journal.world?.moveRequests ?? []
-  const oldest = requests.findIndex(({ status }) => status !== 'pending')
-  if (requests.length >= mostRequests && oldest >= 0) draftWorld(context).moveRequests?.splice(oldest, 1)
 }
