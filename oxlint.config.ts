@@ -87,7 +87,7 @@ const workOnCampaigns = [
   ['#model/checks/validate-table.ts'],
   ['#model/view/player-view.ts'],
   ['#model/rules/journal/extract-session.ts'],
-  ['#model/rules/treasure/fairness/archived-tally.ts', 'tallyKeptElsewhere'],
+  ['#model/rules/treasure/fairness/loot-tally.ts', 'sessionTallies'],
   ['#model/commands/money/recorded-lines.ts', 'learnLines'],
 ].map(([name = '', ...importNames]) => ({
   name,

@@ -5,7 +5,7 @@ import * as awards from '#model/engine/award-encounter.ts'
 import * as rules from '#model/checks/assert-campaign.ts'
 import * as checks from '#model/checks/validate-table.ts'
 import * as extracts from '#model/rules/journal/extract-session.ts'
-import * as tallies from '#model/rules/treasure/fairness/archived-tally.ts'
+import * as tallies from '#model/rules/treasure/fairness/loot-tally.ts'
 import * as pages from '#model/view/for-earlier-pages.ts'
 import * as views from '#model/view/player-view.ts'
 import { briefly } from './thread-time.ts'
@@ -32,5 +32,5 @@ export const archiveReadingOf = inTime(views.archiveReadingOf)
 export const archiveReaderOf = (...given: Parameters<typeof views.archiveReaderOf>) =>
   inTime(inTime(views.archiveReaderOf)(...given))
 export const extractSession = inTime(extracts.extractSession)
-export const tallyKeptElsewhere = inTime(tallies.tallyKeptElsewhere)
+export const tallyKeptElsewhere = inTime(tallies.sessionTallies.readKeptElsewhere)
 export const learnLines = inTime(sessions.learnLines)

@@ -2,9 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { type SoughtLines, unreadSessions } from '#model/commands/money/recorded-lines.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
-import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { findQuestReceipt } from '#model/rules/quests/quest-receipt.ts'
-import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { unreadTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import { learnLines, tallyKeptElsewhere } from '../campaign-work.ts'
 import { briefly } from '../thread-time.ts'
 import { assertArrived } from './archives.ts'
@@ -24,14 +23,10 @@ export async function readArchives({ db, rooms }: RoomService, caller: Caller): 
   const room = await rooms.read(caller.code, caller.revision)
   if (seatIn(room, caller).role !== 'dm') return
   assertArrived(room.table)
-  for (const report of unreadArchives(room)) {
+  for (const report of unreadTallies(room.table)) {
     tallyKeptElsewhere(report, await readSnapshot(db, room.code, report))
     await setImmediate()
   }
-}
-
-export function unreadArchives({ table }: Room): CampaignReport[] {
-  return table.journal.reports?.filter((report) => archivedTally(report) === 'online') ?? []
 }
 
 /** Learns what the ended sessions say of movements that are to be taken back. */

@@ -13,15 +13,9 @@ import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
 import { assertDraftFits, draftOf, withDraft, withoutCommands } from './drafts.ts'
 import { withoutUnknown } from './known-commands.ts'
+import { unreadTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import { readTurnState } from './map-combat.ts'
-import {
-  findLinkedSessions,
-  hasUnreadLines,
-  readArchives,
-  readLines,
-  unreadArchives,
-  withSessions,
-} from './read-archives.ts'
+import { findLinkedSessions, hasUnreadLines, readArchives, readLines, withSessions } from './read-archives.ts'
 import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand, writeReceipts } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
@@ -61,7 +55,7 @@ export async function applyBatch(
   const change: RoomChange = async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
-    if (readsArchives && seat.role === 'dm' && unreadArchives(before).length > 0) refuseBusy()
+    if (readsArchives && seat.role === 'dm' && unreadTallies(before.table).length > 0) refuseBusy()
     if (seat.role === 'dm' && hasUnreadLines(before, commands)) refuseBusy()
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)

@@ -1,9 +1,9 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
-import { archivedPropertyRecords } from '#model/rules/estates/archived-property-records.ts'
-import { archivedBooks } from '#model/rules/finance/health/archived-books.ts'
+import { sessionPropertyRecords } from '#model/rules/estates/property-records.ts'
+import { sessionBooks } from '#model/rules/finance/health/money-books.ts'
 import { recordOfText } from '#model/rules/journal/deferred-report.ts'
-import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { sessionTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { type CsvReader, type CsvSource, LedgerCsv } from '#model/view/history/ledger-csv.ts'
 import { type Period, readArchivedReport, summarizeArchivedReport } from '#model/view/history/read-archive.ts'
@@ -26,9 +26,9 @@ interface Asked {
 }
 
 const archiveAnswers = {
-  tally: ({ report }: Asked) => archivedTally(received(report)),
-  books: ({ report }: Asked) => archivedBooks(received(report)),
-  properties: ({ report }: Asked) => archivedPropertyRecords(received(report)),
+  tally: ({ report }: Asked) => sessionTallies.read(received(report)),
+  books: ({ report }: Asked) => sessionBooks.read(received(report)),
+  properties: ({ report }: Asked) => sessionPropertyRecords.read(received(report)),
   sum: ({ report, viewer, session = { startedAt: 0 } }: Asked & { session?: Period | undefined }) =>
     summarizeArchivedReport(session, [], received(report), viewer),
   whole: ({ report, viewer }: Asked) => readArchivedReport(received(report), viewer),

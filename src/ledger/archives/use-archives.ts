@@ -4,7 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { periodTotals } from '#model/rules/journal/period-totals.ts'
-import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { sessionTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import {
   type ArchiveReading,
   type ArchiveSummary,
@@ -30,9 +30,8 @@ const notRead = (error: unknown): UnreadArchive => ({
 })
 
 /** What is learned of every ended session, and then remembered. */
-export interface Learned<Name extends keyof ArchiveAnswers> {
-  name: Name
-  isKnown: (report: CampaignReport) => boolean
+interface Learned<Name extends keyof ArchiveAnswers> {
+  known: (report: CampaignReport) => unknown
   remember: (report: CampaignReport, answer: ReturnType<ArchiveAnswers[Name]>) => void
 }
 
@@ -40,14 +39,16 @@ export interface Learned<Name extends keyof ArchiveAnswers> {
  * How many of the campaign's ended sessions nobody has read for this yet. They are read one after the other, each once,
  * from the moment in which a screen asks for them.
  */
-export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>(learned: Learned<Name>): number {
-  const { name, isKnown, remember } = learned
+export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>(
+  name: Name,
+  { known, remember }: Learned<Name>,
+): number {
   const reports = useLedgerValue(({ journal }) => journal.reports)
-  const unread = useSyncExternalStore(subscribe, () => (reports ?? []).filter((report) => !isKnown(report)).length)
+  const unread = useSyncExternalStore(subscribe, () => (reports ?? []).filter((report) => !known(report)).length)
   useEffect(() => {
     let isMounted = true
     for (const report of reports ?? []) {
-      const isWanted = () => isMounted && !isKnown(report)
+      const isWanted = () => isMounted && !known(report)
       if (!isWanted()) continue
       void askArchive(name, { isWanted, given: () => ({ report: sentReport(report) }) as never })
         .then((answer) => {
@@ -59,15 +60,13 @@ export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>
     return () => {
       isMounted = false
     }
-  }, [reports, name, isKnown, remember])
+  }, [reports, name, known, remember])
   return unread
 }
 
-const tallies: Learned<'tally'> = { name: 'tally', isKnown: isTallyRead, remember: rememberTally }
-
 /** Whether what the campaign's ended sessions came to is known. */
 export function useArchivesRead(): boolean {
-  return useUnreadArchives(tallies) === 0
+  return useUnreadArchives('tally', sessionTallies) === 0
 }
 
 /** An ended session as whoever looks may read it; undefined while it is being read. */

@@ -1,14 +1,12 @@
 import { startTransition, useEffect, useMemo, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { areBooksRead, rememberBooks } from '#model/rules/finance/health/archived-books.ts'
 import { countPast, type EconomyView, economyView } from '#model/rules/finance/health/economy-view.ts'
-import { type Learned, useUnreadArchives } from './use-archives.ts'
-
-const books: Learned<'books'> = { name: 'books', isKnown: areBooksRead, remember: rememberBooks }
+import { sessionBooks } from '#model/rules/finance/health/money-books.ts'
+import { useUnreadArchives } from './use-archives.ts'
 
 /** Where the party's money came from and went; until every ended session is read, how many aren't. */
 export function useEconomyView(table: CampaignTable): EconomyView | { unread: number } {
-  const unread = useUnreadArchives(books)
+  const unread = useUnreadArchives('books', sessionBooks)
   const isReady = usePastCounted(table, unread === 0) && unread === 0
   return useMemo(() => (isReady ? economyView(table) : { unread }), [isReady, unread, table])
 }

@@ -1,19 +1,13 @@
 import { useMemo } from 'react'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import {
-  arePropertyRecordsRead,
-  knownPropertyRecords,
-  rememberPropertyRecords,
-} from '#model/rules/estates/archived-property-records.ts'
-import { type PropertyRecord, propertyRecords, recordsByProperty } from '#model/rules/estates/property-records.ts'
+  type PropertyRecord,
+  propertyRecords,
+  recordsByProperty,
+  sessionPropertyRecords,
+} from '#model/rules/estates/property-records.ts'
 import { useLedgerValue } from '../use-ledger.ts'
-import { type Learned, useUnreadArchives } from './use-archives.ts'
-
-const learned: Learned<'properties'> = {
-  name: 'properties',
-  isKnown: arePropertyRecordsRead,
-  remember: rememberPropertyRecords,
-}
+import { useUnreadArchives } from './use-archives.ts'
 
 interface PropertyHistory {
   /** Of each property, by its id. */
@@ -27,10 +21,10 @@ export function usePropertyRecords(): PropertyHistory {
   const ledger = useLedgerValue((table) => table.ledger)
   const reports = useLedgerValue(({ journal }) => journal.reports)
   const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules)
-  const unread = useUnreadArchives(learned)
+  const unread = useUnreadArchives('properties', sessionPropertyRecords)
   const present = useMemo(() => propertyRecords(ledger ?? [], rules ?? []), [ledger, rules])
   return useMemo(() => {
-    const archived = (reports ?? []).map(knownPropertyRecords)
+    const archived = (reports ?? []).map(sessionPropertyRecords.known)
     const told = archived.flatMap((known) => (typeof known === 'object' ? known : []))
     return {
       records: recordsByProperty([...present, ...told], rules ?? []),

@@ -2,7 +2,7 @@ import { learnLines, unreadSessions } from '#model/commands/money/recorded-lines
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordOfText } from '#model/rules/journal/deferred-report.ts'
-import { isTallyRead, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { sessionTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import { wholeReport, withReceipts } from '../db/report-snapshots.ts'
 
 /** Whether a command asks for something of ended sessions: nothing can be said of it before they are read. */
@@ -25,8 +25,8 @@ export async function readSoughtSessions(
   const definition = commandDefinition(command)
   if (definition?.readsArchives?.(command))
     for (const report of table.journal.reports ?? []) {
-      if (recordOfText(report) === undefined || isTallyRead(report)) continue
-      tallyKeptElsewhere(report, (await wholeReport(report, meta)).snapshot)
+      if (recordOfText(report) === undefined || sessionTallies.known(report)) continue
+      sessionTallies.readKeptElsewhere(report, (await wholeReport(report, meta)).snapshot)
     }
   const sought = definition?.findsLines?.(command, table)
   for (const report of sought ? unreadSessions(table, sought) : [])

@@ -33,27 +33,25 @@ export function playerRequests<Request extends PlayerRequest>(kind: Kind, mostKe
     change(context, requestId, { ...outcome, decidedAt: context.now })
   }
 
-  return {
-    open,
-    change,
-    decide,
-    add(context: CommandContext, request: Request): void {
-      const known = listOf(context.before.journal.world)
-      const oldest = known.findIndex((one) => !isOpen(one))
-      const world = draftWorld(context)
-      world[kind] ??= []
-      if (known.length >= mostKept && oldest >= 0) listOf(world).splice(oldest, 1)
-      listOf(world).push(request)
-    },
-    withdraw(context: CommandContext, requestId: string): Request {
-      const { actor } = context
-      const request = open(context, requestId)
-      must(
-        actor.role === 'dm' || actor.purseIds.includes(request.purseId),
-        `Only the player who asked (or the DM) can withdraw this ${called}.`,
-      )
-      decide(context, requestId, { status: 'withdrawn' } as Partial<Request>)
-      return request
-    },
+  function add(context: CommandContext, request: Request): void {
+    const known = listOf(context.before.journal.world)
+    const oldest = known.findIndex((one) => !isOpen(one))
+    const world = draftWorld(context)
+    world[kind] ??= []
+    if (known.length >= mostKept && oldest >= 0) listOf(world).splice(oldest, 1)
+    listOf(world).push(request)
   }
+
+  function withdraw(context: CommandContext, requestId: string): Request {
+    const { actor } = context
+    const request = open(context, requestId)
+    must(
+      actor.role === 'dm' || actor.purseIds.includes(request.purseId),
+      `Only the player who asked (or the DM) can withdraw this ${called}.`,
+    )
+    decide(context, requestId, { status: 'withdrawn' } as Partial<Request>)
+    return request
+  }
+
+  return { open, add, change, decide, withdraw }
 }

@@ -11,13 +11,12 @@ import {
   type Quest,
   type QuestBody,
   questBodySchema,
-  type QuestMarker,
   type QuestObjective,
 } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { questDraftFromQuest } from '../../rules/quests/quest-draft.ts'
 import { isQuestShared } from '../../rules/quests/quest-lists.ts'
-import { mapPointOf } from '../../rules/quests/quest-map.ts'
+import { pinFinder } from '../../rules/quests/quest-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
@@ -194,10 +193,6 @@ function validateQuestBody({ journal }: CampaignTable, body: QuestBody): void {
   const { npcs, maps } = readWorld(journal.world)
   const { locations } = readMarket(journal.market)
   const { giverNpcId, locationIds, markers, areas, objectives } = body
-  const hasPin = ({ mapId, markerId }: QuestMarker) => {
-    const map = findById(maps, mapId)
-    return map !== undefined && mapPointOf(map, markerId) !== undefined
-  }
   must(!giverNpcId || findById(npcs, giverNpcId), 'Choose an existing NPC as the quest giver.')
   must(
     [...locationIds, ...objectives.flatMap(({ locationId }) => locationId ?? [])].every((locationId) =>
@@ -207,7 +202,7 @@ function validateQuestBody({ journal }: CampaignTable, body: QuestBody): void {
   )
   must(allDistinct(locationIds), 'Each location can be linked once.')
   must(
-    [...markers, ...objectives.flatMap(({ marker }) => marker ?? [])].every(hasPin),
+    [...markers, ...objectives.flatMap(({ marker }) => marker ?? [])].every(pinFinder(maps)),
     'Choose existing map pins for this quest.',
   )
   must(allDistinct(objectives.map((objective) => objective.id)), 'Each objective needs its own ID.')

@@ -2,6 +2,7 @@ import { groupBy } from '../../base/group-by.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { learnedOfSessions } from '../journal/learned-of-sessions.ts'
 import { endingIn } from '../finance/health/classification-context.ts'
 
 /** What stays of a ledger line where only the history of a property is told: a purchase names all that was bought. */
@@ -30,6 +31,11 @@ export function propertyRecords(ledger: readonly LedgerLine[], rules: readonly F
     return [{ id, purseId, summary, copper, at, ...(boughtId && { boughtId }) }]
   })
 }
+
+/** What ended sessions tell of properties. */
+export const sessionPropertyRecords = learnedOfSessions(({ table: { ledger, journal } }) =>
+  propertyRecords(ledger, journal.finance?.rules ?? []),
+)
 
 /** Each property's own records, the newest first. A line that several sources have counts once. */
 export function recordsByProperty(

@@ -1,20 +1,17 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import type { Quest, QuestBody, QuestMarker } from '../../records/quests/quest.ts'
+import type { Quest, QuestBody } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isQuestShared } from './quest-lists.ts'
-import { mapPointOf } from './quest-map.ts'
+import { pinFinder } from './quest-map.ts'
 
 /** What the DM wrote in a quest, to be edited. People, places and pins that are gone by now would keep it from being saved. */
 export function questDraftFromQuest({ journal }: Pick<CampaignTable, 'journal'>, quest: Quest): QuestBody {
   const { npcs, maps } = readWorld(journal.world)
   const { locations } = readMarket(journal.market)
   const isPlace = (id: string | undefined) => id !== undefined && findById(locations, id) !== undefined
-  const isPin = ({ mapId, markerId }: QuestMarker) => {
-    const map = findById(maps, mapId)
-    return map !== undefined && mapPointOf(map, markerId) !== undefined
-  }
+  const isPin = pinFinder(maps)
   const { title, main, summary, giverNpcId, rewardText, dmNotes } = quest
   return {
     title,

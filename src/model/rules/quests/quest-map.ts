@@ -18,9 +18,17 @@ import { questGiverName } from './quest-labels.ts'
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
 /** Where a map has a pin, and what the pin is called. */
-export function mapPointOf(map: MapRecord, markerId: string): (MapPoint & { label: string }) | undefined {
+function mapPointOf(map: MapRecord, markerId: string): (MapPoint & { label: string }) | undefined {
   const marker = findById(map.markers, markerId) ?? findById(map.connected?.placements ?? [], markerId)
   return marker && { x: marker.x, y: marker.y, label: marker.label ?? '' }
+}
+
+/** Tells whether a pin that a quest names is on one of these maps. */
+export function pinFinder(maps: readonly MapRecord[]): (marker: QuestMarker) => boolean {
+  return ({ mapId, markerId }) => {
+    const map = findById(maps, mapId)
+    return map !== undefined && mapPointOf(map, markerId) !== undefined
+  }
 }
 
 /** The pins of a map that a quest can name. */

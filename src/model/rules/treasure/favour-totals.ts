@@ -2,8 +2,8 @@ import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { LootFavour } from '../../records/treasure/loot-favour.ts'
 import { redactForTable } from '../items/redact-unidentified.ts'
-import { archivedTally } from './fairness/archived-tally.ts'
 import { lootPeriodIndex } from './fairness/loot-periods.ts'
+import { unreadTallies } from './fairness/loot-tally.ts'
 
 /** By purse, how much loot somebody has received so far, in copper; who isn't there received none. */
 export type FavourTotals = ReadonlyMap<string, number>
@@ -22,7 +22,7 @@ export function favourTotals(
     .find(({ endedAt }) => endedAt === undefined)
   if (basis === 'session' && !session)
     refuse('No session is running. Favour whoever is behind using campaign-to-date totals instead.')
-  if (table.journal.reports?.some((report) => archivedTally(report) === 'online'))
+  if (unreadTallies(table).length > 0)
     refuse('An archived session was not read with this campaign. Nothing was changed; try again.')
   const told = presented ? { ...table, ledger: redactForTable(table, table.ledger) } : table
   const totals = new Map<string, number>()

@@ -1,9 +1,9 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Quest, QuestArea, QuestMarker, QuestRenownReward, QuestRewardLink } from '../../records/quests/quest.ts'
+import type { Quest, QuestArea, QuestRenownReward, QuestRewardLink } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
-import { mapPointOf } from '../../rules/quests/quest-map.ts'
+import { pinFinder } from '../../rules/quests/quest-map.ts'
 import { findQuestReceipts, receiptKey } from '../../rules/quests/quest-receipt.ts'
 import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import { unknownFactions } from '../goods/factions.ts'
@@ -91,10 +91,7 @@ const questList = viewPart(
     shownReward(viewing),
   ],
   (quests, maps, sees, met, factions, linkOf, rewardOf) => {
-    const hasPin = ({ mapId, markerId }: QuestMarker) => {
-      const map = findById(maps, mapId)
-      return map !== undefined && mapPointOf(map, markerId) !== undefined
-    }
+    const hasPin = pinFinder(maps)
     return quests.map((quest): Quest => {
       const { giverNpcId, giverFactionId, renownRewards = [], renownAppliedAt, ...rest } = quest
       const { objectives, renownSkipped = [] } = quest

@@ -6,10 +6,10 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
-import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { isRefused, journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
 import { anyOf } from '../any-of.ts'
 import { shownLocationIds } from '../places.ts'
+import { visiblePurses } from '../people/purses.ts'
 import { ownPurses, seat, secretGroups, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownMapIds } from './maps.ts'
@@ -30,12 +30,6 @@ const ownMounts = viewPart(
     const ids = journeys.flatMap(({ costs }) => costs.mountHoldingIds)
     return new Set(ids.filter((id) => own.has(findById(holdings, id)?.purseId ?? '')))
   },
-)
-
-const shownPeople = viewPart(
-  (viewing) => [setting(viewing)],
-  (table): ReadonlySet<string> =>
-    new Set(table.purses.filter((purse) => isCharacterVisible(table, purse)).map(({ id }) => id)),
 )
 
 /** What the viewer sees of a journey's way: the whole of it, or the pieces that lie open. */
@@ -85,7 +79,7 @@ export const shownJourneys = viewPart(
     ownPurses(viewing),
     ownMounts(viewing),
     secretGroups(viewing),
-    shownPeople(viewing),
+    visiblePurses(viewing),
     shownMapIds(viewing),
     shownLocationIds(viewing),
     shownRoute(viewing),

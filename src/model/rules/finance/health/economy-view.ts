@@ -6,13 +6,13 @@ import type { Journal } from '../../../records/journal/journal.ts'
 import type { PlaySession } from '../../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
+import type { UnreadSession } from '../../journal/learned-of-sessions.ts'
 import { inPlaySession } from '../../journal/period-totals.ts'
-import { archivedBooks } from './archived-books.ts'
 import { campaignDayAt } from './campaign-day-at.ts'
 import { agreementsOf, classificationContext } from './classification-context.ts'
 import type { ClassifiedEntry } from './classify-ledger.ts'
 import { type Flows, type FlowSummary, flowSummary, noFlows, sumFlows } from './flow-summary.ts'
-import { type MoneyBooks, type MoneyLine, sortLines } from './money-books.ts'
+import { type MoneyBooks, type MoneyLine, sessionBooks, sortLines } from './money-books.ts'
 import { MoneyTally } from './money-tally.ts'
 import { type NetWorth, partyNetWorth, partyScope } from './party-worth.ts'
 
@@ -38,7 +38,7 @@ interface Past {
   reports: readonly CampaignReport[]
   running: PlaySession | undefined
   worths: ReadonlyMap<string, NetWorth>
-  unavailable: ReadonlyMap<string, 'not-loaded' | 'unreadable'>
+  unavailable: ReadonlyMap<string, UnreadSession>
 }
 
 /** Does the first half of the work, which the view then finds done: both at once would hold up a page. */
@@ -65,7 +65,7 @@ export function economyView(table: CampaignTable): EconomyView {
     weeks: weeks.map((week) => weekRow(week, joined(tallies.map((tally) => tally.weeks.get(week))) ?? noFlows())),
     campaign: flowSummary(all, { key: 'campaign', label: 'Campaign so far (loaded)', kind: 'between', worth: now }),
     unclassified: tallies.flatMap((tally) => tally.unclassified),
-    notLoaded: unavailable.filter((why) => why === 'not-loaded').length,
+    notLoaded: unavailable.filter((why) => why === 'online').length,
     unreadable: unavailable.filter((why) => why === 'unreadable').length,
     trend: past.running ? trend : [...trend, { key: 'now', label: 'Now', worth: now }],
     now,
@@ -105,10 +105,10 @@ function pastOf(journal: Journal): Past {
 function readPast(journal: Journal): Past {
   const sessions = journal.sessions.toSorted((a, b) => a.startedAt - b.startedAt)
   const reports = (journal.reports ?? []).toSorted((a, b) => a.at - b.at)
-  const unavailable = new Map<string, 'not-loaded' | 'unreadable'>()
+  const unavailable = new Map<string, UnreadSession>()
   const readable = new Map<string, MoneyBooks>()
   for (const report of reports) {
-    const books = archivedBooks(report)
+    const books = sessionBooks.read(report)
     if (typeof books === 'string') unavailable.set(report.id, books)
     else readable.set(report.id, books)
   }

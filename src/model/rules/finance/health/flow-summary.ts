@@ -1,3 +1,4 @@
+import type { UnreadSession } from '../../journal/learned-of-sessions.ts'
 import { type Faucet, faucetLabels, isFaucet, isSink, type Sink, sinkLabels } from './buckets.ts'
 import type { ClassifiedEntry } from './classify-ledger.ts'
 import type { NetWorth } from './party-worth.ts'
@@ -26,7 +27,7 @@ export interface FlowSummary extends Flows {
   /** What the party owned at the end. */
   worth: NetWorth | null
   /** Why an ended session tells nothing. */
-  unavailable?: 'not-loaded' | 'unreadable'
+  unavailable?: UnreadSession
 }
 
 const noughts = <Key extends string>(labels: Record<Key, string>) =>

@@ -180,7 +180,7 @@ test('an evening that doesn’t read leaves a gap, never a wrong sum', () => {
   expect(view.sessions.map(({ label, net, unavailable }) => [label, net, unavailable])).toEqual([
     ['Session 1 · one', 500, undefined],
     ['Session 2 · two', 0, 'unreadable'],
-    ['Session 3 · three', 0, 'not-loaded'],
+    ['Session 3 · three', 0, 'online'],
     ['Since the last session', 500, undefined],
   ])
   expect([view.notLoaded, view.unreadable, view.campaign.net]).toEqual([1, 1, 1000])

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import { learnedOfSessions } from '../../journal/learned-of-sessions.ts'
 import { awardReceiptId } from '../../quests/quest-receipt.ts'
 import type { Placement } from './buckets.ts'
 import { type Agreements, agreementsOf } from './classification-context.ts'
@@ -42,6 +43,9 @@ export interface MoneyBooks {
   agreements: Agreements
   worth: NetWorth
 }
+
+/** What ended sessions left for the figures. */
+export const sessionBooks = learnedOfSessions(({ table }) => moneyBooks(table))
 
 export function moneyBooks(table: CampaignTable): MoneyBooks {
   return {

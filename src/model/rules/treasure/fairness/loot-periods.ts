@@ -4,10 +4,10 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
 import type { PlaySession } from '../../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import type { UnreadSession } from '../../journal/learned-of-sessions.ts'
 import { inPlaySession } from '../../journal/period-totals.ts'
-import { archivedTally } from './archived-tally.ts'
 import { type LootReceipt, notCountedReason } from './loot-line.ts'
-import { type LootTally, type PartyMember, tallyLoot } from './loot-tally.ts'
+import { type LootTally, type PartyMember, sessionTallies, tallyLoot } from './loot-tally.ts'
 
 export const betweenSessions = 'between'
 
@@ -21,7 +21,7 @@ export interface LootPeriod {
   live: boolean
   at: number
   /** Why nothing of it counts: another seat's archive, one that doesn't read, or one that is still online. */
-  unavailable?: 'not-seated' | 'unreadable' | 'online'
+  unavailable?: 'not-seated' | UnreadSession
 }
 
 export type PeriodReceipt = LootReceipt & {
@@ -78,7 +78,7 @@ function buildIndex(table: CampaignTable): LootPeriodIndex {
   const periods = sessionPeriods(sessions, reports)
   const sources: Source[] = []
   for (const report of reports.toSorted((a, b) => a.at - b.at)) {
-    const tally = archivedTally(report)
+    const tally = sessionTallies.read(report)
     const session = findById(sessions, report.id)
     if (typeof tally !== 'string') {
       sources.push({ tally, session })

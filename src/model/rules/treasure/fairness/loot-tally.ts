@@ -1,6 +1,12 @@
 import type { CampaignTable } from '../../../records/campaign-table.ts'
+import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
-import type { FairnessExtension, SplitSource } from '../../../records/treasure/fairness-extension.ts'
+import {
+  type FairnessExtension,
+  fairnessExtensionSchema,
+  type SplitSource,
+} from '../../../records/treasure/fairness-extension.ts'
+import { learnedOfSessions } from '../../journal/learned-of-sessions.ts'
 import { isInParty } from '../../party/character-placement.ts'
 import { partyFunds } from '../../party/party-funds.ts'
 import { isPartyPlayerCharacter } from '../party-characters.ts'
@@ -21,6 +27,16 @@ export interface LootTally {
   eligible: ReadonlySet<string>
   names: ReadonlyMap<string, string>
   sources: ReadonlyMap<string, SplitSource>
+}
+
+/** What ended sessions came to. */
+export const sessionTallies = learnedOfSessions(({ table, fairness }) =>
+  tallyLoot(table, fairnessExtensionSchema.safeParse(fairness).data),
+)
+
+/** The ended sessions whose text is kept online, and has to be fetched first. */
+export function unreadTallies({ journal }: CampaignTable): CampaignReport[] {
+  return journal.reports?.filter((report) => sessionTallies.read(report) === 'online') ?? []
 }
 
 /** Sorts the lines of a campaign, or of an ended session, into loot and everything else. */
