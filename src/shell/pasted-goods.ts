@@ -64,9 +64,6 @@ function coinOf(written = ''): string {
   return letter ? `${letter.toLowerCase()}p` : ''
 }
 
-/** Arabic and wide digits at the front make a number of a cell, too. */
-const withPlainDigits = (cell: string) => (/^(?!\d)\p{Nd}/u.test(cell) ? plainFigures(cell) : cell)
-
 /** "2,5 gp", "2 gp, 5 sp": a comma within a price, as lists have it. */
 const priceComma = /(?<=\d),(?=\d)|(?<=\d ?[csegpk][pm]),(?= \d+ ?[csegpk][pm]\b)/gi
 
@@ -83,7 +80,9 @@ function cellsOf(text: string): string[][] | undefined {
         line
           .replace(listMark, (mark) => (mark.includes('\t') ? mark : ''))
           .split(sign)
-          .map((cell) => withPlainDigits(cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())),
+          .map((cell) => cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())
+          // Arabic and wide digits at the front make a number of a cell, too.
+          .map((cell) => cell.replace(/^(?!\d)\p{Nd}.*/su, plainFigures)),
       )
       .filter((cells) => cells.some(Boolean))
   if (text.includes('\t')) return rowsBy('\t')

@@ -7,12 +7,12 @@ import { type CharacterSheet, characterSheetSchema } from '#model/records/charac
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
+import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
 import { orderPageLines } from '#platform/reading/page-order.ts'
-import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
@@ -73,7 +73,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
   const { fields, inFileOrder, warnings, ...page } = await readPdfPlain(file)
   const { text, boxes } = withEnglishLabels(page)
-  const form = sheetFromFormFields(Object.fromEntries(fields))
+  const form = sheetFromForm([...fields])
   // Where the names of its fields don't tell, their places do.
   const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
   const own = inFileOrder ? sheetFromOwnPrint(inFileOrder) : ownPrintOnPicture(boxes, text)

@@ -3,15 +3,17 @@ import { emptyCoins } from '#model/base/money/coins.ts'
 import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { unclearSheetTexts } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { modifierText } from './modifier-text.ts'
-import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
+
+const sheetFromFormFields = (fields: Record<string, unknown>) => sheetFromForm(Object.entries(fields))
 
 test('a form is read whatever its fields are called', () => {
   const reading = sheetFromFormFields({

@@ -14,28 +14,7 @@ import {
 import { looseAttacks, looseSpells } from '#model/rules/sheet-import/sheet-lists.ts'
 
 /** What stands above or before a long text. */
-const headings = [
-  'personality traits',
-  'traits',
-  'ideals',
-  'bonds',
-  'flaws',
-  'features and traits',
-  'features & traits',
-  'features',
-  'class features',
-  'species traits',
-  'racial traits',
-  'feats',
-  'proficiencies',
-  'languages',
-  'attacks and spellcasting',
-  'attacks & spellcasting',
-  'attacks',
-  ...equipmentNames,
-  'spellcasting',
-  'spells',
-]
+const longTexts = `(?:personality |species |racial )?traits|ideals|bonds|flaws|(?:class )?features|features (?:and|&) traits|feats|proficiencies|languages|attacks(?: (?:and|&) spellcasting)?|${equipmentNames.join('|')}|spells`
 
 /**
  * Without what only adorns it: "💰 54 gp", out of a chat, and "GP: __54__", where a line was printed to write on. A sign
@@ -55,8 +34,20 @@ const blanks = '[^\\S\\n]*'
 /** Ends a number: what goes on would make another one of it. */
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
+const abilityNames = `(?:${Object.entries(sheetAbilities).flat().join('|')})`
+
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
 const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?(?:[,;|/][^\\S\\n]?|[^\\S\\n]))'
+
+const numbers = {
+  ac: 'armou?r class|ac',
+  initiative: 'initiative|init',
+  hp: 'hit points|hp',
+  hpcurrent: 'current (?:hp|hit points)',
+  hpmax: 'hit point maximum|max(?:imum)? (?:hp|hit points)|(?:hp|hit points) max(?:imum)?',
+  hptemp: 'temp(?:orary)? (?:hp|hit points)',
+  profbonus: 'prof(?:iciency)?(?: bonus)?',
+}
 
 /** A group may stand in one document. Each has a class; a familiar has only a name, which stands on each page. */
 export function charactersIn(text: string): { name: string; text: string }[] {
@@ -83,17 +74,8 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     if (clean) fields.set(key, clean)
   }
   const singles = withValuesBehind(text)
-  const find = (pattern: string, flags = 'i') => new RegExp(pattern, flags).exec(singles)
+  const find = (pattern: string) => new RegExp(pattern, 'im').exec(singles)
   const labelled = (...labels: string[]) => labels.map((label) => valueBeside(singles, label)).find(Boolean)
-  /** What is there without being such a number is still told: nobody should miss it. */
-  const putNumber = (key: string, labels: string, number: string) =>
-    put(
-      key,
-      (
-        find(`${begin}(?:${labels})[\\s:]+(${number})${whole}`, 'im') ??
-        find(`^${blanks}(?:${labels})${blanks}:(.{1,40})`, 'im')
-      )?.[1],
-    )
 
   put('charactername', labelled('character name', 'name', 'character(?= ?:)'))
   put('classlevel', labelled('class\\s*[&/]\\s*level', 'class and level', 'class'))
@@ -102,46 +84,41 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   put('background', labelled('background'))
   put('alignment', labelled('alignment'))
   put('level', labelled('level'))
-  const experience = labelled('experience points', 'experience', 'xp\\b')
   put(
     'xp',
-    experience ??
-      find(`${begin}(?:xp|experience)(?: points)? (\\d.{0,40})|(?<![\\d.,])(\\d[\\d.,'’ ]{0,12}xp\\b)`, 'im')
-        ?.slice(1)
-        .find(Boolean),
+    labelled('experience points', 'experience', 'xp\\b') ??
+      find(`${begin}(?:xp|experience)(?: points)? (\\d.{0,40})`)?.[1] ??
+      find(`(?<![\\d.,])(\\d[\\d.,'’ ]{0,12}xp\\b)`)?.[1],
   )
-
+  put('speed', labelled('speed') ?? find(`${begin}speed (\\d[\\d.,]*(?:\\s*(?:ft|feet|m|met(?:re|er)s)\\b\\.?)?)`)?.[1])
   for (const key of abilityKeys) {
     const name = `${begin}(?:${key}|${sheetAbilities[key]})`
     const score = (number: string) =>
-      find(`${name}[\\s:]+(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`, 'im')
+      find(`${name}[\\s:]+(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`)
     // "STR +3 (16)" is one, too; a mere "Strength +5" may be what it saves with.
-    const found = score('\\d{1,2}') ?? score('[+-]\\d{1,2}')
-    put(key, found?.[1])
-    put(`${key}mod`, found?.[2])
-    const save = find(`${name}\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
-    put(`${key}save`, save?.[1])
+    const [, told, modifier] = score('\\d{1,2}') ?? score('[+-]\\d{1,2}') ?? []
+    put(key, told)
+    put(`${key}mod`, modifier)
+    put(`${key}save`, find(`${name}\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`)?.[1])
   }
-  putNumber('ac', 'armou?r class|ac', '\\d{1,2}')
-  putNumber('initiative', 'initiative|init', '[+-]?\\d{1,2}')
-  put(
-    'speed',
-    labelled('speed') ?? find(`${begin}speed (\\d[\\d.,]*(?:\\s*(?:ft|feet|m|met(?:re|er)s)\\b\\.?)?)`, 'im')?.[1],
-  )
-  putNumber('hpmax', 'hit point maximum|max(?:imum)? (?:hp|hit points)|(?:hp|hit points) max(?:imum)?', '\\d{1,4}')
-  putNumber('hptemp', 'temp(?:orary)? (?:hp|hit points)', '\\d{1,4}')
-  putNumber('hp', 'hit points|hp', '\\d{1,4}')
-  put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`, 'im')?.[1])
+  // What is there without being a number is still told: nobody should miss it.
+  for (const [key, labels] of Object.entries(numbers))
+    put(
+      key,
+      (
+        find(`${begin}(?:${labels})[\\s:]+([+-]?\\d{1,4})${whole}`) ??
+        find(`^${blanks}(?:${labels})${blanks}:(.{1,40})`)
+      )?.[1],
+    )
+  put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`)?.[1])
+  put('hitdice', find('hit (?:point )?dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
+  for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`)?.[1])
 
-  for (const heading of headings) put(normalizeFieldKey(heading), sectionsOf(text, heading).join('\n'))
+  for (const [heading, sections] of sectionsIn(text)) put(normalizeFieldKey(heading), sections.join('\n'))
   if (![...fields.keys()].some((key) => key.startsWith('attacks'))) put('attacks', looseAttacks(text))
   const spells = looseSpells(text)
   const [firstSpells = ''] = spells.split('\n')
   if (![...fields.values()].some((told) => told.includes(firstSpells))) put('spellslist', spells)
-  for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
-  putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
-  putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
-  put('hitdice', find('hit (?:point )?dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
   return sheetFromFields(fields, undefined, written)
 }
 
@@ -151,8 +128,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
  */
 function withValuesBehind(text: string): string {
   const turned = text.split('\n').toReversed().join('\n')
-  const names = Object.entries(sheetAbilities).flat().join('|')
-  const scores = new RegExp(`^(${blanks}(?:${names})${blanks}:?${blanks}\\n)(?=\\s*\\d{1,2}${blanks}$)`, 'gim')
+  const scores = new RegExp(`^(${blanks}${abilityNames}${blanks}:?${blanks}\\n)(?=\\s*\\d{1,2}${blanks}$)`, 'gim')
   const labels = new RegExp(`^${blanks}(?:${labelPattern})${blanks}\\n(?!\\s*(?:${labelPattern})${blanks}$)`, 'gim')
   const count = (lines: string, pattern: RegExp) => lines.match(pattern)?.length ?? 0
   if (count(text, scores) + count(turned, scores) === 0) return text
@@ -170,25 +146,30 @@ function valueBeside(text: string, label: string): string | undefined {
   return found?.[1]?.endsWith('\n') && value && isSheetLabel(value) ? undefined : value
 }
 
+const heading = new RegExp(`^${blanks}(${longTexts}|spellcasting)${blanks}(?::(.*))?$`, 'i')
+
 /**
- * What stands under a heading, down to the next label, or beside it, with what no longer fitted on its line. "Cantrips" is
- * printed on sheets too, but belongs to the spells.
+ * What stands under each heading, down to the next label, or beside it, with what no longer fitted on its line. "Cantrips"
+ * is printed on sheets too, but belongs to the spells.
  */
-function sectionsOf(text: string, heading: string): string[] {
+function sectionsIn(text: string): Map<string, string[]> {
+  const sections = new Map<string, string[]>()
   const lines = text.split('\n')
-  const begin = new RegExp(`^${blanks}${heading}${blanks}(?::(.*))?$`, 'i')
-  const isCantrips = (line: string) => heading.startsWith('spell') && /^\s*cantrips\b/i.test(line)
-  return lines.flatMap((line, start) => {
-    const found = begin.exec(line)
-    if (!found) return []
-    const beside = found[1]?.trim()
+  for (const [start, line] of lines.entries()) {
+    const [, title, told] = heading.exec(line) ?? []
+    if (!title) continue
+    const beside = told?.trim()
+    const isCantrips = (next: string) => /^spell/i.test(title) && /^\s*cantrips\b/i.test(next)
     const goesOn = (next: string, before = '') =>
       (!isSheetLabel(next) || isCantrips(next)) && (!beside || (isWrapped(before) && !isFact(next)))
     let end = start + 1
     while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
     const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')
-    return /^(?:cantrips:?)?$/i.test(section) || saysNothing.test(section) ? [] : [section]
-  })
+    if (/^(?:cantrips:?)?$/i.test(section) || saysNothing.test(section)) continue
+    const name = title.toLowerCase()
+    sections.set(name, [...(sections.get(name) ?? []), section])
+  }
+  return sections
 }
 
 /** Where a long line goes on in the middle of a sentence, or of a thing's name. */
@@ -211,14 +192,14 @@ export const labelPattern = [...sheetLabels].toSorted((a, b) => b.length - a.len
 
 /** What has a large box, whose text may begin far from its label. */
 export const largeBoxes = new RegExp(
-  `^(?:${equipmentNames.join('|')}|attacks|(?:class )?features|(?:species|racial) traits|feats|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
+  `^(?:${longTexts}|personality|other prof|(?:character )?backstory|allies|treasure|money|coins|currency|wealth|notes)`,
 )
 
 /** "Armor Class (AC): 12". */
 const labelTwice = new RegExp(`\\b(${labelPattern}) ?\\((?:${labelPattern})\\)`, 'gi')
 /** "Race - Elf"; but "STR - 1" is a modifier. */
 const dashed = new RegExp(
-  `^(?!${blanks}(?:${Object.entries(sheetAbilities).flat().join('|')}) . [0-5]\\b)(${blanks}(?:${labelPattern})) [-=\u2014] (?=\\S)`,
+  `^(?!${blanks}${abilityNames} . [0-5]\\b)(${blanks}(?:${labelPattern})) [-=\u2014] (?=\\S)`,
   'gim',
 )
 
@@ -269,7 +250,6 @@ function withBoldLabels(text: string): string {
 /** "- HP: 31", in a list of facts. */
 const listedLabel = new RegExp(`^${blanks}[-*•] +(?=(?:${labelPattern}) *:)`, 'gim')
 
-const abilityNames = `(?:${Object.entries(sheetAbilities).flat().join('|')})`
 /** "STR DEX CON INT WIS CHA" above "8 (-1) 16 (+3) …", where the gaps between them are narrow. */
 const scoresBelow = new RegExp(
   `^${blanks}(${abilityNames}(?:[^\\S\\n]+${abilityNames}){5})${blanks}\\n${blanks}(\\d{1,2}(?: ?\\([+-]\\d+\\))?(?:[^\\S\\n]+\\d{1,2}(?: ?\\([+-]\\d+\\))?){5})${blanks}$`,
@@ -319,11 +299,11 @@ function withLabelsApart(text: string): string {
 
 /** "Skills: Stealth +7, Arcana +2" and "Saves Dex +5, Int +3", as lines of their own would say it. */
 function withBonusesApart(text: string): string {
-  const ability = new RegExp(`\\b(${Object.entries(sheetAbilities).flat().join('|')})(?=:? ?[+-]\\d)`, 'gi')
+  const ability = new RegExp(`\\b${abilityNames}(?=:? ?[+-]\\d)`, 'gi')
   return text.replaceAll(
     /^([^\S\n]*(?:skills|(saving throws|saves)))[^\S\n]*:?[^\S\n](.*[+-]\d.*)/gim,
     (_, label: string, saves: string | undefined, list: string) =>
-      `${label}\n${saves ? list.replaceAll(ability, '$1 save') : list}`,
+      `${label}\n${saves ? list.replaceAll(ability, '$& save') : list}`,
   )
 }
 
