@@ -51,8 +51,8 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
         disabled={isBusy}
       />
       <p className="small hint">
-        Is your character missing? It may still have its seat. Go on where you last played, or ask the DM to release it:
-        it then appears here. <AccountSeat />
+        Is your character missing? Ask the DM to add it. If you have played it here, it still has its seat: go on where
+        you last played, or ask the DM to release it. It then appears here. <AccountSeat />
       </p>
       <div className="join-slip" data-tone="paper">
         <label className="field">
