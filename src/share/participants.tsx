@@ -7,7 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { characterSheetView, importedSheetOf, isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { characterSheetView, importedSheetOf, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { readyLevel } from '#model/rules/characters/experience.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
@@ -34,12 +34,12 @@ export function useSeatsCalled(): SeatEntry[] {
   return seats.filter((seat) => seatInSentence(nameAtTable(seat, seats, purses)) === who)
 }
 
-/** Characters who are new, or ready for a new level, while their players may write neither on the sheet. */
+/** Characters who aren't finished, or are ready for a new level, while their players may write neither on the sheet. */
 function shutOutCharacters(table: CampaignTable): Purse[] {
   return table.purses.filter((purse) => {
     if (!isPlayerCharacter(table, purse) || mayEditSheetField(purse, 'level')) return false
     const sheet = characterSheetView(purse, [], importedSheetOf(table, purse.id))
-    return isBlankSheet(sheet) || readyLevel(sheet) !== null
+    return isUnfinishedSheet(sheet) || readyLevel(sheet) !== null
   })
 }
 
@@ -63,7 +63,7 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
   if (!isAnybodyHere) return null
   return (
     <p>
-      Some players have a new character or level that they can’t fill in yet.{' '}
+      Some players have an unfinished character or a new level that they can’t fill in yet.{' '}
       <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
         Allow character editing
       </button>

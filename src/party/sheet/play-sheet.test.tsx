@@ -71,9 +71,12 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
   expect(screen.getByRole('heading', { name: 'Ana', level: 1 })).toBeDefined()
 })
 
-test('a player whose new character has an empty sheet reads who opens it', async () => {
-  await openSheet('player', { sheet: blankCharacterSheet() })
-  expect(screen.getByText(/^Class and attacks are still missing here/)).toBeDefined()
+test.each([
+  ['empty', blankCharacterSheet()],
+  ['half-filled', { ...blankCharacterSheet(), classes: 'Rogue' }],
+])('a player whose %s sheet is locked reads who opens it', async (_, sheet) => {
+  await openSheet('player', { sheet })
+  expect(screen.getByText(/^This sheet isn’t finished, and it is locked/)).toBeDefined()
 })
 
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {

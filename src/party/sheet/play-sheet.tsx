@@ -11,7 +11,7 @@ import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
-import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { isBlankSheet, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
@@ -31,7 +31,7 @@ import { PlayView } from './play/play-view.tsx'
 import { PrintedSheet } from './printed-sheet.tsx'
 import { SheetHead, type SheetMode } from './sheet-head.tsx'
 import { RollingContext } from './sheet-roll.tsx'
-import { SheetTools } from './sheet-tools.tsx'
+import { ImportIntoSheet, SheetTools } from './sheet-tools.tsx'
 import { withoutCampaign } from './use-sheet-library.ts'
 import './sheet.css'
 
@@ -103,6 +103,10 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
     [change, edit],
   )
   const openTools = useCallback(() => showTools(true), [])
+  const lookThrough = () => {
+    setTold('imported')
+    setMode('edit')
+  }
 
   const fields = useRef<HTMLDivElement>(null)
   const tray = useRef<HTMLElement>(null)
@@ -144,7 +148,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
           background={sheet.background}
           isEditable={isEditable}
           isLocked={open.isLocked}
-          isBlank={isBlankSheet(sheet)}
+          isUnfinished={isUnfinishedSheet(sheet)}
           canEditLevel={open.mayChange('level')}
           mode={mode}
           status={isAsking ? '' : savedText}
@@ -187,12 +191,18 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
         {open.lockedOut && (
           <div className="content grid justify-items-start gap-3">
             <p role="status">
-              The DM has locked this part of the sheet. What you wrote waits here until it is open again.
+              The DM has locked this part of the sheet. What you wrote waits here until they allow character editing
+              again, in the character’s menu on their Party screen.
             </p>
             <blockquote className="slip small whitespace-pre-line" data-tone="paper">
               {open.lockedOut}
             </blockquote>
             <CopyWritten text={open.lockedOut} />
+          </div>
+        )}
+        {mode === 'play' && isEditable && !open.isLocked && isBlankSheet(sheet) && (
+          <div className="content">
+            <ImportIntoSheet open={open} label="Import a PDF, scan or photo" onImported={lookThrough} />
           </div>
         )}
         <p role="status" className="sheet-notice">
@@ -224,16 +234,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
           </div>
         )}
         <PrintedSheet sheet={sheet} />
-        <SheetTools
-          open={open}
-          isShown={hasTools}
-          onShow={showTools}
-          onImported={() => {
-            setTold('imported')
-            setMode('edit')
-          }}
-          onLibrary={onLibrary}
-        />
+        <SheetTools open={open} isShown={hasTools} onShow={showTools} onImported={lookThrough} onLibrary={onLibrary} />
       </RollingContext>
     </SheetRolls>
   )

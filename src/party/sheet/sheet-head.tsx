@@ -3,6 +3,7 @@ import { Check, Eye, Lock, Wrench } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -12,8 +13,8 @@ import { LevelUpNotice } from './level-up-notice.tsx'
 
 export type SheetMode = 'play' | 'edit'
 
-const lockText =
-  'Character editing is locked by the DM. Rolls, health, resources, equipped items and consumption remain available.'
+const lockText = 'Character editing is locked by the DM.'
+const openText = 'Rolls, health, resources, equipped items and consumption remain available.'
 
 type Shown = 'name' | 'portrait' | 'level' | 'xp' | 'milestoneLevel' | 'edition' | 'species' | 'classes' | 'background'
 
@@ -24,8 +25,8 @@ interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
   crumbs: ReactNode
   isEditable: boolean
   isLocked: boolean
-  /** Nobody has filled it in yet. */
-  isBlank: boolean
+  /** Nobody can play from it yet. */
+  isUnfinished: boolean
   canEditLevel: boolean
   mode: SheetMode
   /** Whether the sheet is saved, for as long as nothing waits. */
@@ -38,10 +39,11 @@ interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
 /** Who it is. */
 export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
   const { elsewhere, crumbs, name, portrait, level, edition, species, classes, background } = props
-  const { isEditable, isLocked, isBlank, canEditLevel, mode, status, onMode, onLevel, onTools } = props
+  const { isEditable, isLocked, isUnfinished, canEditLevel, mode, status, onMode, onLevel, onTools } = props
   const about = [species, classes, background].filter(Boolean).join(' · ')
+  const lock = useBetweenSessions() ? lockText : `${lockText} ${openText}`
   // The icon is enough for whoever only plays, unless there is nothing to play from.
-  const isLockTold = isLocked && (mode === 'edit' || isBlank)
+  const isLockTold = isLocked && (mode === 'edit' || isUnfinished)
   return (
     <>
       <div className="place bearer-place">
@@ -57,8 +59,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
             </p>
             <h2 className="title">{name}</h2>
             <p className={clsx('small hint', about && 'bearer-about')}>
-              {about ||
-                (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'No class yet')}
+              {about || (isEditable && !isLocked ? 'Build your adventurer in Character details.' : 'No class yet')}
             </p>
           </div>
           <Button variant="secondary" className="as-icon" aria-haspopup="dialog" onClick={onTools}>
@@ -77,7 +78,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
             ]}
           />
           {isLocked && !isLockTold && (
-            <IconButton label={lockText} title={lockText} onClick={() => toast(lockText)}>
+            <IconButton label={lock} title={lock} onClick={() => toast(lock)}>
               <Lock className="ico" aria-hidden />
             </IconButton>
           )}
@@ -90,9 +91,9 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
       </div>
       {isLockTold && (
         <p className="content bearer-lock small">
-          {isBlank
-            ? 'Class and attacks are still missing here, and this sheet is locked. Ask your DM to allow character editing, then fill them in.'
-            : lockText}
+          {isUnfinished
+            ? 'This sheet isn’t finished, and it is locked. Ask your DM to allow character editing, then fill in the rest.'
+            : lock}
         </p>
       )}
     </>

@@ -21,8 +21,35 @@ interface SheetToolsProps {
   onLibrary: (() => void) | undefined
 }
 
+/** Puts a file's values into the open sheet, as far as its user may change it. */
+export function ImportIntoSheet({
+  open,
+  label,
+  onImported,
+}: Pick<SheetToolsProps, 'open' | 'onImported'> & { label: string }) {
+  const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change } = open
+  return (
+    <SheetImport
+      label={label}
+      purse={{
+        now: sheet.coins,
+        after: (imported, supplied) => mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,
+        locked: (imported, supplied) => {
+          const all = mergeImportedSheet(sheet, imported, supplied, () => true)
+          return (Object.keys(all) as (keyof typeof all)[]).filter((field) => !mayChange(field))
+        },
+      }}
+      disabled={!isEditable || isLocked || isDirty || isSaving}
+      onImport={(imported, supplied) => {
+        change(mergeImportedSheet(sheet, imported, supplied, mayChange))
+        onImported()
+      }}
+    />
+  )
+}
+
 export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: SheetToolsProps) {
-  const { sheet, holdings, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
+  const { sheet, holdings, isDirty, isSaving, discard } = open
   const [isChoosing, setChoosing] = useState(false)
   const close = (next?: 'choose') => {
     setChoosing(next === 'choose')
@@ -61,20 +88,10 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
         <Button variant="secondary" onClick={print}>
           Print sheet
         </Button>
-        <SheetImport
+        <ImportIntoSheet
+          open={open}
           label="Import into this character"
-          purse={{
-            now: sheet.coins,
-            after: (imported, supplied) =>
-              mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,
-            locked: (imported, supplied) => {
-              const all = mergeImportedSheet(sheet, imported, supplied, () => true)
-              return (Object.keys(all) as (keyof typeof all)[]).filter((field) => !mayChange(field))
-            },
-          }}
-          disabled={!isEditable || isLocked || isDirty || isSaving}
-          onImport={(imported, supplied) => {
-            change(mergeImportedSheet(sheet, imported, supplied, mayChange))
+          onImported={() => {
             close()
             onImported()
           }}
