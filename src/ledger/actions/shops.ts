@@ -36,14 +36,10 @@ export const shopActions = {
   editStock: (lineId: string, edit: StockFieldEdit): Promise<boolean> =>
     reportEdit(({ stock }) => stock.editStockLine(lineId, edit)),
 
-  addStock: async ({
-    copper,
-    ...fields
-  }: Pick<StockLine, 'shopId' | 'name' | 'copper' | 'quantity'>): Promise<void> => {
+  addStock: async (fields: Pick<StockLine, 'shopId' | 'name' | 'copper' | 'quantity'>): Promise<void> => {
     const line = {
       ...fields,
-      copper,
-      baseCopper: copper,
+      baseCopper: 0,
       id: randomId(),
       notes: '',
       rarity: 'common',

@@ -136,11 +136,17 @@ describe('prices', () => {
   })
 
   test('that the DM wrote move with the shop, too', () => {
-    const dear = applyEdit(table, dm, editStockLine('lantern', { field: 'copper', shown: 500, value: 3000 })).table
     const priced = (start: typeof table, wealth: 'rich' | 'modest') =>
       applyEdit(start, dm, applyShopPrices(shop({ wealth }), [])).table
-    const rich = priced(dear, 'rich')
-    expect([rich, priced(rich, 'modest')].map(({ stock }) => stock[0]?.copper)).toEqual([4950, 3000])
+    const written = [
+      editStockLine('lantern', { field: 'copper', shown: 825, value: 3300 }),
+      addStockLine(stockLine({ id: 'gown', copper: 330, baseCopper: 0 })),
+    ].reduce((now, edit) => applyEdit(now, dm, edit).table, priced(table, 'rich'))
+    const pricesOf = ({ stock }: typeof table) => stock.map(({ copper }) => copper)
+    expect([priced(written, 'rich'), priced(written, 'modest')].map(pricesOf)).toEqual([
+      [330, 3300],
+      [200, 2000],
+    ])
   })
 
   test('an unchanged economy leaves no trace', () =>

@@ -5,6 +5,7 @@ import type { CommandContext } from '#model/commands/command-context.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { listPrice } from '#model/rules/prices/list-price.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { type PrintedPrice, printedStockLine } from '../rules/printed-price.ts'
@@ -19,7 +20,7 @@ export function addStockLine(line: StockLine): CampaignEdit {
   return (context) => {
     assertDm(context)
     const stored = context.before.stock.find(({ id }) => id === line.id)
-    putRecord(context, 'stock', line)
+    putRecord(context, 'stock', line.baseCopper > 0 ? line : { ...line, baseCopper: baseOf(context, line) })
     if (stored) tellPrice(context, stored, line)
   }
 }
@@ -36,15 +37,20 @@ export function editStockLine(lineId: string, { field, value, shown }: StockFiel
     must(stored[field] === shown, stockConflictText(field === 'name' ? String(shown) : stored.name, field, stored))
     if (stored[field] === value) return
     const line = { ...stored, [field]: value }
-    if (field === 'copper') line.baseCopper = baseOf(value, stored)
+    if (field === 'copper') line.baseCopper = baseOf(context, line)
     putRecord(context, 'stock', line)
     tellPrice(context, stored, line)
   }
 }
 
-/** When the shop is priced anew, a price that the DM wrote rises and falls with the others, and isn't lost. */
-function baseOf(price: number, { copper, baseCopper }: StockLine): number {
-  return copper > 0 && baseCopper > 0 ? Math.round((price * baseCopper) / copper) || baseCopper : price
+/** What a price that the DM wrote stands on: when the shop is priced anew, it rises and falls with the others, and isn't lost. */
+function baseOf({ before }: CommandContext, { shopId, copper, rarity }: StockLine): number {
+  const shop = findById(before.shops, shopId)
+  if (!shop) return copper
+  const { wealth, priceScale } = shop
+  const many = 1_000_000
+  const listed = listPrice(many, { wealth, priceScale, rarity, category: 'general', realm: before.realm })
+  return Math.round((copper * many) / listed) || copper
 }
 
 function tellPrice(context: CommandContext, before: StockLine, { id, shopId, name, copper }: StockLine): void {
