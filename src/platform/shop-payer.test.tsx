@@ -13,6 +13,8 @@ test('the latest shops remember who paid', () => {
     '',
     'ana',
   ])
+  writeShopPayer('other', 'new', 'ben')
+  expect(['shop-1', 'unknown'].map((shop) => readShopPayer('main', shop, true))).toEqual(['ben', 'ana'])
   localStorage.setItem('coinreckon.shop-payer.v1', '["spoilt"]')
   expect(readShopPayer('main', 'shop-1')).toBe('')
 })

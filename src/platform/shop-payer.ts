@@ -9,9 +9,15 @@ function readPayers(): [string, string][] {
   return entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string')
 }
 
-/** Who paid last at a shop of a campaign; empty for nobody. */
-export function readShopPayer(campaignId: string, shopId: string): string {
-  return readPayers().find(([shop]) => shop === `${campaignId}|${shopId}`)?.[1] ?? ''
+/**
+ * Who paid last at a shop of a campaign; empty for nobody. On a market day, players go on with the purse that they chose in
+ * the shop before: `orElsewhere`.
+ */
+export function readShopPayer(campaignId: string, shopId: string, orElsewhere = false): string {
+  const payers = readPayers()
+  const here = payers.find(([shop]) => shop === `${campaignId}|${shopId}`)
+  const last = payers.findLast(([shop]) => orElsewhere && shop.startsWith(`${campaignId}|`))
+  return (here ?? last)?.[1] ?? ''
 }
 
 export function writeShopPayer(campaignId: string, shopId: string, purseId: string): void {

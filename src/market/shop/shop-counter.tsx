@@ -39,7 +39,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
     const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
     return characters.length > 0 ? characters : offered
   }, [purses, isForCharacter])
-  const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id))
+  const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id, !isDm))
   const fundId = useLedgerValue((table) => defaultPartyFundId(table))
   // Who paid here last time may be gone by now.
   const payer = findById(accounts, wanted) ?? chosenOrOnly(accounts, '', fundId)
