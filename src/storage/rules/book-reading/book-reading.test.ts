@@ -89,7 +89,10 @@ test.each([
   ['scribe', ['Ink', 'Inkwell', 'Map of the coast']],
   ['jewels', ['Silver earrings', 'Gemstone', 'Ring']],
   ['provisions', ['Herring', 'Salted fish', 'Stale bread', 'Wheel of cheese', 'Lamp oil']],
-  ['general', ['Hempen rope', 'Twine', 'Hooded lantern', 'Rowing boat', 'Drinking horn', 'Maple syrup', 'Broom']],
+  [
+    'general',
+    ['Hempen rope', 'Twine', 'Hooded lantern', 'Rowing boat', 'Drinking horn', 'Maple syrup', 'Broom', 'Amulet'],
+  ],
 ])('the category %s has %j', (category, names) => {
   expect(names.map((name) => [name, itemCategory(name)])).toEqual(names.map((name) => [name, category]))
 })

@@ -9,7 +9,7 @@ const signs: readonly (readonly [MarketCategory, RegExp])[] = [
   ['cloth', /cloak|boot|robe|glove|shirt|silk|mantle|\b(?:hood|hem)s?\b/],
   ['apothecary', /potion|herb|salve|tincture|willow|fever|draught|\b(?:vial|kit)s?\b/],
   ['inn', /supper|loaf|cider|cheese|honey|meal|\b(?:room|night|ale|wine|ration)s?\b/],
-  ['stable', /horse|mule|feed|saddle|harness|\bstabl|\boats?\b/],
+  ['stable', /horse|feed|saddle|harness|\bstabl|\b(?:mule|oat)s?\b/],
   ['scribe', /paper|scroll|quill|journal|charter|\bmaps?\b|\bink(?:pen|pot|well)?s?\b/],
   ['jewels', /pearl|jewel|brooch|signet|chain|\bgem(?:stone)?s?\b|\b(?:ear)?rings?\b/],
   ['curios', /charm|relic|cameo|clasp|idol|chalk|\bwards?\b/],
