@@ -16,7 +16,18 @@ import { mapTokenSchema } from '../records/world/map-token.ts'
 import { tabletopSettingsSchema } from '../records/world/tabletop-settings.ts'
 import { canPlayerMoveToken } from '../rules/maps/movement.ts'
 import { seesNothing } from '../rules/maps/sight.ts'
-import { campaign, dm, holding, mapRecord, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
+import {
+  campaign,
+  dm,
+  holding,
+  mapRecord,
+  player,
+  position,
+  purse,
+  quest,
+  shop,
+  stockLine,
+} from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { millOperations, workingMill } from '../testing/mill.ts'
 import { seatStandpoints } from '../rules/party/group-members.ts'
@@ -278,13 +289,16 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const token = { kind: 'character', row: 0, visibility: 'party' } as const
   const [ana, ben] = ['ana', 'ben'].map((id, column) => ({ ...token, id, entityId: id, label: id, column }))
   const maps = [mapRecord('harbour', { tokens: [ben] }), mapRecord('market', { tokens: [ana, ben] })]
+  const quests = [quest({ audience: { kind: 'party' }, locationIds: ['port'] })]
   const table = campaign({
     purses,
-    journal: { market, world: worldOf({ groups, characterPositions, maps }) },
+    journal: { market, quests: { quests }, world: worldOf({ groups, characterPositions, maps }) },
   })
   const groupOf = (id: string) => playerView(table, player(id)).journal.world?.groups?.[0]
   expect(groupOf('ana')).toMatchObject({ locationId: null, position: { description: 'Elsewhere' } })
   expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
+  // A place that their quest lost would tell the others who has come there.
+  expect(playerView(table, player('ana')).journal.quests?.quests[0]?.locationIds).toEqual(['port'])
   const tokensOf = (id: string) => {
     const { world } = playerView(table, player(id)).journal
     return world?.maps.map(({ tokens }) => tokens?.map((each) => each.id))

@@ -1,27 +1,16 @@
-import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest } from '../../records/quests/quest.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
-import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { canSeeQuest } from '../../rules/quests/quest-knowers.ts'
-import { ownStandpoints, seat, setting } from '../setting.ts'
+import { seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
-/** The places of groups that keep their ways to themselves, unless the viewer is there too. */
-const hiddenPlaces = viewPart(
-  (viewing) => [setting(viewing), ownStandpoints(viewing)],
-  (table, own): ReadonlySet<string> => {
-    const { currentLocationId } = readMarket(table.journal.market)
-    const known = new Set([currentLocationId, ...own.map((groupId) => groupPlace(table, groupId).locationId)])
-    const elsewhere = activeGroups(table).filter(({ id, hidden }) => hidden && !own.includes(id))
-    return new Set(elsewhere.flatMap(({ locationId }) => (locationId && !known.has(locationId) ? locationId : [])))
-  },
-)
-
-/** The quests that the viewer was told of, without the people, objectives and places that stay hidden. */
+/**
+ * The quests that the viewer was told of, without the people and objectives that stay hidden. Their places are told whoever
+ * is there: one that went missing would tell where a hidden group has come to.
+ */
 export const toldQuests = viewPart(
-  (viewing) => [viewing.table.journal.quests, setting(viewing), seat(viewing), hiddenPlaces(viewing)],
-  (section, table, actor, hidden) => {
-    const isKnown = (locationId: string | undefined) => locationId !== undefined && !hidden.has(locationId)
+  (viewing) => [viewing.table.journal.quests, setting(viewing), seat(viewing)],
+  (section, table, actor) => {
     const visible = new Set(table.purses.filter((purse) => isCharacterVisible(table, purse)).map(({ id }) => id))
     const shownAudience = (audience: Quest['audience']): Quest['audience'] =>
       audience.kind === 'characters'
@@ -31,10 +20,7 @@ export const toldQuests = viewPart(
     return told.map((quest): Quest => ({
       ...quest,
       audience: shownAudience(quest.audience),
-      locationIds: quest.locationIds.filter(isKnown),
-      objectives: quest.objectives
-        .filter((objective) => !objective.hidden)
-        .map(({ locationId, ...objective }) => ({ ...objective, ...(isKnown(locationId) && { locationId }) })),
+      objectives: quest.objectives.filter((objective) => !objective.hidden),
     }))
   },
 )
