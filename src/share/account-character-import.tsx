@@ -127,7 +127,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
             label="Assigned campaign character"
             placeholder="Choose campaign character"
             value={purseId}
-            options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+            options={purses}
             onChange={(id) => choose({ ...chosen, purseId: id })}
           />
         </FormField>

@@ -211,9 +211,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
             value={choices.owners[key] ?? ''}
             options={[
               { value: '', label: `Choose who takes the place of this ${kind}` },
-              ...pursesToChoose(table)
-                .filter((purse) => purse.kind === kind)
-                .map(({ id, name }) => ({ value: id, label: name })),
+              ...pursesToChoose(table).filter((purse) => purse.kind === kind),
             ]}
             set={(id) => map('owners', key, id)}
           />

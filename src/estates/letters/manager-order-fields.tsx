@@ -79,7 +79,7 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
           required
           value={value.jobId}
           placeholder="Choose approved work"
-          options={own.jobs.map(named)}
+          options={own.jobs}
           set={(jobId) => set({ ...value, jobId })}
         />
       )}
@@ -89,7 +89,7 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
           required
           value={value.staffId}
           placeholder="Choose approved staff"
-          options={own.staff.map(named)}
+          options={own.staff}
           set={(staffId) => set({ ...value, staffId })}
         />
       )}
@@ -105,8 +105,6 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
 }
 
 type Kind<K extends ManagerOrder['kind']> = Extract<ManagerOrder, { kind: K }>
-
-const named = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name })
 
 interface SupplyFieldsProps {
   /** The owner's, who pays. */
@@ -159,7 +157,7 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
         required
         value={value.exchangeId}
         placeholder="Choose an exchange"
-        options={economy.exchanges.map(named)}
+        options={economy.exchanges}
         set={(exchangeId) => set({ ...value, exchangeId })}
       />
       {isPlayer && (

@@ -18,10 +18,7 @@ export function MapPostalService() {
       <RecordField
         label="Property correspondence"
         value={holding?.id ?? ''}
-        options={[
-          { value: '', label: 'Choose a property' },
-          ...properties.map(({ id, name }) => ({ value: id, label: name })),
-        ]}
+        options={[{ value: '', label: 'Choose a property' }, ...properties]}
         set={setProperty}
       />
       {holding && state && (

@@ -61,7 +61,6 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const { id: propertyId } = holding
   const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
   const standingOrders = state.standingOrders.filter((standing) => standing.propertyId === propertyId)
-  const managerOptions = managers.map(({ id, name }) => ({ value: id, label: name }))
   const senderId = chosenOrOnly(senders, chosenSender, holding.purseId)?.id ?? ''
   const { feeCopper, deliveryDays } = state.postal
   const orderFields = (
@@ -116,9 +115,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           <RecordField
             label="Property manager"
             value={managerId}
-            options={
-              managers.length > 0 ? managerOptions : [{ value: '', label: 'Hire and authorize a manager first' }]
-            }
+            options={managers.length > 0 ? managers : [{ value: '', label: 'Hire and authorize a manager first' }]}
             set={setManager}
           />
           {orderFields}
@@ -157,7 +154,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               },
             })}
           >
-            <RecordField label="Delegated manager" value={managerId} options={managerOptions} set={setManager} />
+            <RecordField label="Delegated manager" value={managerId} options={managers} set={setManager} />
             {orderFields}
             {budgetField('Order spending cap (copper)')}
             <NumberField

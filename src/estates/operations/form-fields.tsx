@@ -2,7 +2,7 @@ import { maxCopper } from '#model/base/money/coins.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { type SearchOption, SearchSelect } from '#ui/controls/search-select.tsx'
+import { type SearchOptions, SearchSelect } from '#ui/controls/search-select.tsx'
 
 interface NumberFieldProps {
   label: string
@@ -34,7 +34,7 @@ export function TickBox({ label, checked, set }: TickBoxProps) {
 interface RecordFieldProps<Value extends string> {
   label: string
   value: Value | ''
-  options: readonly SearchOption<Value>[]
+  options: SearchOptions<Value>
   set: (value: Value) => void
   placeholder?: string
   disabled?: boolean
@@ -59,5 +59,5 @@ interface PurseFieldProps extends Pick<RecordFieldProps<string>, 'label' | 'valu
 
 /** Who pays or gets something; nothing is sent before somebody is chosen. */
 export function PurseField({ purses, ...rest }: PurseFieldProps) {
-  return <RecordField required {...rest} options={purses.map(({ id, name }) => ({ value: id, label: name }))} />
+  return <RecordField required {...rest} options={purses} />
 }

@@ -112,7 +112,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
             <SearchSelect
               label="Property buyer"
               value={buyer?.id ?? ''}
-              options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+              options={purses}
               placeholder="Choose a purse"
               disabled={purses.length === 0}
               onChange={onBuyer}

@@ -124,7 +124,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                 <SearchSelect
                   label="Pay for property from"
                   value={buyer?.id ?? ''}
-                  options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+                  options={purses}
                   placeholder={purses.length > 0 ? unchosen : 'No character of yours'}
                   required
                   disabled={isWaiting || purses.length === 0}

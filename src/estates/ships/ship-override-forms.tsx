@@ -40,12 +40,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
         edit={edit}
         command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
       >
-        <RecordField
-          label="Damaged component"
-          value={componentId}
-          options={components.map(({ id, name }) => ({ value: id, label: name }))}
-          set={choosePart}
-        />
+        <RecordField label="Damaged component" value={componentId} options={components} set={choosePart} />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
         <TextField
           label="Damage reason"
@@ -84,10 +79,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
         <RecordField
           label="Teleport arrival berth"
           value={facilityId}
-          options={[
-            { value: '', label: 'Moored without facility' },
-            ...berths.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={[{ value: '', label: 'Moored without facility' }, ...berths]}
           set={setFacilityId}
         />
         <LongTextField

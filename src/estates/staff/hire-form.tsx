@@ -74,7 +74,7 @@ function NpcField({ npcId, set }: { npcId: string; set: (npcId: string) => void 
     <RecordField
       label="Optional existing NPC"
       value={npcId}
-      options={[{ value: '', label: 'No NPC link' }, ...npcs.map(({ id, name }) => ({ value: id, label: name }))]}
+      options={[{ value: '', label: 'No NPC link' }, ...npcs]}
       set={set}
     />
   )

@@ -5,7 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import type { SearchOption } from '#ui/controls/search-select.tsx'
+import type { SearchOptions } from '#ui/controls/search-select.tsx'
 
 /** An entrance that is still being set up, while the DM looks for the view that it opens. */
 export type EntranceDraft = Pick<MapLink, 'label' | 'visibility' | 'entry'> & {
@@ -41,12 +41,9 @@ export interface ConnectionFormProps extends Omit<RecordPlacementFormProps, 'rev
 }
 
 /** The campaign's other maps, for a choice; the first option chooses none. */
-export function otherMaps(table: CampaignTable, map: MapRecord, none: string): SearchOption[] {
+export function otherMaps(table: CampaignTable, map: MapRecord, none: string): SearchOptions {
   const others = readWorld(table.journal.world).maps.filter(({ id }) => id !== map.id)
-  return [
-    { value: '', label: none },
-    ...others.map(({ id, name }) => ({ value: id, label: name })).toSorted((a, b) => compareNames(a.label, b.label)),
-  ]
+  return [{ value: '', label: none }, ...others.toSorted((a, b) => compareNames(a.name, b.name))]
 }
 
 export function percents({ x, y }: MapPoint): string {

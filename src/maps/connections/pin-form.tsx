@@ -47,7 +47,7 @@ export function PinForm(props: ConnectionFormProps) {
   const { kind, recordId, label, visibility } = draft
   const isSame = ({ record }: RecordPlacement) => record.kind === kind && record.id === recordId
   const pin = connected.placements.find(isSame)
-  const records = pinnableRecords(table, kind).map(({ id, name }) => ({ value: id, label: name }))
+  const records = pinnableRecords(table, kind)
   const choose = (id: string) => {
     const known = connected.placements.find(({ record }) => record.kind === kind && record.id === id)
     change({ recordId: id, label: known?.label ?? '', visibility: known?.visibility ?? 'party' })
@@ -89,7 +89,7 @@ export function PinForm(props: ConnectionFormProps) {
             label="Record to place"
             placeholder="Choose an existing record"
             value={recordId}
-            options={records.toSorted((a, b) => compareNames(a.label, b.label))}
+            options={records.toSorted((a, b) => compareNames(a.name, b.name))}
             onChange={choose}
           />
         </FormField>

@@ -141,7 +141,7 @@ function ZoneMaps({ draft, place, onChange, change }: Omit<PartProps, 'set'>) {
           label="Add map…"
           placeholder="Add map…"
           value=""
-          options={maps.filter((map) => !here.includes(map)).map(({ id, name }) => ({ value: id, label: name }))}
+          options={maps.filter((map) => !here.includes(map))}
           onChange={join('mapIds')}
         />
         <SearchSelect

@@ -18,7 +18,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { type SearchOption, SearchSelect } from '#ui/controls/search-select.tsx'
+import { type SearchOptions, SearchSelect } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -54,7 +54,7 @@ interface Side extends BarterSideProps {
   place: 'left' | 'right'
   purseId: string
   /** Whose side it is can be chosen. */
-  choice: false | { label: string; options: SearchOption[]; onChange: (purseId: string) => void }
+  choice: false | { label: string; options: SearchOptions; onChange: (purseId: string) => void }
 }
 
 interface WrittenOffer {
@@ -128,7 +128,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       choice: !offer &&
         own.length > 1 && {
           label: 'Who offers',
-          options: own.map(({ id, name }) => ({ value: id, label: name })),
+          options: own,
           onChange: (id) => {
             edit.change({ leftId: id, left: nothingLaid })
             if (id === rightId) chooseRight('')

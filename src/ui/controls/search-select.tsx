@@ -12,11 +12,17 @@ export interface SearchOption<Value extends string = string> {
   detail?: string
 }
 
+/** A record is chosen by its name. */
+export type SearchOptions<Value extends string = string> = readonly (
+  | SearchOption<Value>
+  | { readonly id: Value; readonly name: string }
+)[]
+
 interface SearchSelectProps<Value extends string> {
   label: string
   value: Value | ''
   /** Thousands are made only when somebody opens the list, which until then needs no more than `chosenLabel`. */
-  options: readonly SearchOption<Value>[] | (() => readonly SearchOption<Value>[])
+  options: SearchOptions<Value> | (() => SearchOptions<Value>)
   chosenLabel?: string | undefined
   onChange: (value: Value) => void
   /** Hears of a choice that changes nothing, where that still closes something. */
@@ -36,14 +42,14 @@ const mostShown = 100
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
   const { label, value, options, onChange, onKeep, placeholder = 'Choose…', disabled, required } = props
   const { chosenLabel, create } = props
-  const all = () => (typeof options === 'function' ? options() : options)
+  const all = () => (typeof options === 'function' ? options() : options).map(asOption)
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
   const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const container = useContext(PortalContainerContext)
   const listId = useId()
-  const chosen = typeof options === 'function' ? chosenLabel : options.find((option) => option.value === value)?.label
+  const chosen = typeof options === 'function' ? chosenLabel : all().find((option) => option.value === value)?.label
   // It was deleted, or its list is still on its way: the box must not look as if nothing were chosen.
   const prompt = value !== '' && chosen === undefined ? notAvailable : placeholder
   const isOpen = query !== null
@@ -185,6 +191,9 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
     </Popover.Root>
   )
 }
+
+const asOption = <Value extends string>(option: SearchOptions<Value>[number]): SearchOption<Value> =>
+  'id' in option ? { value: option.id, label: option.name } : option
 
 function matching<Value extends string>(options: readonly SearchOption<Value>[], query: string, value: Value | '') {
   // What is chosen must show, or Enter would choose something else.

@@ -164,10 +164,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             <SearchSelect
               label="NPC controller"
               value={draft.controllerPurseId ?? 'dm'}
-              options={[
-                { value: 'dm', label: 'Dungeon Master (default)' },
-                ...controllers.map(({ id, name }) => ({ value: id, label: name })),
-              ]}
+              options={[{ value: 'dm', label: 'Dungeon Master (default)' }, ...controllers]}
               onChange={(id) => change({ controllerPurseId: id === 'dm' ? null : id })}
             />
             <span className="help">

@@ -142,9 +142,7 @@ interface HireRolesProps {
 }
 
 function HireRoles({ table, roles, onChange }: HireRolesProps) {
-  const people = readWorld(table.journal.world)
-    .npcs.map(({ id, name }) => ({ value: id, label: name }))
-    .toSorted((a, b) => compareNames(a.label, b.label))
+  const people = readWorld(table.journal.world).npcs.toSorted((a, b) => compareNames(a.name, b.name))
   const change = (role: HireRole, changes: Partial<HireRole>) =>
     onChange(roles.map((each) => (each === role ? { ...each, ...changes } : each)))
   return (

@@ -53,8 +53,7 @@ export function TrainingForm(props: TrainingFormProps) {
   const { draft, change } = edit
   const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
-  const options = (purses: readonly Purse[]) =>
-    purses.toSorted((a, b) => compareNames(a.name, b.name)).map(({ id, name }) => ({ value: id, label: name }))
+  const options = (purses: readonly Purse[]) => purses.toSorted((a, b) => compareNames(a.name, b.name))
   const npcs = pursesToChoose(table).filter((purse) => isNpcCharacter(table, purse))
   const minutes = hours * 60
   return (

@@ -75,10 +75,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         <RecordField
           label="Shipyard property"
           value={draft.propertyId ?? ''}
-          options={[
-            { value: '', label: 'Commercial service · no owned parcel' },
-            ...known.properties.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={[{ value: '', label: 'Commercial service · no owned parcel' }, ...known.properties]}
           set={chooseProperty}
         />
         <NumberField

@@ -126,10 +126,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         <RecordField
           label="Character repair worker"
           value={workerId}
-          options={[
-            { value: '', label: 'No character labor' },
-            ...purses.filter(({ kind }) => kind === 'character').map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={[{ value: '', label: 'No character labor' }, ...purses.filter(({ kind }) => kind === 'character')]}
           set={(id) => change({ workerId: id })}
         />
         {workerId && (
