@@ -2,27 +2,16 @@ import { remembered } from '../../base/remembered.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { barterReview, tradeReview } from './barter.ts'
-import { boardingReview } from './boarding.ts'
 import { favorReview } from './favor.ts'
-import { groupMoveReview } from './group-move.ts'
 import { heldUpReviews } from './held-up.ts'
-import { hireReview } from './hire.ts'
 import { arrivalReview, journeyReview } from './journey.ts'
-import { loanReview } from './loan.ts'
 import { messageReview } from './message.ts'
-import { partySplitReview } from './party-split.ts'
 import { pausedScheduleReview } from './paused-schedule.ts'
-import { paymentReview } from './payment.ts'
 import { poolReview } from './pool.ts'
 import { daysReview, seasonReview } from './prepared.ts'
-import { propertyWorkReview } from './property-work.ts'
+import { moneyReviews, partyReviews, propertyReviews, shipReviews } from './record-reviews.ts'
 import { type ReviewOutcome, type ReviewRequest, type ReviewType, reviewTypes } from './review-request.ts'
 import type { ReviewRule } from './review-rule.ts'
-import { serviceReview } from './service.ts'
-import { tokenMoveReview } from './token-move.ts'
-import { trainingReview } from './training.ts'
-import { voyageReview } from './voyage.ts'
-import { withdrawalReview } from './withdrawal.ts'
 
 /**
  * In this order stand requests of the same time, and those without one. A kind of request has its rule in this folder and
@@ -32,22 +21,14 @@ const rules: readonly ReviewRule[] = [
   daysReview,
   seasonReview,
   pausedScheduleReview,
-  paymentReview,
-  loanReview,
-  serviceReview,
+  ...moneyReviews,
   journeyReview,
   arrivalReview,
-  groupMoveReview,
-  tokenMoveReview,
-  partySplitReview,
-  trainingReview,
+  ...partyReviews,
   poolReview,
-  hireReview,
-  propertyWorkReview,
-  withdrawalReview,
+  ...propertyReviews,
   ...heldUpReviews,
-  boardingReview,
-  voyageReview,
+  ...shipReviews,
   barterReview,
   tradeReview,
   messageReview,
