@@ -67,6 +67,7 @@ test('damage typed while the turn passes elsewhere is saved on top of it; anothe
   expect(await tracker.save()).toBe(true)
   tracker.change((now) => ({ ...now, name: 'Ambush' }))
   await changeElsewhere(id, (now) => ({ ...now, name: 'Brawl' }))
+  await expect.poll(() => tracker.current().saved?.body.name).toBe('Brawl')
   expect(await tracker.save()).toBe(false)
   expect(tracker.current().error).toBe('Encounter changed in another tab. Export your draft and reload.')
   expect(tracker.shown().name).toBe('Ambush')

@@ -217,12 +217,11 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   }
 
   function change(next: (encounter: Encounter) => Encounter): void {
-    if (!kept.saved) return
-    const { changed } = kept
+    // What was typed began from what is seen now, however late the device keeps it: it would replace what others changed since.
+    const { changed, saved } = kept
+    if (!saved) return
+    const { body, revision, status } = saved
     changeDraft((draft) => {
-      const { saved } = kept
-      if (!saved) return draft
-      const { body, revision, status } = saved
       const begun = draft ?? { before: body, revision, draft: body }
       const now = changeOfToday({ body: begun.draft, status }, campaignOfEncounter(saved), next)
       if (now === begun.draft) return draft
