@@ -109,7 +109,8 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         navigateTo(router, wanted, { replace: true })
         toast.success(`You're playing ${character}`)
       } catch (error) {
-        setFault(failureText(error, 'The room could not be reached.'))
+        const told = failureText(error, 'The room could not be reached.')
+        setFault(seat.waiting ? `${told} What you did without it is kept here until then.` : told)
       } finally {
         setSeating(false)
         onSeating?.(false)

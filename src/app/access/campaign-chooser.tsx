@@ -27,6 +27,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   const mayBegin = unchecked && isNewDevice && lastAccount !== null && lastSeats.length === 0
   const library =
     access.library ?? (mayBegin && { user: { id: lastAccount, role: 'member' as const }, members: [], backups: [] })
+  const isGuest = lastAccount === null && lastSeats.length > 0
   const [fault, setFault] = useState('')
   const trouble = (
     <>
@@ -34,7 +35,10 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {fault ||
           (mayBegin &&
             'There is no connection. Campaigns and character sheets that you have elsewhere come with it.') ||
-          (unchecked && 'Your account could not be checked. Reconnect and retry before opening a campaign.')}
+          (unchecked &&
+            (isGuest
+              ? 'There is no connection. Your character comes back with it, and all that you did meanwhile is kept here.'
+              : 'Your account could not be checked. Reconnect and retry before opening a campaign.'))}
       </ErrorLine>
       {unchecked && (
         <Button variant="secondary" onClick={onRetry}>

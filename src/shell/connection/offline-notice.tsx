@@ -27,7 +27,7 @@ export function OfflineNotice() {
 
 export function offlineText(): string {
   const copy = isGuestSession()
-    ? 'Your player campaign stays in this document; export unsent work before closing it.'
+    ? 'Keep this page open: once it is closed, your player campaign comes back only with a connection.'
     : 'This device keeps its owned local campaign.'
   return `Offline. ${copy} A shared change is not saved until the server accepts it.`
 }
