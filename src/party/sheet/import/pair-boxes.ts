@@ -33,7 +33,7 @@ export interface Form {
 export interface Group {
   labels: readonly Label[]
   isValue: (text: string) => boolean
-  /** What may be one that was misread. It tells less of where the values are. */
+  /** What may be one that was misread. */
   isUnclear?: (text: string) => boolean
   /** How far beside its label a value may stand; above or below, it is half of that. */
   reach: number
@@ -72,34 +72,22 @@ export function pairSecondBoxes(form: Form, group: Omit<Group, 'labels'>, first:
 }
 
 function bestWay(form: Form, group: Group): Pair[] {
-  const weightOf = (way: readonly Pair[]) =>
-    way.length - way.filter(({ value }) => !group.isValue(value.text)).length / 10
   const ways = sides
     .map((side) => pairsOn(side, form, group))
     .filter((way) => way.length > 0)
-    .toSorted((a, b) => weightOf(b) - weightOf(a) || farOf(a) - farOf(b))
+    .toSorted((a, b) => b.length - a.length || farOf(a) - farOf(b))
   const [best = []] = ways
-  const isRival = (way: readonly Pair[]) =>
-    (group.ways === 1 && weightOf(way) === weightOf(best)) ||
-    (weightOf(way) >= weightOf(best) - 1 && isAtOdds(way, best))
-  const rivals = ways.filter((way) => way !== best && isRival(way))
+  const labels = new Map(best.map(({ value, label }) => [value, label]))
+  const isAtOdds = (way: readonly Pair[]) => way.some(({ value, label }) => (labels.get(value) ?? label) !== label)
+  const rivals = ways.filter(
+    (way) => way !== best && (isAtOdds(way) || (group.ways === 1 && way.length === best.length)),
+  )
   if (rivals.length === 0) return best
   // What one of them leaves over may be another label's value.
   const [likely, other] = [best, ...rivals]
-    .map((way) => ({ way, explained: weightOf(way) + othersExplained(form, group, way) }))
+    .map((way) => ({ way, explained: way.length + othersExplained(form, group, way) }))
     .toSorted((a, b) => b.explained - a.explained)
-  return likely && likely.explained - (other?.explained ?? 0) > 0.5 ? likely.way : []
-}
-
-/** Whether only one of them can be right: both lead about as far, to one label's value from another one or past some labels. */
-function isAtOdds(one: readonly Pair[], other: readonly Pair[]): boolean {
-  const [near = 0, far = 0] = [farOf(one), farOf(other)].toSorted((a, b) => a - b)
-  if (far > 1.5 * near + 3) return false
-  const labels = new Map(one.map(({ value, label }) => [value, label]))
-  if (other.some(({ value, label }) => (labels.get(value) ?? label) !== label)) return true
-  const both = new Set([...one, ...other].map(({ label }) => label)).size
-  const shared = one.length + other.length - both
-  return shared > 0 && shared < both && one[0]?.side === opposite[other[0]?.side ?? 'left']
+  return likely && likely.explained > (other?.explained ?? 0) ? likely.way : []
 }
 
 function othersExplained(form: Form, group: Group, way: readonly Pair[]): number {
@@ -115,12 +103,12 @@ export function neighbours(form: Form, group: Group): Pair[] {
   return sides.flatMap((side) => pairsOn(side, form, group))
 }
 
-/** The labels whose neighbour on a side is a value that has no other label so near. All stand about as far from theirs. */
+/** The labels whose neighbour on a side is a value that has no other label so near. */
 function pairsOn(side: Side, { labels, free, met }: Form, group: Group): Pair[] {
   const pages = groupBy([...labels, ...free], ({ page }) => page)
   const near = (box: Box, on: Side) => neighbour(box, on, pages.get(box.page) ?? [])
   const waiting = new Set<Box>(labels.filter((label) => !met.has(label)))
-  const pairs = group.labels.flatMap((label) => {
+  return group.labels.flatMap((label) => {
     const value = near(label, side)
     if (
       !value ||
@@ -137,10 +125,6 @@ function pairsOn(side: Side, { labels, free, met }: Form, group: Group): Pair[] 
     })
     return isOthers ? [] : [{ label, value, side }]
   })
-  const usual = farOf(pairs)
-  // Beside a label, a short text stands further away than a long one where both begin or end at the far side of their boxes.
-  const within = isBeside(side) ? Math.max(25, usual / 2) : 4
-  return pairs.filter(({ label, value }) => Math.abs(distance(label, value, side) - usual) <= within)
 }
 
 const farOf = (way: readonly Pair[]) => median(way.map(({ label, value, side }) => distance(label, value, side)))
