@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { campaign, marketEvent } from '#model/testing/campaign.ts'
+import { campaign, marketEvent, stockLine } from '#model/testing/campaign.ts'
 import { describeRecoveryCommand, recoveryPreview } from './recovery-preview.ts'
 
 const event = { kind: 'market-event', eventId: 'fair', after: marketEvent() }
@@ -39,6 +39,17 @@ test.each<[line: string, command: object]>([
   ['Unreadable action · original recovery retained', { kind: 'teleport' }],
 ])('%s', (line, command) => {
   expect(describeRecoveryCommand({ id: 'c', ...command })).toBe(line)
+})
+
+test('what was bought is named once, also where nobody sells it any more', () => {
+  const bought = { id: 'c', purseId: 'ana', quantity: 1 }
+  const lantern = { ...bought, kind: 'buy', stockId: 'lantern', expect: { unit: 500, name: 'Lantern' } }
+  for (const stock of [[], [stockLine()]])
+    expect(describeRecoveryCommand(lantern, [campaign({ stock })])).toBe('Purchase 1 unit · character Ana · Lantern')
+  const before = { id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 1, notes: '' }
+  expect(describeRecoveryCommand({ ...bought, kind: 'listing', listingId: 'farm', before }, [campaign()])).toMatch(
+    /Farm$/,
+  )
 })
 
 test('whose last word is its kind or a choice is told whole beside the campaign, too', () => {

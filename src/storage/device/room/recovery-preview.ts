@@ -33,7 +33,7 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
   if (!success) return 'Unreadable action · original recovery retained'
   const line = commandDefinition(command)?.describe(command) ?? ''
   const { kind: _, ...named } = command
-  return Object.entries(named).reduce<string>((text, [key, id]) => {
+  const told = Object.entries(named).reduce<string>((text, [key, id]) => {
     if (typeof id !== 'string' || id === '') return text
     const name = nameIn(tables, id)
     if (name) return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
@@ -45,6 +45,10 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
           .join(' · ')
       : text
   }, line)
+  // What is gone from the campaign by now still has the name that its user saw.
+  const { expect, before } = command as { expect?: unknown; before?: unknown }
+  const seen: unknown = Object(expect).name ?? Object(before).name
+  return typeof seen !== 'string' || told.includes(seen) ? told : `${told} · ${seen}`
 }
 
 function nameIn(tables: readonly CampaignTable[], id: string): string | undefined {
