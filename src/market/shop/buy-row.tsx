@@ -1,4 +1,4 @@
-import { memo, type SubmitEvent, useId, useState } from 'react'
+import { memo, type SubmitEvent, useEffect, useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -57,6 +57,11 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
   const [result, setResult] = useState<{ told?: ToldOutcome; refused?: boolean }>({})
   const [refusal, setRefusal] = useFault()
+  const isOpen = counter.obstacle === ''
+  useEffect(() => {
+    // "This shop is closed" is untrue as soon as it opens again.
+    if (isOpen) setRefusal('')
+  }, [isOpen, setRefusal])
   const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)

@@ -196,6 +196,19 @@ test.each([
   expect(row('Lantern').queryByRole('alert')).toBeNull()
 })
 
+test('a refusal for a closed shop goes when it opens again', async () => {
+  await enterShop()
+  const sent = vi.spyOn(ledgerActions, 'buy').mockRejectedValue(new Error('This shop is closed.'))
+  onTestFinished(() => sent.mockRestore())
+  await user.click(await buyButton())
+  await row('Lantern').findByText('This shop is closed.')
+  for (const closed of [true, false]) {
+    const table = await changeCampaign((now) => deepFreeze({ ...now, shops: [shop({ closed })] }))
+    act(() => publishTable(table))
+  }
+  expect(row('Lantern').queryByText('This shop is closed.')).toBeNull()
+})
+
 test('the DM sells to a character one thing at a time', async () => {
   await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
   await user.click(await screen.findByRole('checkbox', { name: 'Sell to a character' }))
