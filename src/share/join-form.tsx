@@ -67,7 +67,7 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
             enterKeyHint="go"
             aria-invalid={error !== ''}
             aria-describedby={(error && 'join-name-error') || (known.isAsked ? 'join-name-hint' : undefined)}
-            onChange={({ currentTarget: { value } }) => {
+            onChange={(value) => {
               setName(value)
               if (value.trim()) setError('')
             }}

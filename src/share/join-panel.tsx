@@ -295,7 +295,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
           spellCheck={false}
           aria-invalid={error !== ''}
           aria-describedby={error ? 'room-code-error' : undefined}
-          onChange={({ currentTarget: { value } }) => {
+          onChange={(value) => {
             setError('')
             // Whoever copied the DM's whole message means the link in it.
             const [link] = /\/share\?[\w%&=+.*-]*\bjoin=[\w%&=+.*-]*\w/.exec(value) ?? []

@@ -46,7 +46,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
 
   const text = (name: keyof typeof noTexts) => ({
     value: texts[name],
-    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => edit.change({ [name]: currentTarget.value }),
+    onChange: (text: string) => edit.change({ [name]: text }),
   })
   return (
     <div className="grid gap-3">

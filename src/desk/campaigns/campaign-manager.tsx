@@ -156,7 +156,7 @@ function NewCampaign() {
         placeholder="Campaign name"
         value={name}
         maxLength={60}
-        onChange={(event) => setName(event.target.value)}
+        onChange={setName}
         className="w-auto min-w-0 flex-1 basis-36"
       />
       <Button type="submit" variant="secondary">

@@ -20,12 +20,7 @@ export function DiagnosticsPanel() {
         Download an error report to this device and share it manually if you need help. Reports are not sent
         automatically.
       </p>
-      <TextInput
-        aria-label="Bug note"
-        placeholder="Describe the issue (optional)"
-        value={note}
-        onChange={({ currentTarget }) => setNote(currentTarget.value)}
-      />
+      <TextInput aria-label="Bug note" placeholder="Describe the issue (optional)" value={note} onChange={setNote} />
       <Button variant="secondary" onClick={() => void download()}>
         Download diagnostic report
       </Button>

@@ -105,7 +105,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             maxLength={500}
             placeholder="Prone, frightened, concentration…"
             value={conditions}
-            onChange={({ currentTarget: { value } }) => edit(() => ({ conditions: value }))}
+            onChange={(conditions) => edit(() => ({ conditions }))}
           />
         </FormEntry>
         <FormEntry label="HP">
@@ -149,7 +149,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             aria-invalid={name === ''}
             maxLength={120}
             value={name}
-            onChange={({ currentTarget: { value } }) => edit(() => ({ name: value }))}
+            onChange={(name) => edit(() => ({ name }))}
           />
         </FormEntry>
         <FormEntry label="Side" width="half">
@@ -321,12 +321,7 @@ function Notes({ combatant, edit, change }: NotesProps) {
               />
             </FormEntry>
             <FormEntry label="Actions & notes" width="all">
-              <TextArea
-                rows={5}
-                maxLength={16_000}
-                value={notes}
-                onChange={({ currentTarget: { value } }) => edit(() => ({ notes: value }))}
-              />
+              <TextArea rows={5} maxLength={16_000} value={notes} onChange={(notes) => edit(() => ({ notes }))} />
             </FormEntry>
           </div>
           <div className="combatant-source">

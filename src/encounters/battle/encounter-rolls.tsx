@@ -40,15 +40,10 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
         </h3>
         <fieldset className="form-entries" disabled={isClosed || isDirty}>
           <FormEntry label="Roll label" width="half">
-            <TextInput maxLength={120} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+            <TextInput maxLength={120} value={label} onChange={setLabel} />
           </FormEntry>
           <FormEntry label="Dice formula" width="half">
-            <TextInput
-              placeholder="1d20+3"
-              {...asTyped}
-              value={formula}
-              onChange={({ currentTarget }) => setFormula(currentTarget.value)}
-            />
+            <TextInput placeholder="1d20+3" {...asTyped} value={formula} onChange={setFormula} />
           </FormEntry>
           <FormEntry label="Roll source" width={isManual ? 'half' : 'all'}>
             <Select

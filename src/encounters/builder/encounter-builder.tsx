@@ -53,7 +53,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
               aria-invalid={encounter.name === ''}
               maxLength={120}
               value={encounter.name}
-              onChange={({ currentTarget: { value } }) => change((now) => ({ ...now, name: value }))}
+              onChange={(name) => change((now) => ({ ...now, name }))}
             />
           </FormEntry>
           <FormEntry label="Scene & DM notes" width="all">
@@ -61,7 +61,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
               rows={3}
               maxLength={16_000}
               value={encounter.notes}
-              onChange={({ currentTarget: { value } }) => change((now) => ({ ...now, notes: value }))}
+              onChange={(notes) => change((now) => ({ ...now, notes }))}
             />
           </FormEntry>
           <FormEntry label="Party size">

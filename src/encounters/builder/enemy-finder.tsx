@@ -178,7 +178,7 @@ function GeneratorFields({ wishes, change }: { wishes: Wishes; change: (part: Pa
           maxLength={100}
           placeholder="Goblin, undead, beast…"
           value={enemy}
-          onChange={({ currentTarget }) => change({ enemy: currentTarget.value })}
+          onChange={(enemy) => change({ enemy })}
         />
       </FormEntry>
       <FormEntry label="Environment filter" width="half">
@@ -186,7 +186,7 @@ function GeneratorFields({ wishes, change }: { wishes: Wishes; change: (part: Pa
           maxLength={80}
           placeholder="Forest, caves, urban…"
           value={environment}
-          onChange={({ currentTarget }) => change({ environment: currentTarget.value })}
+          onChange={(environment) => change({ environment })}
         />
       </FormEntry>
     </div>

@@ -122,7 +122,7 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
           />
         </FormEntry>
         <FormEntry label="Search imported creatures" width="half">
-          <TextInput value={search} onChange={({ currentTarget }) => find(currentTarget.value)} />
+          <TextInput value={search} onChange={find} />
         </FormEntry>
       </div>
       <Button variant="secondary" disabled={disabled} onClick={() => add(generate, 'Could not generate enemies.')}>

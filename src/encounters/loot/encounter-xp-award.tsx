@@ -70,7 +70,7 @@ export function EncounterXpAward({ encounter, table, mode, choice, onChange }: E
               maxLength={longestReason}
               placeholder="Encounter"
               value={reason}
-              onChange={({ currentTarget }) => onChange({ reason: currentTarget.value })}
+              onChange={(reason) => onChange({ reason })}
             />
           </FormEntry>
           <p className="small hint">

@@ -209,7 +209,7 @@ function CatalogSearch({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => v
   return (
     <div className="award-stack">
       <FormEntry label="Find catalog item">
-        <TextInput value={search} onChange={({ currentTarget }) => setSearch(currentTarget.value)} />
+        <TextInput value={search} onChange={setSearch} />
       </FormEntry>
       <p className="small hint">
         Catalog items are copied into the encounter with their notes and value. Your current device campaign supplies

@@ -88,7 +88,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
           maxLength={120}
           value={name}
           onPaste={paste}
-          onChange={({ currentTarget }) => edit((now) => nameLoot(now, currentTarget.value))}
+          onChange={(text) => edit((now) => nameLoot(now, text))}
         />
       </FormEntry>
       <FormEntry label="Quantity" className="award-many">
@@ -153,7 +153,7 @@ function useTypedValue(copper: number, onChange: (copper: number) => void) {
       value: typing?.text ?? formatGoldDecimal(copper),
       'aria-invalid': fault !== undefined,
       ref: (input: HTMLInputElement | null) => input?.setCustomValidity(fault ?? ''),
-      onChange: ({ currentTarget: { value: text } }: { currentTarget: HTMLInputElement }) => {
+      onChange: (text: string) => {
         const before = typing?.before ?? copper
         setTyping({ text, before })
         const next = read(text).copper ?? before
@@ -204,7 +204,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
                 maxLength={16_000}
                 aria-label={`Notes for item ${place}`}
                 value={notes}
-                onChange={({ currentTarget }) => set({ notes: currentTarget.value })}
+                onChange={(notes) => set({ notes })}
               />
             </FormEntry>
           </div>
@@ -224,7 +224,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
                   maxLength={120}
                   aria-label={`Name players see for item ${place}`}
                   value={unidentified.name}
-                  onChange={({ currentTarget }) => setCover({ name: currentTarget.value })}
+                  onChange={(name) => setCover({ name })}
                 />
               </FormEntry>
               <FormEntry label="Value players see (cp, empty for unknown)" width="half">
@@ -241,7 +241,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
                   maxLength={4000}
                   aria-label={`Description players see for item ${place}`}
                   value={unidentified.description ?? ''}
-                  onChange={({ currentTarget }) => setCover({ description: currentTarget.value || undefined })}
+                  onChange={(description) => setCover({ description: description || undefined })}
                 />
               </FormEntry>
             </div>

@@ -64,7 +64,7 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
   return (
     <fieldset className="award-table">
       <FormEntry label="Table name">
-        <TextInput maxLength={120} value={name} onChange={({ currentTarget }) => set({ name: currentTarget.value })} />
+        <TextInput maxLength={120} value={name} onChange={(name) => set({ name })} />
       </FormEntry>
       {entries.map(({ weight, loot }, index) => (
         <div key={loot.id} className="form-entries">
@@ -72,7 +72,7 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
             <TextInput
               maxLength={120}
               value={loot.name}
-              onChange={({ currentTarget }) => edit(index, { loot: nameLoot(loot, currentTarget.value) })}
+              onChange={(text) => edit(index, { loot: nameLoot(loot, text) })}
             />
           </FormEntry>
           <FormEntry label="Weight">

@@ -117,7 +117,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
         placeholder="Add a private note"
         maxLength={4000}
         value={text}
-        onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
+        onChange={(text) => edit.change({ text })}
       />
       <DraftNotice of={edit} />
       <Button variant="secondary" className="justify-self-start" disabled={busy || !words} onClick={() => void save()}>

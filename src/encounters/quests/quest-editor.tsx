@@ -149,7 +149,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
             <TextInput
               maxLength={300}
               value={draft.rewardText ?? ''}
-              onChange={({ currentTarget: { value } }) => change({ rewardText: value || undefined })}
+              onChange={(rewardText) => change({ rewardText: rewardText || undefined })}
             />
           </FormField>
           {quest && (
@@ -176,7 +176,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
             aria-label="DM notes"
             maxLength={4000}
             value={draft.dmNotes ?? ''}
-            onChange={({ currentTarget: { value } }) => change({ dmNotes: value || undefined })}
+            onChange={(dmNotes) => change({ dmNotes: dmNotes || undefined })}
           />
         </div>
         {quest && (

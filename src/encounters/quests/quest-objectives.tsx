@@ -129,7 +129,7 @@ function QuestObjectiveEditRow(props: RowProps) {
             event.preventDefault()
             onPaste(lines)
           }}
-          onChange={({ currentTarget }) => onChange({ text: currentTarget.value.replaceAll('\n', ' ') })}
+          onChange={(text) => onChange({ text: text.replaceAll('\n', ' ') })}
           onKeyDown={(event) => {
             if (event.key !== 'Enter') return
             event.preventDefault()

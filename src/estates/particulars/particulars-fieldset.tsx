@@ -41,7 +41,7 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
       value={draft[name]}
       maxLength={maxLength}
       placeholder={placeholder}
-      onChange={({ currentTarget }) => change({ [name]: currentTarget.value })}
+      onChange={(text) => change({ [name]: text })}
     />
   )
   return (

@@ -57,9 +57,9 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           <TextInput
             maxLength={160}
             value={tenant}
-            onChange={({ currentTarget: { value } }) =>
+            onChange={(text) =>
               // Whoever moves in pays, unless the DM says otherwise.
-              change({ tenant: value, ...(!tenant && value && { occupied: true, active: true }) })
+              change({ tenant: text, ...(!tenant && text && { occupied: true, active: true }) })
             }
           />
         </FormField>

@@ -130,12 +130,7 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
           <div key={place} className="template-post">
             <label>
               <span className="template-label">Required staff role {place + 1}</span>
-              <TextInput
-                required
-                maxLength={160}
-                value={post.role}
-                onChange={({ currentTarget }) => set({ role: currentTarget.value })}
-              />
+              <TextInput required maxLength={160} value={post.role} onChange={(role) => set({ role })} />
             </label>
             <div>
               <span className="template-label" aria-hidden>

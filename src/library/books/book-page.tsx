@@ -140,7 +140,7 @@ function BookTitle({ id, title }: { id: string; title: string }) {
       grows
       rows={1}
       value={edit.draft.title}
-      onChange={({ currentTarget }) => edit.change({ title: currentTarget.value.replaceAll('\n', ' ') })}
+      onChange={(title) => edit.change({ title: title.replaceAll('\n', ' ') })}
       onKeyDown={(event) => {
         if (event.key !== 'Enter') return
         event.preventDefault()

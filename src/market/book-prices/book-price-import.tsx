@@ -135,7 +135,7 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
           placeholder="New shop name"
           autoComplete="off"
           value={name}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
+          onChange={setName}
         />
       )}
       <Button disabled={isBusy} onClick={() => void add()}>

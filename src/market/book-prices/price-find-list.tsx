@@ -60,7 +60,7 @@ const PriceFindRow = memo(function PriceFindRow({ find, place, words, onChange }
         autoComplete="off"
         className="input--blank font-semibold"
         value={name}
-        onChange={({ currentTarget }) => onChange(id, { name: currentTarget.value })}
+        onChange={(name) => onChange(id, { name })}
       />
       <TextInput
         aria-label={words.price(name, place)}
@@ -68,7 +68,7 @@ const PriceFindRow = memo(function PriceFindRow({ find, place, words, onChange }
         {...asTyped}
         className="input--blank price-find-price"
         value={priceText}
-        onChange={({ currentTarget }) => onChange(id, { priceText: currentTarget.value })}
+        onChange={(priceText) => onChange(id, { priceText })}
       />
       <div className="price-find-source small">
         <p className="hint">{source}</p>

@@ -74,7 +74,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         autoComplete="off"
         value={draft.name}
         onPaste={(event) => take(pastedQueue(event, draft, draft.next))}
-        onChange={({ currentTarget }) => type({ name: currentTarget.value })}
+        onChange={(name) => type({ name })}
       />
       <MoneyInput aria-label="New price" placeholder="2 gp" value={draft.price} onChange={(price) => type({ price })} />
       <NumberText

@@ -177,7 +177,7 @@ export function AddLootForm(props: LinkedActionProps) {
   })
   const text = (field: keyof typeof empty, label: string) => ({
     ...named(field, label),
-    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => change({ [field]: currentTarget.value }),
+    onChange: (text: string) => change({ [field]: text }),
   })
 
   const sources = (

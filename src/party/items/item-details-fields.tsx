@@ -204,9 +204,9 @@ function TypedField({ label, hint, value, onText, ...rest }: TypedFieldProps) {
         value={typed ?? value}
         onFocus={() => setTyped(value)}
         onBlur={() => setTyped(undefined)}
-        onChange={({ currentTarget }) => {
-          setTyped(currentTarget.value)
-          onText(currentTarget.value)
+        onChange={(text) => {
+          setTyped(text)
+          onText(text)
         }}
       />
     </FormField>

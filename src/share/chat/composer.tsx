@@ -91,9 +91,9 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
         placeholder={`Message ${name}…`}
         disabled={isEnded}
         value={draft}
-        onChange={({ currentTarget }) => {
+        onChange={(text) => {
           setFault('')
-          setChatDraft(scope, id, currentTarget.value)
+          setChatDraft(scope, id, text)
         }}
         onKeyDown={onKeyDown}
       />

@@ -31,7 +31,7 @@ export function DenyPanel({ who, label, reason, onChange, onClose, savedReasons,
         rows={2}
         maxLength={500}
         value={reason}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
+        onChange={onChange}
         onKeyDown={(event) => {
           if (event.key !== 'Escape') return
           // It closes the question, not the dialog around it.

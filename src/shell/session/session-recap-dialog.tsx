@@ -208,7 +208,7 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
           className="input--blank subheading"
           maxLength={100}
           value={title}
-          onChange={({ currentTarget }) => onEdit({ ...edited, title: currentTarget.value })}
+          onChange={(title) => onEdit({ ...edited, title })}
         />
         <TextArea
           aria-label="Recap text"
@@ -216,7 +216,7 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
           rows={10}
           maxLength={12_000}
           value={text}
-          onChange={({ currentTarget }) => onEdit({ ...edited, text: currentTarget.value })}
+          onChange={(text) => onEdit({ ...edited, text })}
         />
       </div>
       <DialogFoot>

@@ -114,8 +114,8 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
             setEntries(results())
             bar.openSearch()
           }}
-          onChange={({ currentTarget }) => {
-            bar.setQuery(currentTarget.value)
+          onChange={(text) => {
+            bar.setQuery(text)
             setIndex(0)
           }}
           onKeyDown={press}

@@ -76,7 +76,7 @@ export function ZoneDetail(props: ZoneDetailProps) {
             maxLength={80}
             className="zone-name"
             value={zone.name}
-            onChange={({ currentTarget }) => change((old) => ({ ...old, name: currentTarget.value }))}
+            onChange={(name) => change((old) => ({ ...old, name }))}
           />
         ) : (
           <h3 className="heading">{name}</h3>

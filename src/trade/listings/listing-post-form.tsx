@@ -51,7 +51,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
   }
   const field = (key: keyof typeof blank) => ({
     value: draft[key],
-    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => change({ [key]: currentTarget.value }),
+    onChange: (text: string) => change({ [key]: text }),
   })
   return (
     <form

@@ -14,7 +14,7 @@ export interface CheckedInputProps extends Omit<TextInputProps, 'ref' | 'value' 
 }
 
 /** A field that leaves its text as it was typed, and says below it what is wrong with it. */
-export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: CheckedInputProps) {
+export function CheckedInput({ fault, isFresh = false, ...rest }: CheckedInputProps) {
   const id = useId()
   const shown = !isFresh && fault
   return (
@@ -36,7 +36,6 @@ export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: Chec
           form?.addEventListener('submit', hold)
           return () => form?.removeEventListener('submit', hold)
         }}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
       />
       {shown && (
         // The field's name has its own words; this is read after them. Each key has it wait anew.

@@ -195,9 +195,7 @@ test('a field is called by its label alone, and its help is read after what is w
 test('the blank that a phone puts after a word is no part of a key', async () => {
   function Handle() {
     const [handle, setHandle] = useState('')
-    return (
-      <TextInput pattern="[a-z]+" value={handle} onChange={({ currentTarget }) => setHandle(currentTarget.value)} />
-    )
+    return <TextInput pattern="[a-z]+" value={handle} onChange={setHandle} />
   }
   render(<Handle />)
   const field = screen.getByRole<HTMLInputElement>('textbox')

@@ -8,6 +8,15 @@ interface FormFieldProps {
   hint?: ReactNode
 }
 
+/** A control with its label around it. */
+export function inField<Props extends object>(Control: (props: Props) => ReactNode) {
+  return ({ label, hint, ...rest }: Omit<FormFieldProps, 'children'> & Props) => (
+    <FormField label={label} hint={hint}>
+      <Control {...(rest as Props)} />
+    </FormField>
+  )
+}
+
 export function FormField({ label, children, hint }: FormFieldProps) {
   const id = useId()
   return (

@@ -46,7 +46,7 @@ export function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, s
         placeholder={placeholder}
         readOnly={isSaving}
         value={edit?.text ?? shown}
-        onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
+        onChange={(text) => setEdit({ before: value, ...edit, text })}
         onBlur={() => void finish()}
         onKeyDown={(event) => {
           if (event.key === 'Enter') void finish()

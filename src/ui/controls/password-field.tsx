@@ -14,7 +14,7 @@ interface PasswordFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'type'
  * would fill it in here, replace it by this one, or open a campaign to whoever its DM has lent the device to. So it is none
  * for them, and is only typed.
  */
-export function PasswordField({ label, onChange, ...rest }: PasswordFieldProps) {
+export function PasswordField({ label, ...rest }: PasswordFieldProps) {
   return (
     <FormField
       label={label}
@@ -27,7 +27,6 @@ export function PasswordField({ label, onChange, ...rest }: PasswordFieldProps) 
         inputMode="email"
         {...rest}
         className="[-webkit-text-security:disc]"
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
       />
     </FormField>
   )

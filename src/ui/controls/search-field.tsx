@@ -7,16 +7,11 @@ interface SearchFieldProps extends Omit<TextInputProps, 'onChange'> {
 }
 
 /** Filters what stands below it. */
-export function SearchField({ label, onChange, ...rest }: SearchFieldProps) {
+export function SearchField({ label, ...rest }: SearchFieldProps) {
   return (
     <span className="search">
       <Search className="ico" aria-hidden />
-      <TextInput
-        type="search"
-        aria-label={label}
-        {...rest}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
-      />
+      <TextInput type="search" aria-label={label} {...rest} />
     </span>
   )
 }

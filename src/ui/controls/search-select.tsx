@@ -119,8 +119,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             // What is typed replaces what was chosen, also where nobody's Tab led here.
             onFocus={({ currentTarget }) => currentTarget.select()}
             onClick={() => !isOpen && open()}
-            onChange={({ currentTarget }) => {
-              setQuery(currentTarget.value)
+            onChange={(text) => {
+              setQuery(text)
               setActive(0)
             }}
             onKeyDown={onKeyDown}

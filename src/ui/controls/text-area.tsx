@@ -5,8 +5,9 @@ import { PrintedText } from './printed-text.tsx'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
-interface TextAreaProps extends ComponentPropsWithRef<'textarea'> {
+interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange'> {
   tone?: Tone
+  onChange?: ((text: string) => void) | undefined
   /** As tall as its text, and at least as its class says. */
   grows?: boolean
 }

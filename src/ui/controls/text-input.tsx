@@ -7,20 +7,15 @@ import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
-export interface TextInputProps extends ComponentPropsWithRef<'input'> {
+export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange'> {
   /** Browsers make other numbers of what people write: figures have `NumberInput`. */
   type?: 'text' | 'password' | 'email' | 'search' | 'url' | 'date' | 'time' | 'datetime-local'
   tone?: Tone
+  onChange?: ((text: string) => void) | undefined
 }
 
 /** A phone puts a blank after each word, which nobody sees, and which no pattern has at its ends. */
-function withoutEnds(onChange: TextInputProps['onChange']): TextInputProps['onChange'] {
-  return (event) => {
-    const { value } = event.currentTarget
-    if (value !== value.trim()) event.currentTarget.value = value.trim()
-    onChange?.(event)
-  }
-}
+const withoutEnds = (text: string) => text.trim()
 
 /** A figure all the same, such as "30 ft". Who comes to "1d20" may want to add something. */
 const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
@@ -32,7 +27,7 @@ export function TextInput({ tone, className, onChange, ...rest }: TextInputProps
       <input
         data-tone={tone}
         className={clsx('input', className)}
-        onChange={visibleText(rest.pattern ? withoutEnds(onChange) : onChange)}
+        onChange={visibleText(onChange, rest.pattern ? withoutEnds : undefined)}
         {...(rest.pattern && asTyped)}
         {...rest}
         {...names}

@@ -1,12 +1,11 @@
-import type { ChangeEvent, ChangeEventHandler } from 'react'
+import type { ChangeEvent } from 'react'
 import { isInvisible } from '#model/base/text.ts'
 
 /** What can't be seen is no text, and so no name: the field that looks empty is empty. */
-export function visibleText<Field extends HTMLInputElement | HTMLTextAreaElement>(
-  onChange?: ChangeEventHandler<Field>,
-) {
-  return (event: ChangeEvent<Field>) => {
-    if (isInvisible(event.currentTarget.value)) event.currentTarget.value = ''
-    onChange?.(event)
+export function visibleText(onChange?: (text: string) => void, mended = (text: string) => text) {
+  return ({ currentTarget: field }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+    const text = isInvisible(field.value) ? '' : mended(field.value)
+    if (text !== field.value) field.value = text
+    onChange?.(text)
   }
 }

@@ -46,8 +46,8 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
             value={text}
             data-autofocus
             onFocus={({ currentTarget }) => text === defaultValue && currentTarget.select()}
-            onChange={({ currentTarget }) => {
-              setText(currentTarget.value)
+            onChange={(text) => {
+              setText(text)
               setError('')
             }}
             aria-invalid={error !== ''}

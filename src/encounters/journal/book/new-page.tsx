@@ -87,7 +87,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         maxLength={100}
         value={title}
         onFocus={onBegun}
-        onChange={({ currentTarget }) => change({ title: currentTarget.value })}
+        onChange={(title) => change({ title })}
       />
       <TextArea
         grows
@@ -97,7 +97,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         maxLength={12_000}
         value={text}
         onFocus={onBegun}
-        onChange={({ currentTarget }) => change({ text: currentTarget.value })}
+        onChange={(text) => change({ text })}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
       <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>

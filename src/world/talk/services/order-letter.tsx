@@ -45,7 +45,7 @@ export function Letter({ order, table, payer: { id: payerId, name: payer } }: Or
           rows={4}
           maxLength={2000}
           value={draft.letterText}
-          onChange={({ currentTarget }) => change({ letterText: currentTarget.value })}
+          onChange={(letterText) => change({ letterText })}
         />
         <p className="small hint">
           Only you and the DM read it. It is delivered into your thread with the recipient; the DM (or their controller)
