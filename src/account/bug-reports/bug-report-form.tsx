@@ -10,8 +10,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
@@ -56,9 +55,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
             <p className="small hint account-part-wide">
               Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
             </p>
-            <FormField label="Title">
-              <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
-            </FormField>
+            <TextField label="Title" aria-label="Bug title" required maxLength={120} {...text('title')} />
             <FormField label="Area">
               <Select
                 aria-label="Bug area"
@@ -68,15 +65,21 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
               />
             </FormField>
             <div className="account-part-wide grid gap-4">
-              <FormField label="What went wrong?">
-                <TextArea rows={4} required maxLength={4000} {...text('description')} />
-              </FormField>
-              <FormField label="Steps to reproduce (optional)">
-                <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
-              </FormField>
-              <FormField label="Expected result (optional)">
-                <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
-              </FormField>
+              <LongTextField label="What went wrong?" rows={4} required maxLength={4000} {...text('description')} />
+              <LongTextField
+                label="Steps to reproduce (optional)"
+                aria-label="Steps to reproduce"
+                rows={3}
+                maxLength={4000}
+                {...text('steps')}
+              />
+              <LongTextField
+                label="Expected result (optional)"
+                aria-label="Expected result"
+                rows={2}
+                maxLength={2000}
+                {...text('expected')}
+              />
               <div>
                 <CheckboxRow
                   label="Include device details shown below"

@@ -23,7 +23,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -137,7 +136,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
           <QuestObjectives table={table} quest={quest} draft={draft} isDirty={isDirty} change={change} />
         </div>
         <div className="grid gap-2">
-          <FormField
+          <TextField
             label="Promised reward (players read this)"
             hint={
               <>
@@ -145,13 +144,10 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
                 rewards or <AppLink href="/party?action=add">Add loot</AppLink>, then link the receipt here.
               </>
             }
-          >
-            <TextInput
-              maxLength={300}
-              value={draft.rewardText ?? ''}
-              onChange={(rewardText) => change({ rewardText: rewardText || undefined })}
-            />
-          </FormField>
+            maxLength={300}
+            value={draft.rewardText ?? ''}
+            onChange={(rewardText) => change({ rewardText: rewardText || undefined })}
+          />
           {quest && (
             <div className="quest-linked">
               {quest.rewardLinks.map((link) => (

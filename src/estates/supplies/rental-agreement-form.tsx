@@ -9,9 +9,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { LongTextField } from '#ui/controls/text-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -53,16 +51,15 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
         edit={draft}
         command={() => ({ kind: 'estate-rent', before: stored ? draft.base : null, rental: draft.draft })}
       >
-        <FormField label="Tenant / household">
-          <TextInput
-            maxLength={160}
-            value={tenant}
-            onChange={(text) =>
-              // Whoever moves in pays, unless the DM says otherwise.
-              change({ tenant: text, ...(!tenant && text && { occupied: true, active: true }) })
-            }
-          />
-        </FormField>
+        <TextField
+          label="Tenant / household"
+          maxLength={160}
+          value={tenant}
+          onChange={(text) =>
+            // Whoever moves in pays, unless the DM says otherwise.
+            change({ tenant: text, ...(!tenant && text && { occupied: true, active: true }) })
+          }
+        />
         <CoinAmountField
           label="Rent income (copper)"
           value={incomeCopper}

@@ -5,8 +5,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { JournalForm, MinutesInput, minutesIn } from './journal-form.tsx'
 import { LogLine } from './log-line.tsx'
 import { type Journal, readLogs } from './use-journal.ts'
@@ -81,12 +80,8 @@ function SettingsForm({ journal, settings }: FormProps & { settings: MonitorSett
       submitLabel="Save monitoring settings"
       onSend={saveMonitorSettings}
     >
-      <FormField label="Report timezone">
-        <TextInput name="timezone" required maxLength={100} defaultValue={settings.timezone} />
-      </FormField>
-      <FormField label="Daily report time">
-        <TextInput name="reportTime" type="time" required defaultValue={settings.reportTime} />
-      </FormField>
+      <TextField label="Report timezone" name="timezone" required maxLength={100} defaultValue={settings.timezone} />
+      <TextField label="Daily report time" name="reportTime" type="time" required defaultValue={settings.reportTime} />
       {thresholds.map(([name, label]) => (
         <FormField key={name} label={label}>
           <MinutesInput name={name} required min={1} start={`${settings[name] / 60_000}`} />
@@ -110,21 +105,16 @@ function RegisterForm({ journal }: FormProps) {
   }
   return (
     <JournalForm journal={journal} subject="new monitoring log" submitLabel="Register log" onSend={registerMonitorLog}>
-      <FormField label="Stable log ID">
-        <TextInput
-          name="id"
-          required
-          maxLength={100}
-          pattern="[a-z][a-z0-9\-]*"
-          title="A lower-case letter, followed by lower-case letters, digits and hyphens"
-        />
-      </FormField>
-      <FormField label="Name">
-        <TextInput name="name" required maxLength={160} />
-      </FormField>
-      <FormField label="Purpose and source">
-        <TextArea name="description" required maxLength={1000} />
-      </FormField>
+      <TextField
+        label="Stable log ID"
+        name="id"
+        required
+        maxLength={100}
+        pattern="[a-z][a-z0-9\-]*"
+        title="A lower-case letter, followed by lower-case letters, digits and hyphens"
+      />
+      <TextField label="Name" name="name" required maxLength={160} />
+      <LongTextField label="Purpose and source" name="description" required maxLength={1000} />
       <FormField label="Collection mode">
         <Select name="mode" options={{ external: 'External scheduled source', event: 'Explicit events' }} />
       </FormField>
@@ -171,15 +161,9 @@ function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] 
           options={logs.map(({ id, name, retired }) => ({ value: id, label: `${name}${retired ? ' (retired)' : ''}` }))}
         />
       </FormField>
-      <FormField label="Persistent entry ID">
-        <TextInput key={givenId} name="id" required maxLength={150} defaultValue={givenId} />
-      </FormField>
-      <FormField label="Actual observation time">
-        <TextInput name="observedAt" type="datetime-local" required />
-      </FormField>
-      <FormField label="Plain-English explanation">
-        <TextArea name="summary" required maxLength={4000} />
-      </FormField>
+      <TextField label="Persistent entry ID" key={givenId} name="id" required maxLength={150} defaultValue={givenId} />
+      <TextField label="Actual observation time" name="observedAt" type="datetime-local" required />
+      <LongTextField label="Plain-English explanation" name="summary" required maxLength={4000} />
       <label className="checkbox-row">
         <input type="checkbox" name="coverage" className="checkbox-box" />
         <span className="checkbox-text">This explicitly attests that the source was checked</span>

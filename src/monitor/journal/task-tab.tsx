@@ -7,8 +7,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { serverNow } from '#platform/server-clock.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
@@ -111,27 +110,26 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
       onSend={publishTaskEvent}
     >
       <TaskId current={current?.id} />
-      <FormField label="Title">
-        <TextInput name="title" required maxLength={160} defaultValue={current?.title} />
-      </FormField>
-      <FormField label="Plain-English objective">
-        <TextArea name="objective" required maxLength={600} defaultValue={current?.objective} />
-      </FormField>
-      <FormField label="Phase">
-        <TextInput name="phase" maxLength={160} defaultValue={current?.phase ?? 'Planning'} />
-      </FormField>
+      <TextField label="Title" name="title" required maxLength={160} defaultValue={current?.title} />
+      <LongTextField
+        label="Plain-English objective"
+        name="objective"
+        required
+        maxLength={600}
+        defaultValue={current?.objective}
+      />
+      <TextField label="Phase" name="phase" maxLength={160} defaultValue={current?.phase ?? 'Planning'} />
       <FormField label="State">
         <Select name="state" defaultValue={current?.state ?? 'active'} options={states} />
       </FormField>
-      <FormField label="Latest meaningful progress">
-        <TextArea name="progress" maxLength={1000} defaultValue={current?.progress} />
-      </FormField>
-      <FormField label="Known blocker">
-        <TextArea name="blocker" maxLength={600} defaultValue={current?.blocker} />
-      </FormField>
-      <FormField label="Next action">
-        <TextArea name="nextAction" maxLength={600} defaultValue={current?.nextAction} />
-      </FormField>
+      <LongTextField
+        label="Latest meaningful progress"
+        name="progress"
+        maxLength={1000}
+        defaultValue={current?.progress}
+      />
+      <LongTextField label="Known blocker" name="blocker" maxLength={600} defaultValue={current?.blocker} />
+      <LongTextField label="Next action" name="nextAction" maxLength={600} defaultValue={current?.nextAction} />
       <FormField label="Expected stage duration (minutes, optional)">
         <MinutesInput name="expected" />
       </FormField>
@@ -141,9 +139,5 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
 
 function TaskId({ current }: { current: string | undefined }) {
   const [newId] = useState(() => `update-${Date.now()}`)
-  return (
-    <FormField label="Task identifier">
-      <TextInput name="id" required maxLength={120} defaultValue={current ?? newId} />
-    </FormField>
-  )
+  return <TextField label="Task identifier" name="id" required maxLength={120} defaultValue={current ?? newId} />
 }

@@ -25,9 +25,8 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -225,27 +224,24 @@ export function AddLootForm(props: LinkedActionProps) {
           { value: 'property', label: 'Property' },
         ]}
       />
-      <FormField
+      <TextField
         label="Name"
         hint={there && owner && !isBusy ? `${owner.name} has ${there} of these already.` : undefined}
-      >
-        <TextInput
-          data-autofocus
-          maxLength={200}
-          {...text('name', 'Holding name')}
-          onPaste={(event) => {
-            const inFields = {
-              name,
-              price: draft.value,
-              quantity: draft.quantity,
-              notes: draft.notes,
-              category: draft.category,
-            }
-            const [first, ...next] = pastedQueue(event, inFields, draft.next)
-            if (first) change({ ...pasted(first), next })
-          }}
-        />
-      </FormField>
+        data-autofocus
+        maxLength={200}
+        {...text('name', 'Holding name')}
+        onPaste={(event) => {
+          const inFields = {
+            name,
+            price: draft.value,
+            quantity: draft.quantity,
+            notes: draft.notes,
+            category: draft.category,
+          }
+          const [first, ...next] = pastedQueue(event, inFields, draft.next)
+          if (first) change({ ...pasted(first), next })
+        }}
+      />
       <PastedWaiting waiting={draft.next} onSkip={(following, next) => change({ ...pasted(following), next })} />
       <div className="grid grid-cols-2 gap-3">
         <FormField label="Value" hint="Each, for example 80 gp.">
@@ -292,12 +288,19 @@ export function AddLootForm(props: LinkedActionProps) {
           The treasure pool lives in a party fund. This campaign has none, so “Put in the treasure pool” is not offered.
         </p>
       )}
-      <FormField label="Category" hint="Optional.">
-        <TextInput maxLength={80} placeholder={usualCategory} {...text('category', 'Holding category')} />
-      </FormField>
-      <FormField label="Notes & source" hint="Players read them, unless the item is unidentified.">
-        <TextArea rows={2} {...text('notes', 'Holding notes')} />
-      </FormField>
+      <TextField
+        label="Category"
+        hint="Optional."
+        maxLength={80}
+        placeholder={usualCategory}
+        {...text('category', 'Holding category')}
+      />
+      <LongTextField
+        label="Notes & source"
+        hint="Players read them, unless the item is unidentified."
+        rows={2}
+        {...text('notes', 'Holding notes')}
+      />
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
       <DialogFoot>
         <DraftNotice of={edit} />

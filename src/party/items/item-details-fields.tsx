@@ -7,8 +7,7 @@ import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { LongTextField } from '#ui/controls/text-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 
 interface ItemDetailsFieldsProps {
@@ -197,18 +196,18 @@ interface TypedFieldProps {
 function TypedField({ label, hint, value, onText, ...rest }: TypedFieldProps) {
   const [typed, setTyped] = useState<string>()
   return (
-    <FormField label={label} hint={hint}>
-      <TextInput
-        {...rest}
-        autoComplete="off"
-        value={typed ?? value}
-        onFocus={() => setTyped(value)}
-        onBlur={() => setTyped(undefined)}
-        onChange={(text) => {
-          setTyped(text)
-          onText(text)
-        }}
-      />
-    </FormField>
+    <TextField
+      label={label}
+      hint={hint}
+      {...rest}
+      autoComplete="off"
+      value={typed ?? value}
+      onFocus={() => setTyped(value)}
+      onBlur={() => setTyped(undefined)}
+      onChange={(text) => {
+        setTyped(text)
+        onText(text)
+      }}
+    />
   )
 }

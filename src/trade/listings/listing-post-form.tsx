@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 
 type NewListing = Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>
@@ -77,13 +77,12 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
           onChange={(next) => edit.change({ kind: next })}
         />
       </div>
-      <FormField label="Name">
-        <TextInput
-          aria-label="Listing name"
-          placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
-          {...field('name')}
-        />
-      </FormField>
+      <TextField
+        label="Name"
+        aria-label="Listing name"
+        placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
+        {...field('name')}
+      />
       <FormField label="Price">
         <MoneyInput
           aria-label="Listing price"
@@ -100,9 +99,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         />
       </FormField>
       <div className="listing-note">
-        <FormField label="Note, optional">
-          <TextInput aria-label="Listing note, optional" {...field('notes')} />
-        </FormField>
+        <TextField label="Note, optional" aria-label="Listing note, optional" {...field('notes')} />
       </div>
       <Button type="submit" disabled={isBusy}>
         Post listing

@@ -24,7 +24,7 @@ import { Select } from '../controls/select.tsx'
 import { Stepper } from '../controls/stepper.tsx'
 import { SwitchRow } from '../controls/switch-row.tsx'
 import { TextArea } from '../controls/text-area.tsx'
-import { TextInput } from '../controls/text-input.tsx'
+import { TextField } from '../controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
@@ -79,9 +79,7 @@ function GiveDialog() {
       </Button>
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title="Give to a player">
         <div className="grid gap-4">
-          <FormField label="Reason">
-            <TextInput />
-          </FormField>
+          <TextField label="Reason" />
           <FormField label="Street">
             <SearchSelect label="Street" value={street} options={streets} onChange={setStreet} />
           </FormField>
@@ -146,18 +144,12 @@ function Fields({ id }: SpecimenProps) {
   const [rate, setRate] = useState(100)
   return (
     <>
-      <FormField label="Amount" hint="Type a smaller amount, for example 50 gp.">
-        <TextInput defaultValue="47 gp, 1 sp" />
-      </FormField>
+      <TextField label="Amount" hint="Type a smaller amount, for example 50 gp." defaultValue="47 gp, 1 sp" />
       <div>
-        <FormField label="Amount">
-          <TextInput defaultValue="90 gp" aria-invalid aria-describedby={`${id}-error`} />
-        </FormField>
+        <TextField label="Amount" defaultValue="90 gp" aria-invalid aria-describedby={`${id}-error`} />
         <ErrorLine id={`${id}-error`}>More than the balance.</ErrorLine>
       </div>
-      <FormField label="Keeper">
-        <TextInput disabled defaultValue="Nedda Pell" />
-      </FormField>
+      <TextField label="Keeper" disabled defaultValue="Nedda Pell" />
       <FormField label="Paying from">
         <Select options={['Party fund · 47 gp, 1 sp']} />
       </FormField>

@@ -2,8 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import type { SubmitEvent } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { type AudioLibrary, type AudioPlaylist, mostPlaylists } from '../library/audio-library.ts'
 import { localAudio } from '../local-audio.ts'
 import { DeleteControl } from './delete-control.tsx'
@@ -24,9 +23,7 @@ function NameForm({ label, button, name, disabled, onSend }: NameFormProps) {
   }
   return (
     <form className="music-name" onSubmit={send}>
-      <FormField label={label}>
-        <TextInput name="name" defaultValue={name} maxLength={80} required autoComplete="off" />
-      </FormField>
+      <TextField label={label} name="name" defaultValue={name} maxLength={80} required autoComplete="off" />
       <Button type="submit" variant="secondary" disabled={disabled}>
         {button}
       </Button>
