@@ -362,10 +362,16 @@ test.each([
   expect(screen.queryAllByRole('button', { name: 'Open a campaign of your own' })).toHaveLength(ways)
 })
 
+const armed = {
+  ...blankCharacterSheet(),
+  classes: 'Fighter',
+  attacks: [{ id: 'a', name: 'Dagger', bonus: 5, damage: '1d4+3', notes: '' }],
+}
 test.each([
   ['who has just been added', blankCharacterSheet(), 1],
-  ['with a new level', { ...blankCharacterSheet(), classes: 'Fighter', milestoneLevel: 2 }, 1],
-  ['with nothing to write', { ...blankCharacterSheet(), classes: 'Fighter' }, 0],
+  ['who is half filled in', { ...blankCharacterSheet(), classes: 'Fighter' }, 1],
+  ['with a new level', { ...armed, milestoneLevel: 2 }, 1],
+  ['with nothing to write', armed, 0],
 ])('the DM is told whose player can’t fill in the sheet of a character %s', async (_, sheet, times) => {
   await changeCampaign(() => campaign({ purses: [purse({ sheet })] }))
   onTestFinished(followCampaign())
