@@ -1,19 +1,23 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText, reportFailure } from '#ledger/run.ts'
+import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { hasSessionEnded } from '#rooms/account-service/account-markers.ts'
+import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { runMembershipSave } from '#rooms/membership-saves.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { renameCampaign } from '#storage/device/campaign-registry.ts'
 import { hasAwaitedSeat, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { signedInAccountId, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
@@ -222,6 +226,27 @@ function awayText(isOnline: boolean, error: string): string {
   return error || 'The room is slow to answer. Still waiting…'
 }
 
+/** Asks whoever hosts a campaign that has no name of its own: in its room, it couldn't be renamed. */
+function CampaignName() {
+  const { id, name } = useActiveCampaign()
+  const [first] = useState(name)
+  const [typed, setTyped] = useState('')
+  if (!isGenericCampaignName(first)) return null
+  return (
+    <TextField
+      label="Name of your campaign"
+      hint="Players read it on every screen. Without one, they see a code."
+      value={typed}
+      maxLength={60}
+      // At once: on an iPhone, the field keeps the focus when “Start a room” is pressed.
+      onChange={(text) => {
+        setTyped(text)
+        void reportFailure(async () => renameCampaign(id, text.trim() || first))
+      }}
+    />
+  )
+}
+
 interface WelcomeProps {
   onStart: () => void
   onJoin: () => void
@@ -255,6 +280,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
         {fault || (hasSessionEnded() && 'Your session has ended. Sign in again to open your campaigns.')}
       </ErrorLine>
       <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
+      {isDm && <CampaignName />}
       <div className="actions">
         {isDm && (
           <Button disabled={isLocked} onClick={onStart}>

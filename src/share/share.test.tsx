@@ -11,6 +11,7 @@ import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
@@ -86,6 +87,17 @@ test('an invitation link says its parts in order, and a code is told from other 
   expect(
     ['abc', 'K7MQ', 'k7mq2p.', `k7mq2p.${session}`, `K7MQ2P.${session}0`, 'ABCDEFGHJKLMN'].map(isRoomCode),
   ).toEqual([false, true, false, true, false, false])
+})
+
+test('a campaign without a name of its own gets one before players come, and keeps the old one while none is typed', async () => {
+  await openHub('/share')
+  const field = await screen.findByLabelText('Name of your campaign')
+  const name = () => getCampaignRegistry().active.name
+  const first = name()
+  await userEvent.type(field, 'Saltmarsh')
+  expect(name()).toBe('Saltmarsh')
+  await userEvent.clear(field)
+  expect(name()).toBe(first)
 })
 
 test('a hasty second press doesn’t go on to the next player’s turn', async () => {
