@@ -9,6 +9,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { readInvitation } from '#rooms/client/look-up-room.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
@@ -87,6 +88,7 @@ test('an invitation link says its parts in order, and a code is told from other 
   expect(
     ['abc', 'K7MQ', 'k7mq2p.', `k7mq2p.${session}`, `K7MQ2P.${session}0`, 'ABCDEFGHJKLMN'].map(isRoomCode),
   ).toEqual([false, true, false, true, false, false])
+  expect(readInvitation(`k7mq2p.${session}`.toUpperCase())).toEqual({ code: 'K7MQ2P', sessionId: session })
 })
 
 test('a campaign without a name of its own gets one before players come, and keeps the old one while none is typed', async () => {
