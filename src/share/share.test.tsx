@@ -379,7 +379,7 @@ test.each([
 const armed = {
   ...blankCharacterSheet(),
   classes: 'Fighter',
-  attacks: [{ id: 'a', name: 'Dagger', bonus: 5, damage: '1d4+3', notes: '' }],
+  attacks: [{ name: 'Dagger', bonus: 5, damage: '1d4+3', notes: '' }],
 }
 test.each([
   ['who has just been added', blankCharacterSheet(), 1],

@@ -8,8 +8,7 @@ import { loadRoomTools } from '#rooms/resume-room.ts'
 import { useAction } from '#shell/use-action.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 
 const fields = Object.entries(testSetupFields) as [keyof TestSetup, (typeof testSetupFields)[keyof TestSetup]][]
 
@@ -59,15 +58,15 @@ export function TestModeSettings({
         />
         <div className="grid grid-cols-[repeat(auto-fit,minmax(6rem,1fr))] gap-3">
           {fields.map(([name, { label, min, max }]) => (
-            <FormField key={name} label={label}>
-              <NumberInput
-                value={shown[name]}
-                min={min}
-                max={max}
-                disabled={testMode || isBusy}
-                onChange={(value) => setSetup((known) => ({ ...known, [name]: value }))}
-              />
-            </FormField>
+            <NumberField
+              key={name}
+              label={label}
+              value={shown[name]}
+              min={min}
+              max={max}
+              disabled={testMode || isBusy}
+              onChange={(value) => setSetup((known) => ({ ...known, [name]: value }))}
+            />
           ))}
         </div>
         <p className="small hint">

@@ -7,10 +7,11 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeServes } from '#model/rules/trade/exchange-reach.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { costText } from '../supplies/delivery-form.tsx'
 import { supplierOptions } from '../supplies/supplier-terms.tsx'
 import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
@@ -135,7 +136,7 @@ function SupplyFields({ purseId, suppliers, value, set }: SupplyFieldsProps) {
         min={1}
         max={100_000}
         value={value.quantity}
-        set={(quantity) => set({ ...value, quantity })}
+        onChange={(quantity) => set({ ...value, quantity })}
       />
       {cost && <p className="small hint work-wide">{cost}</p>}
     </>
@@ -183,7 +184,7 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
         min={1}
         max={100_000}
         value={value.quantity}
-        set={(quantity) => set({ ...value, quantity })}
+        onChange={(quantity) => set({ ...value, quantity })}
       />
       <CoinAmountField
         label={value.direction === 'buy' ? 'Maximum purchase price per unit (cp)' : 'Minimum sale price per unit (cp)'}

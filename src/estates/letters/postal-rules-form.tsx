@@ -4,8 +4,9 @@ import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './letters.css'
 
@@ -41,7 +42,7 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
           label="Letter delivery (campaign days)"
           max={3650}
           value={deliveryDays}
-          set={(days) => change({ deliveryDays: days })}
+          onChange={(days) => change({ deliveryDays: days })}
         />
         <ul className="work-wide post-offices">
           {shops.map(({ id, name }) => {

@@ -13,11 +13,12 @@ import { staffMinimumMet } from '#model/rules/estates/operating-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
-import { NumberField, PurseField, RecordField } from '../operations/form-fields.tsx'
+import { PurseField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
 import { ManagerOrderFields } from './manager-order-fields.tsx'
@@ -162,7 +163,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               min={1}
               max={3650}
               value={periodDays}
-              set={(periodDays) => edit.change({ periodDays })}
+              onChange={(periodDays) => edit.change({ periodDays })}
             />
             <p className="small hint work-wide">
               First runs on day {day + 1}, then every {periodText(periodDays)}.

@@ -1,25 +1,5 @@
-import { maxCopper } from '#model/base/money/coins.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
 import { type SearchOptions, SearchSelect } from '#ui/controls/search-select.tsx'
-
-interface NumberFieldProps {
-  label: string
-  value: number
-  set: (value: number) => void
-  min?: number
-  max?: number
-  step?: number | 'any'
-}
-
-export function NumberField({ label, value, set, min = 0, max = maxCopper, step = 1 }: NumberFieldProps) {
-  return (
-    <FormField label={label}>
-      <NumberInput required {...{ value, min, max, step }} onChange={set} />
-    </FormField>
-  )
-}
 
 interface TickBoxProps {
   label: string

@@ -11,12 +11,13 @@ import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { showTop } from '#ui/take-over.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
-import { NumberField, TickBox } from './form-fields.tsx'
+import { TickBox } from './form-fields.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 const accessLabels: Record<PropertySite['access'], string> = {
@@ -154,9 +155,10 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
           {capacityWeight !== null && (
             <NumberField
               label="Storage weight capacity"
+              max={1_000_000_000_000}
               step={0.01}
               value={capacityWeight}
-              set={(weight) => change({ capacityWeight: weight })}
+              onChange={(weight) => change({ capacityWeight: weight })}
             />
           )}
           <div className="work-wide">

@@ -9,8 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 
@@ -92,15 +91,13 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
           value={upkeep}
           onChange={(copper) => change({ upkeep: copper })}
         />
-        <FormField label="Property period in days">
-          <NumberInput
-            required
-            min={1}
-            max={3650}
-            value={periodDays}
-            onChange={(days) => change({ periodDays: days })}
-          />
-        </FormField>
+        <NumberField
+          label="Property period in days"
+          min={1}
+          max={3650}
+          value={periodDays}
+          onChange={(days) => change({ periodDays: days })}
+        />
         <CheckboxRow label="Active property plan" checked={active} onChange={(next) => change({ active: next })} />
       </fieldset>
       <p className="small">

@@ -6,8 +6,9 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { PortsToCome } from './ports-to-come.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -41,7 +42,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
         command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
       >
         <RecordField label="Damaged component" value={componentId} options={components} set={choosePart} />
-        <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
+        <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} onChange={setDamage} />
         <TextField
           label="Damage reason"
           hint="Players read it."

@@ -2,9 +2,10 @@ import type { ReactNode } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { TickBox } from '../operations/form-fields.tsx'
 import './staff.css'
 
 /** What a contract says, apart from how it stands and what was spent. */
@@ -60,7 +61,7 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
           min={1}
           max={longestPeriod}
           value={terms.periodDays}
-          set={(periodDays) => change({ periodDays })}
+          onChange={(periodDays) => change({ periodDays })}
         />
       </div>
       {children}
@@ -92,7 +93,7 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
               min={1}
               max={longestPeriod}
               value={terms.budgetPeriodDays}
-              set={(budgetPeriodDays) => change({ budgetPeriodDays })}
+              onChange={(budgetPeriodDays) => change({ budgetPeriodDays })}
             />
           </div>
         </>

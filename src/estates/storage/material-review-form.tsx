@@ -1,7 +1,8 @@
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 
@@ -52,7 +53,7 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
         max={9999}
         step={0.01}
         value={edit.draft.weight}
-        set={(next) => edit.change({ weight: next })}
+        onChange={(next) => edit.change({ weight: next })}
       />
     </PropertyCommandForm>
   )

@@ -12,9 +12,9 @@ import { toldWeight } from '#model/rules/items/told-holding.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberField, NumberText } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberField, PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 
@@ -138,7 +138,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           min={1}
           max={100_000}
           value={quantity}
-          set={(next) => onChange({ quantity: next })}
+          onChange={(next) => onChange({ quantity: next })}
         />
         <PurseField
           label="Acting / receiving character"

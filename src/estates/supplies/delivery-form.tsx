@@ -7,8 +7,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { deliveryCost } from '#model/rules/estates/purchase-delivery.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { supplierOptions } from './supplier-terms.tsx'
 
@@ -52,7 +53,7 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
         options={supplierOptions(suppliers, stock)}
         set={setSupplier}
       />
-      <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} set={setQuantity} />
+      <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} onChange={setQuantity} />
       {cost && <p className="work-quote">{cost}</p>}
     </PropertyCommandForm>
   )

@@ -9,9 +9,10 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './supplies.css'
 
@@ -75,7 +76,7 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           min={1}
           max={3650}
           value={periodDays}
-          set={(days) => change({ periodDays: days })}
+          onChange={(days) => change({ periodDays: days })}
         />
         <LongTextField
           label="Tenancy and owner storage notes"

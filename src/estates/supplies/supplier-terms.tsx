@@ -6,9 +6,10 @@ import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
 import './supplies.css'
 
 export type SupplierTerms = Omit<PropertySupplier, 'id' | 'propertyId'>
@@ -45,7 +46,7 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
         label="Delivery delay (campaign days)"
         max={3650}
         value={deliveryDays}
-        set={(days) => change({ deliveryDays: days })}
+        onChange={(days) => change({ deliveryDays: days })}
       />
       <CoinAmountField
         label="Delivery fee (copper per shipment)"
@@ -57,7 +58,7 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
         max={9999}
         step={0.01}
         value={weight}
-        set={(pounds) => change({ weight: pounds })}
+        onChange={(pounds) => change({ weight: pounds })}
       />
     </>
   )

@@ -1,9 +1,9 @@
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
-import { NumberField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 
@@ -62,13 +62,14 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
           label="Stage number (starting at zero)"
           max={19}
           value={draft.stage}
-          set={(stage) => change({ stage })}
+          onChange={(stage) => change({ stage })}
         />
         <NumberField
           label="Labor days completed in stage"
+          max={1_000_000_000}
           step={0.01}
           value={draft.laborDays}
-          set={(laborDays) => change({ laborDays })}
+          onChange={(laborDays) => change({ laborDays })}
         />
       </div>
       <LongTextField

@@ -32,5 +32,5 @@ export function ShareFields({ people, label, shareOf, onChange }: ShareFieldsPro
 
 /** A number from 0 to 100, small enough to stand at the end of its line. */
 export function ShareInput({ value, onChange }: { value: number; onChange: (value: number) => void }) {
-  return <NumberInput required className="input--count" max={100} value={value} onChange={onChange} />
+  return <NumberInput className="input--count" max={100} value={value} onChange={onChange} />
 }

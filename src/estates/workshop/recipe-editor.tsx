@@ -4,10 +4,10 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
 import { freeKey } from './free-key.ts'
 import { KeyField } from './key-field.tsx'
@@ -89,7 +89,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
           min={1}
           max={mostUnits}
           value={draft.laborDays}
-          set={(laborDays) => change({ laborDays })}
+          onChange={(laborDays) => change({ laborDays })}
         />
         <CoinAmountField
           label="Full contractor labor cost (copper)"
@@ -112,7 +112,6 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
                 </small>
               </span>
               <NumberInput
-                required
                 max={mostUnits}
                 value={quantities[key] ?? 0}
                 onChange={(quantity) => change({ quantities: { ...quantities, [key]: quantity } })}
@@ -151,7 +150,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
             min={1}
             max={mostUnits}
             value={output.quantity}
-            set={(quantity) => changeOutput({ quantity })}
+            onChange={(quantity) => changeOutput({ quantity })}
           />
           <CoinAmountField
             label="Produced item value (copper each)"
@@ -163,7 +162,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
             max={9999}
             step={0.01}
             value={output.weight}
-            set={(weight) => changeOutput({ weight })}
+            onChange={(weight) => changeOutput({ weight })}
           />
           <RecordField
             label="Produced material definition"

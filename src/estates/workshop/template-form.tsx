@@ -138,7 +138,6 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
               </span>
               <NumberInput
                 aria-label={`${post.role}: minimum for ${post.purpose}`}
-                required
                 max={1000}
                 value={post.minimum}
                 onChange={(minimum) => set({ minimum })}

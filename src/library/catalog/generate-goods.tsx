@@ -8,7 +8,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { Select } from '#ui/controls/select.tsx'
 
@@ -48,9 +48,7 @@ export function GenerateGoods() {
           ))}
         </div>
         <div ref={part} className="generate-count">
-          <FormField label="How many">
-            <NumberInput min={1} max={12} value={count} onChange={setCount} />
-          </FormField>
+          <NumberField label="How many" min={1} max={12} value={count} onChange={setCount} />
           <Button variant="secondary" disabled={isBusy} onClick={() => void generate()}>
             Generate
           </Button>

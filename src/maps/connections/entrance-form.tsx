@@ -6,7 +6,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { type ConnectionFormProps, type EntranceDraft, otherMaps } from './connection-form.ts'
@@ -99,15 +99,15 @@ export function EntranceForm(props: ConnectionFormProps) {
         {hasEntry && (
           <div className="map-numbers">
             {cameraFields.map(({ key, label, ...limits }) => (
-              <FormField key={key} label={label}>
-                <NumberInput
-                  {...limits}
-                  step="any"
-                  aria-label={`Entry ${label.toLowerCase()}`}
-                  value={entry[key]}
-                  onChange={(value) => change({ entry: { ...entry, [key]: value } })}
-                />
-              </FormField>
+              <NumberField
+                key={key}
+                label={label}
+                {...limits}
+                step="any"
+                aria-label={`Entry ${label.toLowerCase()}`}
+                value={entry[key]}
+                onChange={(value) => change({ entry: { ...entry, [key]: value } })}
+              />
             ))}
           </div>
         )}

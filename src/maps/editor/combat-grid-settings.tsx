@@ -6,7 +6,7 @@ import { defaultGridForImage, mostSquares } from '#model/rules/maps/geometry.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect, type SearchOption } from '#ui/controls/search-select.tsx'
 
 interface CombatGridSettingsProps {
@@ -77,9 +77,13 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
           <>
             <div className="map-editor-numbers">
               {sizes.map(({ key, label, ...limits }) => (
-                <FormField key={key} label={label}>
-                  <NumberInput {...limits} value={grid[key]} onChange={(value) => resize(key, value)} />
-                </FormField>
+                <NumberField
+                  key={key}
+                  label={label}
+                  {...limits}
+                  value={grid[key]}
+                  onChange={(value) => resize(key, value)}
+                />
               ))}
             </div>
             <FormField

@@ -7,7 +7,7 @@ import { ChipGroup } from '#ui/controls/chips.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import type { StockDraft } from './use-shop-draft.ts'
 
 interface StockFormProps {
@@ -72,9 +72,13 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
         />
       </FormField>
       {selection === 'count' && (
-        <FormField label="Number of item types">
-          <NumberInput min={1} max={10_000} value={itemCount} onChange={(next) => onChange({ itemCount: next })} />
-        </FormField>
+        <NumberField
+          label="Number of item types"
+          min={1}
+          max={10_000}
+          value={itemCount}
+          onChange={(next) => onChange({ itemCount: next })}
+        />
       )}
       <FormField label="Stock quantities">
         <Select
@@ -95,9 +99,13 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
         />
       )}
       {quantities === 'fixed' && (
-        <FormField label="Units per item" hint="Services remain unlimited.">
-          <NumberInput max={100_000} value={units} onChange={(next) => onChange({ units: next })} />
-        </FormField>
+        <NumberField
+          label="Units per item"
+          hint="Services remain unlimited."
+          max={100_000}
+          value={units}
+          onChange={(next) => onChange({ units: next })}
+        />
       )}
     </>
   )

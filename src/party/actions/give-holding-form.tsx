@@ -12,7 +12,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -129,15 +129,14 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               />
             </FormField>
             {item && (
-              <FormField label="Quantity">
-                <NumberInput
-                  aria-label="Quantity to give"
-                  min={1}
-                  max={Number.MAX_SAFE_INTEGER}
-                  value={quantity}
-                  onChange={setQuantity}
-                />
-              </FormField>
+              <NumberField
+                label="Quantity"
+                aria-label="Quantity to give"
+                min={1}
+                max={Number.MAX_SAFE_INTEGER}
+                value={quantity}
+                onChange={setQuantity}
+              />
             )}
           </div>
           <DialogFoot>

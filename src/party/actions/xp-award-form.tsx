@@ -15,7 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
@@ -99,25 +99,22 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           { value: 'milestone', label: 'Milestones' },
         ]}
       />
-      <FormField
+      <NumberField
         label={isXp ? 'XP' : 'Milestones for each character'}
         hint={
           isXp
             ? `Whole numbers, up to ${formatCount(maxXpAward)} per award.`
             : 'Each milestone is one level (the usual milestone rule).'
         }
-      >
-        <NumberInput
-          nullable
-          min={1}
-          max={maxXpAward}
-          data-autofocus
-          aria-label={isXp ? 'XP to award' : 'Milestones to award'}
-          placeholder={isXp ? 'For example 1,200' : '1'}
-          value={amount}
-          onChange={(amount) => change({ amount })}
-        />
-      </FormField>
+        nullable
+        min={1}
+        max={maxXpAward}
+        data-autofocus
+        aria-label={isXp ? 'XP to award' : 'Milestones to award'}
+        placeholder={isXp ? 'For example 1,200' : '1'}
+        value={amount}
+        onChange={(amount) => change({ amount })}
+      />
       {isXp && (
         <SegmentedControl
           label="How to give it"

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
 import type { ItemDetails } from '#model/rules/items/item-details.ts'
@@ -140,19 +140,23 @@ function UsesFields({ uses, onTrack, onChange, itemName, held }: UsesFieldsProps
       {uses && (
         <>
           <div className="grid grid-cols-2 gap-3">
-            <FormField label="Maximum uses" hint={`1 to ${maxItemUses} each.`}>
-              <NumberInput
-                min={1}
-                max={maxItemUses}
-                value={uses.max}
-                onFocus={() => setStart(held?.uses ?? uses)}
-                onChange={setMax}
-              />
-            </FormField>
+            <NumberField
+              label="Maximum uses"
+              hint={`1 to ${maxItemUses} each.`}
+              min={1}
+              max={maxItemUses}
+              value={uses.max}
+              onFocus={() => setStart(held?.uses ?? uses)}
+              onChange={setMax}
+            />
             {!held?.uses && (
-              <FormField label="Uses left" hint={`0 to ${uses.max}.`}>
-                <NumberInput max={uses.max} value={uses.current} onChange={(current) => onChange({ current })} />
-              </FormField>
+              <NumberField
+                label="Uses left"
+                hint={`0 to ${uses.max}.`}
+                max={uses.max}
+                value={uses.current}
+                onChange={(current) => onChange({ current })}
+              />
             )}
           </div>
           {held?.uses && (

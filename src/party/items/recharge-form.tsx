@@ -3,8 +3,7 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useAction } from '#shell/use-action.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
 /** Refills an item's charges. */
@@ -34,9 +33,14 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
           ` on the current item (${quantity === 2 ? 'the other is' : `the other ${quantity - 1} are`} full)`}
         .
       </p>
-      <FormField label="Uses left" hint={`0 to ${uses.max}. Activity records the change.`}>
-        <NumberInput data-autofocus max={uses.max} value={next} onChange={setNext} />
-      </FormField>
+      <NumberField
+        label="Uses left"
+        hint={`0 to ${uses.max}. Activity records the change.`}
+        data-autofocus
+        max={uses.max}
+        value={next}
+        onChange={setNext}
+      />
       <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
     </form>
   )

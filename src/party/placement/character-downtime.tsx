@@ -14,7 +14,7 @@ import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { PlaceField } from './place-field.tsx'
 
@@ -139,15 +139,13 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
             onChange={(value) => edit.change({ unit: value, amount: 1 })}
           />
         </FormField>
-        <FormField label={label}>
-          <NumberInput
-            key={unit}
-            required
-            {...limits}
-            value={amount}
-            onChange={(next) => edit.change({ amount: next })}
-          />
-        </FormField>
+        <NumberField
+          label={label}
+          key={unit}
+          {...limits}
+          value={amount}
+          onChange={(next) => edit.change({ amount: next })}
+        />
         <PlaceField
           label="Downtime location"
           market={readMarket(table.journal.market)}

@@ -9,7 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -219,17 +219,14 @@ function Camera({ settings, onChange }: ChoiceProps) {
       <Range label="Map zoom" min={25} max={400} value={zoom} onChange={(value) => onChange({ zoom: value })} />
       <Range label="Horizontal position" value={panX} onChange={(value) => onChange({ panX: value })} />
       <Range label="Vertical position" value={panY} onChange={(value) => onChange({ panY: value })} />
-      <FormField
+      <NumberField
         label="Tile size in screen pixels (0 = fit)"
         hint="For physical miniatures, measure a tile on the TV with a ruler and adjust pixel size. Keep browser zoom at 100%. Grid calibration uses the map’s saved grid and makes tiles square on both axes."
-      >
-        <NumberInput
-          aria-label="Tile size in screen pixels"
-          max={250}
-          value={tilePixels}
-          onChange={(value) => onChange({ tilePixels: value })}
-        />
-      </FormField>
+        aria-label="Tile size in screen pixels"
+        max={250}
+        value={tilePixels}
+        onChange={(value) => onChange({ tilePixels: value })}
+      />
       <Button variant="secondary" className="justify-self-start" onClick={() => onChange(fitted)}>
         Fit map
       </Button>

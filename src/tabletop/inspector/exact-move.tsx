@@ -4,8 +4,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import type { Toolbox } from '../tools/toolbox.ts'
 
 interface ExactMoveProps {
@@ -28,24 +27,20 @@ export function ExactMove({ grid, token, tools }: ExactMoveProps) {
   }
   return (
     <form className="map-exact" onSubmit={move}>
-      <FormField label="Column">
-        <NumberInput
-          required
-          min={1}
-          max={grid.columns}
-          value={to.column}
-          onChange={(next) => setTyped({ ...to, column: next })}
-        />
-      </FormField>
-      <FormField label="Row">
-        <NumberInput
-          required
-          min={1}
-          max={grid.rows}
-          value={to.row}
-          onChange={(next) => setTyped({ ...to, row: next })}
-        />
-      </FormField>
+      <NumberField
+        label="Column"
+        min={1}
+        max={grid.columns}
+        value={to.column}
+        onChange={(next) => setTyped({ ...to, column: next })}
+      />
+      <NumberField
+        label="Row"
+        min={1}
+        max={grid.rows}
+        value={to.row}
+        onChange={(next) => setTyped({ ...to, row: next })}
+      />
       <Button type="submit" variant="secondary" disabled={tools.busy}>
         Move to exact position
       </Button>

@@ -13,7 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { GridModeSelect } from '../grid-mode/grid-mode-select.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
@@ -138,15 +138,14 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
               onChange={({ currentTarget }) => setStyle({ color: currentTarget.value })}
             />
           </FormField>
-          <FormField label="Token size (cells)">
-            <NumberInput
-              min={0.25}
-              max={8}
-              step={0.25}
-              value={style?.size ?? 1}
-              onChange={(size) => setStyle({ size })}
-            />
-          </FormField>
+          <NumberField
+            label="Token size (cells)"
+            min={0.25}
+            max={8}
+            step={0.25}
+            value={style?.size ?? 1}
+            onChange={(size) => setStyle({ size })}
+          />
         </div>
         <FormField
           label="Label"
@@ -174,24 +173,22 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
             onChange={(enabled) => setVision({ enabled })}
           />
           <div className="map-numbers">
-            <FormField label="Sight range (feet)">
-              <NumberInput
-                min={0.1}
-                max={1_000_000}
-                step="any"
-                value={vision?.rangeFeet ?? 60}
-                onChange={(rangeFeet) => setVision({ rangeFeet })}
-              />
-            </FormField>
-            <FormField label="Darkvision range (feet)">
-              <NumberInput
-                min={0}
-                max={1_000_000}
-                step="any"
-                value={vision?.darkvisionFeet ?? 0}
-                onChange={(darkvisionFeet) => setVision({ darkvisionFeet })}
-              />
-            </FormField>
+            <NumberField
+              label="Sight range (feet)"
+              min={0.1}
+              max={1_000_000}
+              step="any"
+              value={vision?.rangeFeet ?? 60}
+              onChange={(rangeFeet) => setVision({ rangeFeet })}
+            />
+            <NumberField
+              label="Darkvision range (feet)"
+              min={0}
+              max={1_000_000}
+              step="any"
+              value={vision?.darkvisionFeet ?? 0}
+              onChange={(darkvisionFeet) => setVision({ darkvisionFeet })}
+            />
           </div>
         </FoldSection>
       )}

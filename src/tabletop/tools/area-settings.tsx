@@ -1,6 +1,5 @@
 import type { AreaTemplate } from '#model/records/world/tabletop-settings.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { areaChange } from './area-tool.tsx'
 import { RemoveButton, SceneList } from './scene-list.tsx'
@@ -20,15 +19,14 @@ export function AreaSettings({ desk }: { desk: ToolDesk }) {
   const [choices, choose] = useChoices(desk.choices)
   const { unitLabel } = desk.scene
   const field = (label: string, name: Measure, [min, max]: readonly [number, number], step: number | 'any') => (
-    <FormField label={label}>
-      <NumberInput
-        min={min}
-        max={max}
-        step={step}
-        value={choices[name]}
-        onChange={(next) => choose({ [name]: next } satisfies Partial<ToolChoices>)}
-      />
-    </FormField>
+    <NumberField
+      label={label}
+      min={min}
+      max={max}
+      step={step}
+      value={choices[name]}
+      onChange={(next) => choose({ [name]: next } satisfies Partial<ToolChoices>)}
+    />
   )
   return (
     <div className="map-tool-settings">

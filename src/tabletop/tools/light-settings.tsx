@@ -1,7 +1,6 @@
 import type { MapLight } from '#model/records/world/tabletop-settings.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { settingsChange, withItem } from './scene-changes.ts'
 import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
@@ -12,15 +11,14 @@ export function LightSettings({ desk }: { desk: ToolDesk }) {
   return (
     <div className="map-tool-settings">
       <div className="map-tool-pair">
-        <FormField label={`Light radius (${desk.scene.unitLabel})`}>
-          <NumberInput
-            min={0.1}
-            max={1_000_000}
-            step="any"
-            value={lightRadius}
-            onChange={(next) => choose({ lightRadius: next })}
-          />
-        </FormField>
+        <NumberField
+          label={`Light radius (${desk.scene.unitLabel})`}
+          min={0.1}
+          max={1_000_000}
+          step="any"
+          value={lightRadius}
+          onChange={(next) => choose({ lightRadius: next })}
+        />
         <label className="map-ink">
           Light color
           <input

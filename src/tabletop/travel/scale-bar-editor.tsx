@@ -9,7 +9,7 @@ import { scalePercentOfWidth, toMiles } from '#model/rules/maps/measure.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { RoutePlanner, ScaleDraft } from './use-route-planner.ts'
@@ -42,15 +42,14 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
         onDone={planner.endScale}
       >
         <div className="route-scale">
-          <FormField label="That distance is">
-            <NumberInput
-              min={0.1}
-              max={1_000_000}
-              step="any"
-              value={draft.distance}
-              onChange={(length) => change({ distance: length })}
-            />
-          </FormField>
+          <NumberField
+            label="That distance is"
+            min={0.1}
+            max={1_000_000}
+            step="any"
+            value={draft.distance}
+            onChange={(length) => change({ distance: length })}
+          />
           <FormField label="Unit">
             <Select options={units} value={draft.unit} onChange={(unit) => change({ unit })} />
           </FormField>

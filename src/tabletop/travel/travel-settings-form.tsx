@@ -8,7 +8,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { capital } from './journey-words.ts'
 
@@ -48,9 +48,14 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
       })}
     >
       {travelPaces.map((pace) => (
-        <FormField key={pace} label={`${capital(pace)} pace (miles a day)`}>
-          <NumberInput min={1} max={200} value={paces[pace]} onChange={(miles) => edit.change({ [pace]: miles })} />
-        </FormField>
+        <NumberField
+          key={pace}
+          label={`${capital(pace)} pace (miles a day)`}
+          min={1}
+          max={200}
+          value={paces[pace]}
+          onChange={(miles) => edit.change({ [pace]: miles })}
+        />
       ))}
       <CheckboxRow
         label="Allow forced march"

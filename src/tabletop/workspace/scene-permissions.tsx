@@ -13,7 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { mayShowPlayers } from '../tools/fog-changes.ts'
@@ -141,16 +141,14 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           value={draft.unitLabel}
           onChange={(unitLabel) => set({ unitLabel })}
         />
-        <FormField label="Display units per foot">
-          <NumberInput
-            required
-            min={0.000001}
-            max={1_000_000}
-            step="any"
-            value={draft.unitsPerFoot}
-            onChange={(unitsPerFoot) => set({ unitsPerFoot })}
-          />
-        </FormField>
+        <NumberField
+          label="Display units per foot"
+          min={0.000001}
+          max={1_000_000}
+          step="any"
+          value={draft.unitsPerFoot}
+          onChange={(unitsPerFoot) => set({ unitsPerFoot })}
+        />
         <Button variant="secondary" className="justify-self-start" onClick={edit.discard}>
           Reload current scene settings
         </Button>

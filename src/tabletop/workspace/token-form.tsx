@@ -18,7 +18,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -152,22 +152,20 @@ function TokenFields({
           }}
         >
           <div className="map-numbers">
-            <FormField label="Token column">
-              <NumberInput
-                min={1}
-                max={grid.columns}
-                value={(square ?? chosen).column + 1}
-                onChange={(column) => type({ column: column - 1 })}
-              />
-            </FormField>
-            <FormField label="Token row">
-              <NumberInput
-                min={1}
-                max={grid.rows}
-                value={(square ?? chosen).row + 1}
-                onChange={(row) => type({ row: row - 1 })}
-              />
-            </FormField>
+            <NumberField
+              label="Token column"
+              min={1}
+              max={grid.columns}
+              value={(square ?? chosen).column + 1}
+              onChange={(column) => type({ column: column - 1 })}
+            />
+            <NumberField
+              label="Token row"
+              min={1}
+              max={grid.rows}
+              value={(square ?? chosen).row + 1}
+              onChange={(row) => type({ row: row - 1 })}
+            />
           </div>
           <FormField label="Character / ship link">
             <SearchSelect

@@ -32,7 +32,7 @@ import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { changeZone, joinToZone, setAdjacent, type ZoneChange } from './zone-draft.ts'
 import { splitQuestion, splitRuleLabels, splitRuleSummary, travelWord, zoneKindLabels } from './zone-words.ts'
@@ -197,18 +197,18 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
             onChange={(chosen) => set((old) => ({ ...old, travel: chosen }))}
           />
         </FormField>
-        <FormField label="Size (miles across)" hint="Used to estimate trips only.">
-          <NumberInput
-            nullable
-            max={5000}
-            step="any"
-            placeholder="About … miles"
-            value={sizeMiles}
-            onChange={(miles) =>
-              set(({ sizeMiles: _, ...old }) => ({ ...old, ...(miles !== undefined && { sizeMiles: miles }) }))
-            }
-          />
-        </FormField>
+        <NumberField
+          label="Size (miles across)"
+          hint="Used to estimate trips only."
+          nullable
+          max={5000}
+          step="any"
+          placeholder="About … miles"
+          value={sizeMiles}
+          onChange={(miles) =>
+            set(({ sizeMiles: _, ...old }) => ({ ...old, ...(miles !== undefined && { sizeMiles: miles }) }))
+          }
+        />
         <FormField label="Inside zone">
           <Select
             none="None"

@@ -8,8 +8,7 @@ import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
@@ -119,24 +118,20 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
             />
           )}
           <div className="desk-pair">
-            <FormField label="Interest per period (%)">
-              <NumberInput
-                required
-                max={1000}
-                step={0.01}
-                value={terms.rateBps / 100}
-                onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
-              />
-            </FormField>
-            <FormField label="Period (in-game days)">
-              <NumberInput
-                required
-                min={1}
-                max={3650}
-                value={terms.periodDays}
-                onChange={(periodDays) => change({ periodDays })}
-              />
-            </FormField>
+            <NumberField
+              label="Interest per period (%)"
+              max={1000}
+              step={0.01}
+              value={terms.rateBps / 100}
+              onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
+            />
+            <NumberField
+              label="Period (in-game days)"
+              min={1}
+              max={3650}
+              value={terms.periodDays}
+              onChange={(periodDays) => change({ periodDays })}
+            />
           </div>
           <CoinAmountField
             label="Scheduled repayment per period (cp)"

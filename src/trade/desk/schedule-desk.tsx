@@ -23,7 +23,7 @@ import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -308,15 +308,13 @@ function ScheduleSheet(props: ScheduleSheetProps) {
             value={rule.copper}
             onChange={(copper) => change({ copper })}
           />
-          <FormField label="Every (in-game days)">
-            <NumberInput
-              required
-              min={1}
-              max={3650}
-              value={rule.periodDays}
-              onChange={(periodDays) => change({ periodDays })}
-            />
-          </FormField>
+          <NumberField
+            label="Every (in-game days)"
+            min={1}
+            max={3650}
+            value={rule.periodDays}
+            onChange={(periodDays) => change({ periodDays })}
+          />
           {rule.kind === 'income' && (
             <FormField label="Optional inventory source">
               <Select

@@ -34,7 +34,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -152,15 +152,13 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
             />
           </FormField>
         )}
-        <FormField label="Trade quantity">
-          <NumberInput
-            required
-            min={1}
-            max={maxTradeQuantity}
-            value={quantity}
-            onChange={(count) => change({ quantity: count })}
-          />
-        </FormField>
+        <NumberField
+          label="Trade quantity"
+          min={1}
+          max={maxTradeQuantity}
+          value={quantity}
+          onChange={(count) => change({ quantity: count })}
+        />
         {!isReached && (
           <p role="status" className="small">
             {exchange.locationId === null

@@ -8,10 +8,11 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, ReasonField } from './economy-fields.tsx'
+import { ReasonField } from './economy-fields.tsx'
 import './workshop.css'
 
 const newCommodity = (): Commodity => ({

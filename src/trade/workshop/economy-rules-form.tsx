@@ -7,8 +7,9 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberField, ReasonField } from './economy-fields.tsx'
+import { ReasonField } from './economy-fields.tsx'
 import './workshop.css'
 
 const percents = [

@@ -7,12 +7,12 @@ import type { TradeEconomySettings } from '#model/records/trade/trade-economy-se
 import type { ExchangeOffer } from '#model/records/trade/trade-exchange.ts'
 import { bidFor } from '#model/rules/trade/exchange-offer.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { matcher } from '#model/base/search.ts'
-import { NumberField } from './economy-fields.tsx'
 
 interface OfferListProps {
   economy: TradeEconomy
@@ -179,6 +179,7 @@ function OfferFields({
           <NumberField
             key={field}
             label={`${name}: ${label}`}
+            max={1_000_000_000}
             value={offer[field]}
             onChange={(units) => onChange({ [field]: units })}
           />

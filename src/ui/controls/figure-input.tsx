@@ -90,6 +90,8 @@ export function FigureInput(props: FigureAttributes & FigureValue & FigureMeanin
   useEffect(() => countFitting(), [fitting])
   return (
     <FigureText
+      // A form that is sent from the emptied field would take what stood there before.
+      required={!nullable}
       {...rest}
       kind={{ ...rest.kind, read }}
       isFresh={!current}

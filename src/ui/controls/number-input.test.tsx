@@ -124,6 +124,21 @@ test.each([
   expect([field().value, screen.getByRole('status').textContent]).toEqual([shown, shown])
 })
 
+test('a form isn’t sent from an emptied field with the number that stood there before', async () => {
+  const send = vi.fn((event: React.SubmitEvent) => event.preventDefault())
+  render(
+    <form onSubmit={send}>
+      <Figure />
+      <button type="submit">Save</button>
+    </form>,
+  )
+  await userEvent.clear(field())
+  await userEvent.keyboard('{Enter}')
+  expect(send).not.toHaveBeenCalled()
+  await userEvent.keyboard('7{Enter}')
+  expect(send).toHaveBeenCalledOnce()
+})
+
 test('a form with words of its own for what is missing is not sent with what can’t be read, as if it were empty', () => {
   const send = vi.fn((event: React.SubmitEvent) => event.preventDefault())
   const form = (rooms: string) => (

@@ -8,6 +8,7 @@ import {
   type FigureTextProps,
   type FigureValue,
 } from './figure-input.tsx'
+import { inField } from './form-field.tsx'
 
 type NumberTextProps = Omit<FigureTextProps, 'kind' | keyof NumberRange> & NumberRange
 type NumberInputProps = Omit<FigureAttributes, keyof NumberRange> & NumberRange & FigureValue & FigureMeaning
@@ -21,6 +22,8 @@ export function NumberText({ min, max, step, ...rest }: NumberTextProps) {
 export function NumberInput({ min = 0, max = 9999, step, ...rest }: NumberInputProps) {
   return <FigureInput isTotal={min >= 0} {...numberField({ min, max, step })} {...rest} />
 }
+
+export const NumberField = inField(NumberInput)
 
 function numberField(range: NumberRange) {
   const { min = 0, step = 1 } = range

@@ -14,7 +14,7 @@ import { FormField } from '../controls/form-field.tsx'
 import { IconButton } from '../controls/icon-button.tsx'
 import { PersonChoice } from '../controls/person-choice.tsx'
 import { RadioRow } from '../controls/radio-row.tsx'
-import { NumberInput } from '../controls/number-input.tsx'
+import { NumberField, NumberInput } from '../controls/number-input.tsx'
 import { RangeField } from '../controls/range-field.tsx'
 import { RemoveButton } from '../controls/remove-button.tsx'
 import { SearchField } from '../controls/search-field.tsx'
@@ -159,9 +159,7 @@ function Fields({ id }: SpecimenProps) {
       <SearchField label="Find an item" placeholder="Find an item…" onChange={() => {}} />
       <TextArea aria-label="Notes" placeholder="What happened?" />
       <RangeField label="Sell rate" min={50} max={200} step={5} value={rate} onChange={setRate} display={`${rate}%`} />
-      <FormField label="Sell rate in percent">
-        <NumberInput min={50} max={200} value={rate} onChange={setRate} />
-      </FormField>
+      <NumberField label="Sell rate in percent" min={50} max={200} value={rate} onChange={setRate} />
     </>
   )
 }

@@ -8,7 +8,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { barterModeLabels, stanceLabels } from './barter-labels.ts'
 
@@ -73,9 +73,15 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
             <Select options={stanceLabels} value={draft.stance} onChange={(stance) => change({ stance })} />
           </FormField>
           {numbers.map(([rule, label, min, max, hint]) => (
-            <FormField key={rule} label={label} hint={hint}>
-              <NumberInput min={min} max={max} value={draft[rule]} onChange={(number) => change({ [rule]: number })} />
-            </FormField>
+            <NumberField
+              key={rule}
+              label={label}
+              hint={hint}
+              min={min}
+              max={max}
+              value={draft[rule]}
+              onChange={(number) => change({ [rule]: number })}
+            />
           ))}
         </div>
         <div>

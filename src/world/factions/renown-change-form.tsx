@@ -7,7 +7,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
@@ -74,9 +74,14 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
             onChange={setWho}
           />
         </FormField>
-        <FormField label="Amount">
-          <NumberInput min={minRenown} max={maxRenown} value={amount} className="figure" onChange={setAmount} />
-        </FormField>
+        <NumberField
+          label="Amount"
+          min={minRenown}
+          max={maxRenown}
+          value={amount}
+          className="figure"
+          onChange={setAmount}
+        />
         <TextField label="Reason" maxLength={200} value={reason} onChange={edit.write} />
         <p className="small hint">
           Negative to lower it. Favor never goes below 0.

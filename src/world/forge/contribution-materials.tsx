@@ -6,7 +6,7 @@ import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
@@ -63,9 +63,13 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
             onChange={(materialKey) => change({ materialKey })}
           />
         </FormField>
-        <FormField label="Contribution unit weight">
-          <NumberInput value={weight} max={9999} step={0.01} onChange={(typedWeight) => change({ typedWeight })} />
-        </FormField>
+        <NumberField
+          label="Contribution unit weight"
+          value={weight}
+          max={9999}
+          step={0.01}
+          onChange={(typedWeight) => change({ typedWeight })}
+        />
       </div>
       <p className="small hint">
         The DM confirms that each inventory unit matches the configured material unit. Identification changes no

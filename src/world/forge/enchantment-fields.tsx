@@ -6,7 +6,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -108,9 +108,12 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
           value={valueCopper}
           onChange={(worth) => onChange({ valueCopper: worth })}
         />
-        <FormField label={`${name} work days`}>
-          <NumberInput value={days} max={3650} onChange={(work) => onChange({ days: work })} />
-        </FormField>
+        <NumberField
+          label={`${name} work days`}
+          value={days}
+          max={3650}
+          onChange={(work) => onChange({ days: work })}
+        />
         <LongTextField
           label={`${name} effect description`}
           rows={2}

@@ -8,7 +8,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -87,43 +87,39 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
             checked={draft.magicalForge}
             onChange={(magicalForge) => change({ magicalForge })}
           />
-          <FormField label="Labor price multiplier">
-            <NumberInput
-              value={draft.priceMultiplier}
-              max={1000}
-              step={0.01}
-              onChange={(priceMultiplier) => change({ priceMultiplier })}
-            />
-          </FormField>
-          <FormField label="Item value multiplier">
-            <NumberInput
-              value={draft.valueMultiplier}
-              max={1000}
-              step={0.01}
-              onChange={(valueMultiplier) => change({ valueMultiplier })}
-            />
-          </FormField>
-          <FormField label="Work time multiplier">
-            <NumberInput
-              value={draft.timeMultiplier}
-              min={0.01}
-              max={1000}
-              step={0.01}
-              onChange={(timeMultiplier) => change({ timeMultiplier })}
-            />
-          </FormField>
+          <NumberField
+            label="Labor price multiplier"
+            value={draft.priceMultiplier}
+            max={1000}
+            step={0.01}
+            onChange={(priceMultiplier) => change({ priceMultiplier })}
+          />
+          <NumberField
+            label="Item value multiplier"
+            value={draft.valueMultiplier}
+            max={1000}
+            step={0.01}
+            onChange={(valueMultiplier) => change({ valueMultiplier })}
+          />
+          <NumberField
+            label="Work time multiplier"
+            value={draft.timeMultiplier}
+            min={0.01}
+            max={1000}
+            step={0.01}
+            onChange={(timeMultiplier) => change({ timeMultiplier })}
+          />
           <CoinAmountField
             label="Engraving price (cp)"
             value={draft.engravingCopper}
             onChange={(engravingCopper) => change({ engravingCopper })}
           />
-          <FormField label="Engraving work days">
-            <NumberInput
-              value={draft.engravingDays}
-              max={3650}
-              onChange={(engravingDays) => change({ engravingDays })}
-            />
-          </FormField>
+          <NumberField
+            label="Engraving work days"
+            value={draft.engravingDays}
+            max={3650}
+            onChange={(engravingDays) => change({ engravingDays })}
+          />
           <LongTextField
             label="Craftsmanship description"
             required

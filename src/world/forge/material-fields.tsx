@@ -3,7 +3,7 @@ import { materialRarities, type SmithMaterial } from '#model/records/smithing/sm
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { rarityPresets } from './presets.ts'
@@ -64,14 +64,13 @@ function Material({ material, onChange }: MaterialProps) {
             onChange={(rarity) => onChange({ rarity, rarityMultiplier: rarityPresets[rarity] })}
           />
         </FormField>
-        <FormField label={`${name} rarity multiplier`}>
-          <NumberInput
-            value={rarityMultiplier}
-            max={1000}
-            step={0.01}
-            onChange={(factor) => onChange({ rarityMultiplier: factor })}
-          />
-        </FormField>
+        <NumberField
+          label={`${name} rarity multiplier`}
+          value={rarityMultiplier}
+          max={1000}
+          step={0.01}
+          onChange={(factor) => onChange({ rarityMultiplier: factor })}
+        />
         <CoinAmountField
           label={`${name} base unit value (cp)`}
           value={unitCopper}
@@ -84,9 +83,12 @@ function Material({ material, onChange }: MaterialProps) {
             onChange={(isUnlimited) => onChange({ quantity: isUnlimited ? null : 0 })}
           />
           {quantity !== null && (
-            <FormField label={`${name} available units`}>
-              <NumberInput value={quantity} max={1_000_000_000} onChange={(units) => onChange({ quantity: units })} />
-            </FormField>
+            <NumberField
+              label={`${name} available units`}
+              value={quantity}
+              max={1_000_000_000}
+              onChange={(units) => onChange({ quantity: units })}
+            />
           )}
         </div>
       </fieldset>

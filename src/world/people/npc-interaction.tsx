@@ -23,8 +23,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -236,15 +235,13 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             value={item.name}
             onChange={(name) => change({ name })}
           />
-          <FormField label="Quantity">
-            <NumberInput
-              required
-              min={1}
-              max={100_000}
-              value={item.quantity}
-              onChange={(quantity) => change({ quantity })}
-            />
-          </FormField>
+          <NumberField
+            label="Quantity"
+            min={1}
+            max={100_000}
+            value={item.quantity}
+            onChange={(quantity) => change({ quantity })}
+          />
           <CoinAmountField
             label="Value per item (copper)"
             value={item.copper}

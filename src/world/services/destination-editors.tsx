@@ -12,10 +12,9 @@ import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { WholeField } from './fields.tsx'
 
 interface DestinationsProps<Destination> {
   provider: ServiceProvider
@@ -146,7 +145,7 @@ export function CoachRoutesEditor({ provider, table, onChange }: DestinationsPro
             <legend>
               {name} · {route.mapId ? 'drawn' : 'no route yet: players see it locked'}
             </legend>
-            <WholeField
+            <NumberField
               label="Coach pace (miles a day)"
               min={1}
               max={200}

@@ -17,12 +17,11 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
-import { CopperField, WholeField } from './fields.tsx'
+import { CopperField } from './fields.tsx'
 
 interface ProviderLinkEditorProps {
   provider: ServiceProvider
@@ -101,15 +100,14 @@ function LoanTerms({
 }) {
   return (
     <div className="service-fields">
-      <FormField label="Interest (% per period)">
-        <NumberInput
-          max={1000}
-          step={0.01}
-          value={loan.rateBps / 100}
-          onChange={(percent) => onChange({ ...loan, rateBps: basisPoints(percent) })}
-        />
-      </FormField>
-      <WholeField
+      <NumberField
+        label="Interest (% per period)"
+        max={1000}
+        step={0.01}
+        value={loan.rateBps / 100}
+        onChange={(percent) => onChange({ ...loan, rateBps: basisPoints(percent) })}
+      />
+      <NumberField
         label="Period (days)"
         min={1}
         max={3650}
@@ -157,7 +155,7 @@ function HireRoles({ table, roles, onChange }: HireRolesProps) {
             value={role.wageCopper}
             onChange={(wageCopper) => change(role, { wageCopper })}
           />
-          <WholeField
+          <NumberField
             label="Wage period (days)"
             min={1}
             max={3650}

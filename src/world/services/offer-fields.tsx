@@ -5,11 +5,11 @@ import type { InnTier, ServiceOffer } from '#model/records/places/service-offer.
 import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
-import { CopperField, WholeField } from './fields.tsx'
+import { CopperField } from './fields.tsx'
 
 interface FieldsProps {
   kind: ServiceProviderKind
@@ -47,7 +47,7 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
         <FormField label="Category (existing training categories)">
           <Select options={lessonCategoryLabels} value={category} onChange={(category) => onChange({ category })} />
         </FormField>
-        <WholeField
+        <NumberField
           label="Most days per agreement"
           value={maxDays}
           min={1}
@@ -84,7 +84,7 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
         </FormField>
       )}
       {kind === 'temple' && (
-        <WholeField
+        <NumberField
           label="Casting time noted on the receipt (minutes)"
           value={(time.kind === 'instant' && time.castingMinutes) || 0}
           max={14_400}
@@ -102,7 +102,7 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
 function NightsField({ offer: { time }, onChange }: Omit<FieldsProps, 'kind'>) {
   if (time.kind !== 'per-night') return null
   return (
-    <WholeField
+    <NumberField
       label="Most nights per booking"
       value={time.maxNights}
       min={1}
@@ -122,7 +122,7 @@ export function WorkshopOfferFields({ offer, time, output, onChange }: WorkshopO
   return (
     <>
       <div>
-        <WholeField
+        <NumberField
           label="Downtime days"
           value={time.days}
           min={1}
@@ -135,7 +135,7 @@ export function WorkshopOfferFields({ offer, time, output, onChange }: WorkshopO
           onChange={(perUnit) => onChange({ time: { ...time, perUnit } })}
         />
       </div>
-      <WholeField
+      <NumberField
         label="Most per order"
         value={offer.maxUnits ?? 1}
         min={1}
@@ -153,14 +153,13 @@ export function WorkshopOfferFields({ offer, time, output, onChange }: WorkshopO
         value={output.unitCopper}
         onChange={(unitCopper) => onChange({ output: { ...output, unitCopper } })}
       />
-      <FormField label="Weight each">
-        <NumberInput
-          max={9999}
-          step={0.1}
-          value={output.weight}
-          onChange={(weight) => onChange({ output: { ...output, weight } })}
-        />
-      </FormField>
+      <NumberField
+        label="Weight each"
+        max={9999}
+        step={0.1}
+        value={output.weight}
+        onChange={(weight) => onChange({ output: { ...output, weight } })}
+      />
     </>
   )
 }

@@ -3,8 +3,7 @@ import type { DowntimeSettings } from '#model/records/finance/downtime-activitie
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 
 const fields = { hoursPerDay: 'Usable hours per downtime day', trainingHoursPerDay: 'Hours per training day' } as const
 
@@ -35,15 +34,14 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
       >
         <div className="training-pair">
           {(['hoursPerDay', 'trainingHoursPerDay'] as const).map((name) => (
-            <FormField key={name} label={fields[name]}>
-              <NumberInput
-                required
-                min={1}
-                max={24}
-                value={draft[name]}
-                onChange={(hours) => change({ [name]: hours })}
-              />
-            </FormField>
+            <NumberField
+              key={name}
+              label={fields[name]}
+              min={1}
+              max={24}
+              value={draft[name]}
+              onChange={(hours) => change({ [name]: hours })}
+            />
           ))}
         </div>
         <p className="small hint">

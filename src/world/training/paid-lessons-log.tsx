@@ -16,7 +16,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
@@ -155,9 +155,7 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
             onChange={setWindowId}
           />
         </FormField>
-        <FormField label="Hours">
-          <NumberInput aria-label="Lesson hours" required {...hoursRange} value={hours} onChange={setHours} />
-        </FormField>
+        <NumberField label="Hours" aria-label="Lesson hours" {...hoursRange} value={hours} onChange={setHours} />
       </div>
       <LongTextField
         label="What you practised (optional)"

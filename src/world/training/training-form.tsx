@@ -12,7 +12,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { HoursForm } from './hours-form.tsx'
 import { formatHundredths, trainingCategoryLabels, hoursRange, trainingDaysText } from './words.ts'
@@ -140,9 +140,12 @@ export function TrainingForm(props: TrainingFormProps) {
           <FormField label="Training category">
             <Select options={trainingCategoryLabels} value={category} onChange={(category) => change({ category })} />
           </FormField>
-          <FormField label="Hours to allocate">
-            <NumberInput required {...hoursRange} value={hours} onChange={(next) => change({ hours: next })} />
-          </FormField>
+          <NumberField
+            label="Hours to allocate"
+            {...hoursRange}
+            value={hours}
+            onChange={(next) => change({ hours: next })}
+          />
           <TextField
             label="Class to compare (optional)"
             maxLength={120}

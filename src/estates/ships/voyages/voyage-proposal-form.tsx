@@ -27,8 +27,7 @@ import {
   voyagePlanLink,
 } from '#tabletop/travel/voyage-route.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PurseField, RecordField } from '../../operations/form-fields.tsx'
@@ -162,16 +161,14 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
               miles/day. The DM reviews the route before departure.
             </>
           ) : (
-            <FormField label="Voyage downtime days">
-              <NumberInput
-                required
-                step="any"
-                min={0.04}
-                max={3650}
-                value={days}
-                onChange={(next) => change({ days: next })}
-              />
-            </FormField>
+            <NumberField
+              label="Voyage downtime days"
+              step="any"
+              min={0.04}
+              max={3650}
+              value={days}
+              onChange={(next) => change({ days: next })}
+            />
           )}
         </VoyageRouteMap>
         {maps[0] && (

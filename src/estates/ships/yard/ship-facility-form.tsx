@@ -7,9 +7,10 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField, RecordField, TickBox } from '../../operations/form-fields.tsx'
+import { RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { startingShipyard } from '../../workshop/property-presets.ts'
 import './yard.css'
@@ -83,13 +84,14 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           min={1}
           max={1000}
           value={draft.slots}
-          set={(slots) => change({ slots })}
+          onChange={(slots) => change({ slots })}
         />
         <NumberField
           label="Maximum ship length (ft)"
+          max={1_000_000_000}
           min={1}
           value={draft.maxLengthFeet}
-          set={(maxLengthFeet) => change({ maxLengthFeet })}
+          onChange={(maxLengthFeet) => change({ maxLengthFeet })}
         />
         <TextField
           label="Accepted ship dimensions / sizes"

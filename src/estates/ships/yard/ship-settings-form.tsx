@@ -2,9 +2,9 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { NumberField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { SmallFold } from '../../operations/small-fold.tsx'
 import { PortsToCome } from '../ports-to-come.tsx'
@@ -29,7 +29,7 @@ const figures = [
   { field: 'milesPerDay', label: 'Travel pace (miles/day)', max: 10_000, step: 'any' },
   { field: 'minimumCrew', label: 'Minimum crew', max: 1000 },
   { field: 'passengers', label: 'Character capacity', max: 10_000 },
-  { field: 'cargoWeight', label: 'Cargo capacity (lb)', step: 'any' },
+  { field: 'cargoWeight', label: 'Cargo capacity (lb)', max: 1_000_000_000_000, step: 'any' },
 ] as const
 
 const costs = [
@@ -80,7 +80,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
               key={field}
               {...limits}
               value={stats[field]}
-              set={(figure) => changeStats({ [field]: figure })}
+              onChange={(figure) => changeStats({ [field]: figure })}
             />
           ))}
           {/* What was mended at sea, and damage that was recorded by mistake. */}
@@ -91,7 +91,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
                 label={`${name} HP (of ${maxHp})`}
                 max={maxHp}
                 value={hitPoints}
-                set={(hp) =>
+                onChange={(hp) =>
                   changeStats({ components: stats.components.map((part) => (part.id === id ? { ...part, hp } : part)) })
                 }
               />
@@ -110,7 +110,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           min={1}
           max={mostCounted}
           value={draft.repairHpPerDay}
-          set={(repairHpPerDay) => change({ repairHpPerDay })}
+          onChange={(repairHpPerDay) => change({ repairHpPerDay })}
         />
         <div className="work-wide yard-texts">
           <LongText label="Defenses" max={2000} value={stats.defenses} set={(defenses) => changeStats({ defenses })} />

@@ -7,8 +7,9 @@ import { isInYard } from '#model/rules/fleet/ship-work.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberField, PurseField, RecordField } from '../../operations/form-fields.tsx'
+import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { useShipDraft } from '../use-ship-draft.ts'
@@ -96,7 +97,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
               min={1}
               max={Math.max(1, missingHp(vessel, componentId))}
               value={hp}
-              set={(next) => change({ hp: next })}
+              onChange={(next) => change({ hp: next })}
             />
           </>
         ) : (
@@ -121,7 +122,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
           label="Paid shipwright workers"
           max={100}
           value={paidWorkers}
-          set={(workers) => change({ paidWorkers: workers })}
+          onChange={(workers) => change({ paidWorkers: workers })}
         />
         <RecordField
           label="Character repair worker"
@@ -135,7 +136,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             min={1}
             max={100}
             value={share}
-            set={(percent) => change({ share: percent })}
+            onChange={(percent) => change({ share: percent })}
           />
         )}
         <p className="small hint work-wide">
