@@ -87,8 +87,12 @@ export function joinedParagraph(before: string, after: string): string | undefin
   return !isAlone && isSameSentence(before, after) ? `${before} ${after}` : undefined
 }
 
-/** Whether lines mostly end where the next word had room, as in a riddle or a list: these are no sentences that went on below. */
+/**
+ * Whether lines mostly end where the next word had room, as in a riddle or a list: these are no sentences that went on
+ * below. The lines of a verse may be equally long, but each ends with a pause.
+ */
 function isSetByHand(lines: readonly PageLine[]): boolean {
+  if (lines.length > 2 && lines.slice(0, -1).every(({ text }) => /[,;:.!?…—][)\]"'”’»]*$/.test(text))) return true
   const edge = Math.max(...lines.map(endOf))
   const hadRoom = lines.slice(1).flatMap((next, index) => {
     const line = lines[index]
