@@ -72,6 +72,11 @@ test('the DM reads a book of their own without a connection, sells from it and s
   await dm.getByRole('heading', { name: 'The Toll Bridge' }).waitFor()
   await dm.getByRole('link', { name: /Next/ }).click()
   await dm.getByRole('heading', { name: 'Goods Of The Ferry' }).waitFor()
+  const next = dm.getByRole('link', { name: /The Drowned Bell/ })
+  await next.waitFor()
+  await dm.emulateMedia({ media: 'print' })
+  await next.waitFor({ state: 'hidden' })
+  await dm.emulateMedia({ media: null })
   await atEachWidth(dm, expectUsable)
   await dm.context().setOffline(false)
 
