@@ -24,6 +24,13 @@ export function tellApart<Entry extends Named>(entries: readonly Entry[]): Entry
     .toReversed()
 }
 
+/** The same for what has a title, such as a letter and its corrected edition. */
+export const tellTitlesApart = <Entry extends { title: string }>(entries: readonly Entry[]): Entry[] =>
+  tellApart(entries.map((entry) => ({ name: entry.title, entry }))).map(({ name, entry }) => ({
+    ...entry,
+    title: name,
+  }))
+
 /** A name that none of the others has, in other capitals either: after "Wolf" comes "Wolf 2". */
 export function freeName(name: string, others: readonly Pick<Named, 'name'>[]): string {
   const taken = new Set(others.map((other) => plainText(other.name).trim()))

@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { tellTitlesApart } from '#model/base/tell-apart.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 import { type Article, type Book, inBookOrder } from '../rules/book.ts'
@@ -11,7 +12,7 @@ import { writeInto, writeTransaction } from './write-transaction.ts'
 /** The device's private library of PDF books. */
 
 export async function listBooks(): Promise<Book[]> {
-  return (await readRecords('books')).toSorted((a, b) => b.importedAt - a.importedAt)
+  return tellTitlesApart((await readRecords('books')).toSorted((a, b) => b.importedAt - a.importedAt))
 }
 
 export async function getBook(id: string): Promise<Book | null> {

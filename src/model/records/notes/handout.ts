@@ -1,4 +1,5 @@
 import { remembered } from '../../base/remembered.ts'
+import { tellTitlesApart } from '../../base/tell-apart.ts'
 import { listIn } from '../lists/stored-list.ts'
 
 /** An article of the DM's library that the players may read. */
@@ -21,5 +22,9 @@ export function normalizeHandouts(stored: unknown): Handout[] {
 
 /** The handouts of a campaign as they were shared, such as the pages of a diary. The campaign has them in the order of their ids. */
 export const readHandouts = remembered((stored: readonly object[]) =>
-  normalizeHandouts(stored).toSorted((a, b) => (a.at ?? 0) - (b.at ?? 0)),
+  tellTitlesApart(
+    normalizeHandouts(stored)
+      .toSorted((a, b) => (a.at ?? 0) - (b.at ?? 0))
+      .toReversed(),
+  ).toReversed(),
 )

@@ -49,3 +49,12 @@ test('the pages of a diary are in the order in which they were found', () => {
   const read = readHandouts([page('a', 3), page('b', 1), page('c'), page('d', 2)])
   expect(read.map(({ id }) => id).join('')).toBe('cbda')
 })
+
+test('a corrected letter has another name than the one with the mistake', () => {
+  const letter = { title: 'The letter', text: 'Burn this.' }
+  const read = readHandouts([
+    { ...letter, id: 'a', at: 2 },
+    { ...letter, id: 'b', at: 1 },
+  ])
+  expect(read.map(({ id, title }) => `${id} ${title}`)).toEqual(['b The letter', 'a The letter (2)'])
+})
