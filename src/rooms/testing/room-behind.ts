@@ -6,12 +6,11 @@ import { publishNoRoom, publishRoomState } from '../room-state-store.ts'
 /** The DM's seat in a live room that hasn't had the command `waits` yet. Gives what the room answers to it. */
 export function roomBehind(): (isTaken?: boolean) => void {
   const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
-  const seat = { ...ids, role: 'dm', purseIds: [], revision: 1 } as const
+  // Live from the start: the seat may be taken up at any moment, and the room behind it never answers by itself.
+  const seat = { ...ids, role: 'dm', purseIds: [], revision: 1, live: true } as const
   saveRoomSeat({ ...seat, pending: [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] })
   // Another test's room may have had one of that name.
   noteArrived([])
-  // The seat may be taken up at any moment, and until the room answers nobody knows that it plays live.
-  publishRoomState({ live: true })
   onTestFinished(() => {
     forgetRoomSeat()
     publishNoRoom()

@@ -306,14 +306,16 @@ test.each([
   },
 )
 
-test('what a seat took along isn’t kept again by what closes after it', () => {
+test('what a seat took along isn’t kept again by what closes after it, or was on its way', async () => {
   const keeper = draftKeeper('ABCD/s', 'message/party')
   const close = keeper.open()
   keeper.keep({}, { text: 'Shall we go?' })
   expect(keeper.wait?.()).toBe(true)
+  void noteSave(Promise.resolve())
   forgetDrafts('ABCD/s/')
   expect(keeper.wait?.()).toBe(false)
   close()
+  await settledSaves()
   expect(Object.keys(localStorage)).toEqual([])
 })
 

@@ -89,7 +89,8 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
   function markSent(): void {
     if (!fields || place === undefined) return
     store(fields)
-    void settledSaves().then(() => fields && store(fields))
+    // What was forgotten meanwhile, with its seat or its campaign, doesn't come back.
+    void settledSaves().then(() => fields && ownKey && readValue(ownKey) !== null && store(fields))
   }
   function draftText(written: KeptFields): string {
     known ??= { topic: topic?.() }
