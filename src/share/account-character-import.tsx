@@ -12,8 +12,7 @@ import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { isAccountSeat } from './other-tables.tsx'
 
@@ -110,27 +109,23 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
       <ErrorLine>{fault || error || unread}</ErrorLine>
       <p role="status">{isSubmitted && 'Import submitted for DM review.'}</p>
       <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
-        <FormField label="Saved account character">
-          <SearchSelect
-            label="Saved account character"
-            placeholder="Choose saved sheet"
-            value={chosen.sheetId}
-            options={tellApart(free.map(({ id, body }) => ({ id, name: body.name }))).map(({ id, name }) => ({
-              value: id,
-              label: name,
-            }))}
-            onChange={(sheetId) => choose({ ...chosen, sheetId })}
-          />
-        </FormField>
-        <FormField label="Assigned campaign character">
-          <SearchSelect
-            label="Assigned campaign character"
-            placeholder="Choose campaign character"
-            value={purseId}
-            options={purses}
-            onChange={(id) => choose({ ...chosen, purseId: id })}
-          />
-        </FormField>
+        <SearchSelectField
+          label="Saved account character"
+          placeholder="Choose saved sheet"
+          value={chosen.sheetId}
+          options={tellApart(free.map(({ id, body }) => ({ id, name: body.name }))).map(({ id, name }) => ({
+            value: id,
+            label: name,
+          }))}
+          onChange={(sheetId) => choose({ ...chosen, sheetId })}
+        />
+        <SearchSelectField
+          label="Assigned campaign character"
+          placeholder="Choose campaign character"
+          value={purseId}
+          options={purses}
+          onChange={(id) => choose({ ...chosen, purseId: id })}
+        />
         <div className="actions">
           <Button type="submit" variant="secondary" disabled={isBusy || !sheet || !purseId}>
             Submit character for review

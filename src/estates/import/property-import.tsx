@@ -22,9 +22,9 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 
@@ -205,7 +205,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
       </p>
       <div className="template-choice">
         {ownerBindings.map(({ key, kind, label }) => (
-          <RecordField
+          <SearchSelectField
             key={key}
             label={label}
             value={choices.owners[key] ?? ''}
@@ -213,11 +213,11 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
               { value: '', label: `Choose who takes the place of this ${kind}` },
               ...pursesToChoose(table).filter((purse) => purse.kind === kind),
             ]}
-            set={(id) => map('owners', key, id)}
+            onChange={(id) => map('owners', key, id)}
           />
         ))}
         {locations.map(({ key, kind, name }) => (
-          <RecordField
+          <SearchSelectField
             key={key}
             label={`${name} (${kind})`}
             value={fitted.locations[key] ?? ''}
@@ -227,7 +227,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
                 .filter((location) => location.kind === kind)
                 .map(({ id }) => ({ value: id, label: locationLabel(market, id) })),
             ]}
-            set={(id) => map('locations', key, id)}
+            onChange={(id) => map('locations', key, id)}
           />
         ))}
       </div>

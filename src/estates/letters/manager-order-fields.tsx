@@ -6,12 +6,13 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeServes } from '#model/rules/trade/exchange-reach.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { costText } from '../supplies/delivery-form.tsx'
 import { supplierOptions } from '../supplies/supplier-terms.tsx'
 import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
@@ -75,27 +76,31 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
         </div>
       )}
       {value.kind === 'project' && (
-        <RecordField
+        <SearchSelectField
           label="Reviewed project"
           required
           value={value.jobId}
           placeholder="Choose approved work"
           options={own.jobs}
-          set={(jobId) => set({ ...value, jobId })}
+          onChange={(jobId) => set({ ...value, jobId })}
         />
       )}
       {value.kind === 'staff' && (
-        <RecordField
+        <SearchSelectField
           label="Reviewed staff contract"
           required
           value={value.staffId}
           placeholder="Choose approved staff"
           options={own.staff}
-          set={(staffId) => set({ ...value, staffId })}
+          onChange={(staffId) => set({ ...value, staffId })}
         />
       )}
       {(value.kind === 'project' || value.kind === 'rent' || value.kind === 'staff') && (
-        <TickBox label="Activate (clear to pause)" checked={value.active} set={(active) => set({ ...value, active })} />
+        <CheckboxRow
+          label="Activate (clear to pause)"
+          checked={value.active}
+          onChange={(active) => set({ ...value, active })}
+        />
       )}
       {value.kind === 'supply' && (
         <SupplyFields purseId={holding.purseId} suppliers={own.suppliers} value={value} set={set} />
@@ -123,13 +128,13 @@ function SupplyFields({ purseId, suppliers, value, set }: SupplyFieldsProps) {
   )
   return (
     <>
-      <RecordField
+      <SearchSelectField
         label="Reviewed material supplier"
         required
         value={chosen?.id ?? ''}
         placeholder="Choose a reviewed supplier"
         options={supplierOptions(suppliers, stock)}
-        set={(id) => set({ ...value, ...suppliedBy(suppliers.find((supplier) => supplier.id === id)) })}
+        onChange={(id) => set({ ...value, ...suppliedBy(suppliers.find((supplier) => supplier.id === id)) })}
       />
       <NumberField
         label="Supply quantity"
@@ -153,24 +158,24 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
   const isPlayer = useSeat().role === 'player'
   return (
     <>
-      <RecordField
+      <SearchSelectField
         label="Property exchange"
         required
         value={value.exchangeId}
         placeholder="Choose an exchange"
         options={economy.exchanges}
-        set={(exchangeId) => set({ ...value, exchangeId })}
+        onChange={(exchangeId) => set({ ...value, exchangeId })}
       />
       {isPlayer && (
         <p className="small">You know the exchanges where you are. Ask the DM to order trade at any other one.</p>
       )}
-      <RecordField
+      <SearchSelectField
         label="Trade commodity"
         required
         value={value.commodityId}
         placeholder="Choose a commodity"
         options={economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
-        set={(commodityId) => set({ ...value, commodityId })}
+        onChange={(commodityId) => set({ ...value, commodityId })}
       />
       <FormField label="Manager trade direction">
         <Select

@@ -3,7 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
-import { RecordField } from '../operations/form-fields.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { PropertyLetters } from './property-letters.tsx'
 
 /** At a post office of the map: to which property somebody wants to write. */
@@ -15,11 +15,11 @@ export function MapPostalService() {
   const holding = findById(properties, propertyId)
   return (
     <div className="grid gap-3">
-      <RecordField
+      <SearchSelectField
         label="Property correspondence"
         value={holding?.id ?? ''}
         options={[{ value: '', label: 'Choose a property' }, ...properties]}
-        set={setProperty}
+        onChange={setProperty}
       />
       {holding && state && (
         <div className="work-body">

@@ -3,10 +3,10 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './letters.css'
 
@@ -50,18 +50,18 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
             const others = offices.filter(({ shopId }) => shopId !== id)
             return (
               <li key={id}>
-                <TickBox
+                <CheckboxRow
                   label={`Post office: ${name}`}
                   checked={office !== undefined}
-                  set={(isOffice) =>
+                  onChange={(isOffice) =>
                     change({ offices: isOffice ? [...others, { shopId: id, allowTown: false }] : others })
                   }
                 />
                 {office && (
-                  <TickBox
+                  <CheckboxRow
                     label="DM exception: allow letters from a town"
                     checked={office.allowTown}
-                    set={(allowTown) =>
+                    onChange={(allowTown) =>
                       change({ offices: offices.map((each) => (each === office ? { ...each, allowTown } : each)) })
                     }
                   />

@@ -5,7 +5,7 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { LongTextField } from '#ui/controls/text-field.tsx'
-import { PurseField } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './letters.css'
 
@@ -26,7 +26,7 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         edit={edit}
         onRecorded={() => setOwner('')}
       >
-        <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />
+        <PurseField label="New campaign owner" value={toId} purses={others} onChange={setOwner} />
         <LongTextField
           label="Handover terms / DM reason"
           hint="Players read it."

@@ -14,11 +14,12 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
-import { PurseField, RecordField } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
 import { ManagerOrderFields } from './manager-order-fields.tsx'
@@ -111,13 +112,13 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
             label="Send as"
             value={senderId}
             purses={senders}
-            set={(chosenSender) => edit.change({ chosenSender })}
+            onChange={(chosenSender) => edit.change({ chosenSender })}
           />
-          <RecordField
+          <SearchSelectField
             label="Property manager"
             value={managerId}
             options={managers.length > 0 ? managers : [{ value: '', label: 'Hire and authorize a manager first' }]}
-            set={setManager}
+            onChange={setManager}
           />
           {orderFields}
           {budgetField('Maximum order spend (copper)')}
@@ -155,7 +156,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               },
             })}
           >
-            <RecordField label="Delegated manager" value={managerId} options={managers} set={setManager} />
+            <SearchSelectField label="Delegated manager" value={managerId} options={managers} onChange={setManager} />
             {orderFields}
             {budgetField('Order spending cap (copper)')}
             <NumberField

@@ -10,6 +10,7 @@ import { isShipTemplate } from '#model/rules/estates/properties-awaiting-setup.t
 import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -17,7 +18,6 @@ import { LongTextField } from '#ui/controls/text-field.tsx'
 import { showTop } from '#ui/take-over.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
-import { TickBox } from './form-fields.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 const accessLabels: Record<PropertySite['access'], string> = {
@@ -120,10 +120,10 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       </div>
       {!isNewShip && (
         <>
-          <TickBox
+          <CheckboxRow
             label="Enable this property's operations"
             checked={draft.enabled}
-            set={(enabled) => change({ enabled })}
+            onChange={(enabled) => change({ enabled })}
           />
           <FormField label="Storage access">
             <Select options={accessLabels} value={access} onChange={(access) => change({ access })} />
@@ -133,24 +133,24 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
               {purses
                 .filter(({ kind }) => kind === 'character')
                 .map(({ id, name }) => (
-                  <TickBox
+                  <CheckboxRow
                     key={id}
                     label={name}
                     checked={accessPurseIds.includes(id)}
-                    set={(isAllowed) => allow(id, isAllowed)}
+                    onChange={(isAllowed) => allow(id, isAllowed)}
                   />
                 ))}
             </div>
           )}
-          <TickBox
+          <CheckboxRow
             label="Require DM approval before player withdrawals"
             checked={draft.withdrawalApproval ?? false}
-            set={(withdrawalApproval) => change({ withdrawalApproval })}
+            onChange={(withdrawalApproval) => change({ withdrawalApproval })}
           />
-          <TickBox
+          <CheckboxRow
             label="Unlimited storage weight"
             checked={capacityWeight === null}
-            set={(isUnlimited) => change({ capacityWeight: isUnlimited ? null : 0 })}
+            onChange={(isUnlimited) => change({ capacityWeight: isUnlimited ? null : 0 })}
           />
           {capacityWeight !== null && (
             <NumberField

@@ -9,7 +9,7 @@ import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import type { ParticularsDraft } from './particulars-draft.ts'
@@ -48,26 +48,26 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
     <fieldset disabled={disabled} className="property-profile-fields">
       <legend className="caps">The particulars</legend>
       <div className="is-wide">
-        <FormField label="Property location" hint="Uses the same regions, settlements and areas as shops.">
-          <SearchSelect
-            label="Property location"
-            value={locationId}
-            options={[{ value: '', label: 'Campaignwide' }, ...locationOptions(market)]}
-            onChange={onLocationChange}
-          />
-        </FormField>
-      </div>
-      <FormField label="Property type">
-        <SearchSelect label="Property type" value={draft.type} options={types} onChange={(type) => change({ type })} />
-      </FormField>
-      <FormField label="Property condition">
-        <SearchSelect
-          label="Property condition"
-          value={draft.condition}
-          options={conditions}
-          onChange={(condition) => change({ condition })}
+        <SearchSelectField
+          label="Property location"
+          hint="Uses the same regions, settlements and areas as shops."
+          value={locationId}
+          options={[{ value: '', label: 'Campaignwide' }, ...locationOptions(market)]}
+          onChange={onLocationChange}
         />
-      </FormField>
+      </div>
+      <SearchSelectField
+        label="Property type"
+        value={draft.type}
+        options={types}
+        onChange={(type) => change({ type })}
+      />
+      <SearchSelectField
+        label="Property condition"
+        value={draft.condition}
+        options={conditions}
+        onChange={(condition) => change({ condition })}
+      />
       <FormField label="Rooms">
         <NumberText min={0} max={10_000} step={1} value={draft.rooms} onChange={(text) => change({ rooms: text })} />
       </FormField>

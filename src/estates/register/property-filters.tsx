@@ -10,7 +10,7 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelect, SearchSelectField } from '#ui/controls/search-select.tsx'
 import { type Choices, Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import type { ListingFilters } from './find-listings.ts'
@@ -105,19 +105,15 @@ export function PropertyFilters(props: PropertyFiltersProps) {
           <FormField label="Listing availability">
             {choice('Listing availability', 'availability', isDm ? availabilitiesForDm : availabilities)}
           </FormField>
-          <FormField
+          <SearchSelectField
             label="Property buyer"
             hint={buyer && `${buyer.name}: ${formatCopper(coinsToCopper(buyer.coins))}`}
-          >
-            <SearchSelect
-              label="Property buyer"
-              value={buyer?.id ?? ''}
-              options={purses}
-              placeholder="Choose a purse"
-              disabled={purses.length === 0}
-              onChange={onBuyer}
-            />
-          </FormField>
+            value={buyer?.id ?? ''}
+            options={purses}
+            placeholder="Choose a purse"
+            disabled={purses.length === 0}
+            onChange={onBuyer}
+          />
           <div>
             {isDm && (
               <CheckboxRow

@@ -4,8 +4,8 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { canUseFacility } from '#model/rules/estates/storage-access.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { BerthFeeLine } from './berth-fee-line.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -52,11 +52,11 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
           mode: plan.draft.mode,
         })}
       >
-        <RecordField
+        <SearchSelectField
           label="Ship facility"
           value={plan.draft.facilityId}
           options={[{ value: '', label: 'Moored without rented facility' }, ...(facilities ?? [])]}
-          set={(next) => plan.change({ facilityId: next })}
+          onChange={(next) => plan.change({ facilityId: next })}
         />
         <FormField label="Ship storage mode">
           <Select options={modeLabels} value={plan.draft.mode} onChange={(mode) => plan.change({ mode })} />

@@ -13,9 +13,9 @@ import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { AskedAtProperty } from '../review/asked-at-property.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -105,7 +105,12 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
         before,
       })}
     >
-      <RecordField label="Boarding character" value={chosen?.value ?? ''} options={people} set={choosePurse} />
+      <SearchSelectField
+        label="Boarding character"
+        value={chosen?.value ?? ''}
+        options={people}
+        onChange={choosePurse}
+      />
       {vessel.mode === 'sailing' && <p className="small hint">Nobody boards or leaves a ship at sea.</p>}
       {chosen && <Whereabouts holding={holding} name={chosen.label} purseId={chosen.value} />}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>

@@ -3,7 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { PurseField } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { BerthFeeLine } from './berth-fee-line.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -50,7 +50,7 @@ export function ShipArrearsForm({ holding, vessel }: ShipProps) {
         copper: vessel.arrearsCopper,
       })}
     >
-      <PurseField label="Ship arrears payer" value={payer?.id ?? ''} purses={payers} set={choose} />
+      <PurseField label="Ship arrears payer" value={payer?.id ?? ''} purses={payers} onChange={choose} />
     </PropertyCommandForm>
   )
 }

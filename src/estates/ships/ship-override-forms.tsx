@@ -7,8 +7,8 @@ import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { PortsToCome } from './ports-to-come.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -41,7 +41,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
         edit={edit}
         command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
       >
-        <RecordField label="Damaged component" value={componentId} options={components} set={choosePart} />
+        <SearchSelectField label="Damaged component" value={componentId} options={components} onChange={choosePart} />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} onChange={setDamage} />
         <TextField
           label="Damage reason"
@@ -66,22 +66,22 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           reason,
         })}
       >
-        <RecordField
+        <SearchSelectField
           label="Teleport destination"
           value={destinationId}
           placeholder="Choose destination"
           options={places}
-          set={(next) => {
+          onChange={(next) => {
             setDestinationId(next)
             setFacilityId('')
           }}
         />
         {places.length === 0 && <PortsToCome />}
-        <RecordField
+        <SearchSelectField
           label="Teleport arrival berth"
           value={facilityId}
           options={[{ value: '', label: 'Moored without facility' }, ...berths]}
-          set={setFacilityId}
+          onChange={setFacilityId}
         />
         <LongTextField
           label="Teleport reason (optional)"

@@ -2,10 +2,10 @@ import type { ReactNode } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { TickBox } from '../operations/form-fields.tsx'
 import './staff.css'
 
 /** What a contract says, apart from how it stands and what was spent. */
@@ -65,16 +65,18 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
         />
       </div>
       {children}
-      <TickBox label={labels.manager} checked={terms.manager} set={(manager) => change({ manager })} />
+      <CheckboxRow label={labels.manager} checked={terms.manager} onChange={(manager) => change({ manager })} />
       {(showsAll || terms.manager) && (
         <>
           <div className="staff-duties" role="group" aria-label="Delegated duties">
             {managerDuties.map((duty) => (
-              <TickBox
+              <CheckboxRow
                 key={duty}
                 label={duty}
                 checked={duties.includes(duty)}
-                set={(isOn) => change({ duties: isOn ? [...duties, duty] : duties.filter((each) => each !== duty) })}
+                onChange={(isOn) =>
+                  change({ duties: isOn ? [...duties, duty] : duties.filter((each) => each !== duty) })
+                }
               />
             ))}
           </div>

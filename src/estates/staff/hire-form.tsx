@@ -3,7 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { RecordField } from '../operations/form-fields.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ContractFields, type StaffTerms } from './contract-fields.tsx'
 
@@ -71,11 +71,11 @@ export function HireForm({ propertyId }: { propertyId: string }) {
 function NpcField({ npcId, set }: { npcId: string; set: (npcId: string) => void }) {
   const npcs = useLedgerValue((table) => pursesToChoose(table).filter(({ control }) => control === 'npc')) ?? []
   return (
-    <RecordField
+    <SearchSelectField
       label="Optional existing NPC"
       value={npcId}
       options={[{ value: '', label: 'No NPC link' }, ...npcs]}
-      set={set}
+      onChange={set}
     />
   )
 }

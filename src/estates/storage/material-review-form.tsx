@@ -2,7 +2,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 
@@ -39,14 +39,14 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
         ...(edit.draft.materialKey && { materialKey: edit.draft.materialKey }),
       })}
     >
-      <RecordField
+      <SearchSelectField
         label="Material definition"
         value={edit.draft.materialKey}
         options={[
           ...materials.map((each) => ({ value: each.key, label: `${each.name} (${each.unit})` })),
           { value: '', label: 'Not a material' },
         ]}
-        set={(key) => edit.change({ materialKey: key })}
+        onChange={(key) => edit.change({ materialKey: key })}
       />
       <NumberField
         label="Weight per item"

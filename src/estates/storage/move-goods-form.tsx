@@ -10,11 +10,13 @@ import { refuse } from '#model/base/refusal.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldWeight } from '#model/rules/items/told-holding.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField, NumberText } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 
@@ -99,7 +101,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           onChange={(direction) => onChange({ direction, lotId: undefined })}
         />
       </FormField>
-      <RecordField
+      <SearchSelectField
         label="Item lot"
         value={lotId}
         options={
@@ -111,7 +113,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
               }))
             : [{ value: '', label: 'No available goods' }]
         }
-        set={(id) => {
+        onChange={(id) => {
           const most = findById(available, id)?.quantity ?? quantity
           setWeight('')
           onChange({ lotId: id, quantity: Math.min(quantity, most) })
@@ -126,10 +128,10 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
         </FormField>
       )}
       {direction === 'deposit' && (
-        <TickBox
+        <CheckboxRow
           label="Donate deposited goods to the property owner for shared work"
           checked={donate}
-          set={(next) => onChange({ donate: next })}
+          onChange={(next) => onChange({ donate: next })}
         />
       )}
       <div className="work-pair work-pair--short">
@@ -144,7 +146,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           label="Acting / receiving character"
           value={purseId}
           purses={purses}
-          set={(id) => onChange({ purseId: id })}
+          onChange={(id) => onChange({ purseId: id })}
         />
       </div>
       {purseId !== '' && !isHere && !override && (

@@ -11,7 +11,7 @@ import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-sto
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { TickBox } from '../operations/form-fields.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
 import { StoredLot } from './stored-lot.tsx'
 import { heaviestFirst, WeighedStore } from './weighed-store.tsx'
@@ -126,7 +126,11 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
           override={isDm && override}
         />
         {isDm && (
-          <TickBox label="Record a DM location override for this movement" checked={override} set={setOverride} />
+          <CheckboxRow
+            label="Record a DM location override for this movement"
+            checked={override}
+            onChange={setOverride}
+          />
         )}
         {isNowhere && (
           <p className="small hint">

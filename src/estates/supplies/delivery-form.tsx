@@ -8,8 +8,8 @@ import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { deliveryCost } from '#model/rules/estates/purchase-delivery.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
-import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { supplierOptions } from './supplier-terms.tsx'
 
@@ -47,11 +47,11 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
         }
       }}
     >
-      <RecordField
+      <SearchSelectField
         label="Reviewed supplier"
         value={supplierId}
         options={supplierOptions(suppliers, stock)}
-        set={setSupplier}
+        onChange={setSupplier}
       />
       <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} onChange={setQuantity} />
       {cost && <p className="work-quote">{cost}</p>}

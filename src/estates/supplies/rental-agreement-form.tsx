@@ -9,10 +9,10 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './supplies.css'
 
@@ -86,8 +86,16 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           onChange={(notes) => change({ notes })}
         />
         <div className="tenancy-ticks">
-          <TickBox label="Tenant is in residence" checked={occupied} set={(next) => change({ occupied: next })} />
-          <TickBox label="Activate rental schedules" checked={active} set={(next) => change({ active: next })} />
+          <CheckboxRow
+            label="Tenant is in residence"
+            checked={occupied}
+            onChange={(next) => change({ occupied: next })}
+          />
+          <CheckboxRow
+            label="Activate rental schedules"
+            checked={active}
+            onChange={(next) => change({ active: next })}
+          />
         </div>
         {incomeCopper > 0 && (
           <p className="work-wide">

@@ -8,8 +8,8 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import './supplies.css'
 
 export type SupplierTerms = Omit<PropertySupplier, 'id' | 'propertyId'>
@@ -34,13 +34,18 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
   return (
     <>
       <div className="supplier-goods">
-        <RecordField label="Supplier stock" value={stockId} options={goods} set={(id) => change({ stockId: id })} />
+        <SearchSelectField
+          label="Supplier stock"
+          value={stockId}
+          options={goods}
+          onChange={(id) => change({ stockId: id })}
+        />
       </div>
-      <RecordField
+      <SearchSelectField
         label="Material definition"
         value={materialKey}
         options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} (${unit})` }))}
-        set={(key) => change({ materialKey: key })}
+        onChange={(key) => change({ materialKey: key })}
       />
       <NumberField
         label="Delivery delay (campaign days)"

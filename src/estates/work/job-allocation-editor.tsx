@@ -2,8 +2,8 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
-import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { ShareFields, ShareInput } from './share-fields.tsx'
@@ -51,10 +51,10 @@ function AllocationForm({ job }: { job: PropertyJob }) {
           form.change({ assignments: share > 0 ? [...others, { purseId, share }] : others })
         }}
       />
-      <TickBox
+      <CheckboxRow
         label="Tools, location and skill checks approved by DM"
         checked={approvedChecks}
-        set={(isApproved) => form.change({ approvedChecks: isApproved })}
+        onChange={(isApproved) => form.change({ approvedChecks: isApproved })}
       />
       <LongTextField
         label="Work / roll notes"

@@ -12,9 +12,10 @@ import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
-import { PurseField, RecordField } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ShareFields, ShareInput } from './share-fields.tsx'
 
@@ -82,15 +83,20 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
         }
       }}
     >
-      <RecordField
+      <SearchSelectField
         label="Work recipe"
         value={recipeKey}
         placeholder="DM: add a recipe in the estate workshop"
         options={recipes.map(({ key, name }) => ({ value: key, label: name }))}
-        set={(chosenRecipe) => change({ chosenRecipe })}
+        onChange={(chosenRecipe) => change({ chosenRecipe })}
       />
       {recipe && <p className="work-quote">{recipeQuote(recipe, state)}</p>}
-      <PurseField label="Pay contractors from" value={purseId} purses={payers} set={(payerId) => change({ payerId })} />
+      <PurseField
+        label="Pay contractors from"
+        value={purseId}
+        purses={payers}
+        onChange={(payerId) => change({ payerId })}
+      />
       <ShareFields
         people={people}
         label="share of downtime day (%)"

@@ -4,10 +4,11 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
 import { freeKey } from './free-key.ts'
 import { KeyField } from './key-field.tsx'
@@ -126,16 +127,16 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
         value={draft.requirement}
         onChange={(requirement) => change({ requirement })}
       />
-      <RecordField
+      <SearchSelectField
         label="Completed building / upgrade template"
         value={draft.resultTemplateKey}
         options={[{ value: '', label: 'No attached building result' }, ...templates.map(choice)]}
-        set={(resultTemplateKey) => change({ resultTemplateKey })}
+        onChange={(resultTemplateKey) => change({ resultTemplateKey })}
       />
-      <TickBox
+      <CheckboxRow
         label="Repair property to ready condition on completion"
         checked={draft.isRepair}
-        set={(isRepair) => change({ isRepair })}
+        onChange={(isRepair) => change({ isRepair })}
       />
       <TextField
         label="Gathered / produced item name (optional)"
@@ -164,11 +165,11 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
             value={output.weight}
             onChange={(weight) => changeOutput({ weight })}
           />
-          <RecordField
+          <SearchSelectField
             label="Produced material definition"
             value={output.materialKey}
             options={[{ value: '', label: 'Ordinary item' }, ...materials.map(choice)]}
-            set={(materialKey) => changeOutput({ materialKey })}
+            onChange={(materialKey) => changeOutput({ materialKey })}
           />
         </>
       )}

@@ -3,12 +3,13 @@ import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
-import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
 import { freeKey } from './free-key.ts'
 import { KeyField } from './key-field.tsx'
@@ -56,11 +57,11 @@ export function TemplateForm({ state, stored, initialPreset = '', onCancel, onSt
       >
         <div className="work-wide template-name">
           {!stored && (
-            <RecordField
+            <SearchSelectField
               label="Property / building preset"
               value={preset}
               options={propertyPresets.map(([key, label]) => ({ value: key, label }))}
-              set={(key) => void begin(key)}
+              onChange={(key) => void begin(key)}
             />
           )}
           <TextField
@@ -100,11 +101,11 @@ function Capabilities({ edit: { draft, change } }: { edit: TemplateDraft }) {
       {propertyCapabilities.map((capability) => {
         const others = draft.capabilities.filter((each) => each !== capability)
         return (
-          <TickBox
+          <CheckboxRow
             key={capability}
             label={capability}
             checked={draft.capabilities.includes(capability)}
-            set={(isAble) => change({ capabilities: isAble ? [...others, capability] : others })}
+            onChange={(isAble) => change({ capabilities: isAble ? [...others, capability] : others })}
           />
         )
       })}

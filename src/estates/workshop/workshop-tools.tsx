@@ -4,12 +4,11 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelect, SearchSelectField } from '#ui/controls/search-select.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { takeOver } from '#ui/take-over.ts'
 import { PropertyImport } from '../import/property-import.tsx'
 import { PostalRulesForm } from '../letters/postal-rules-form.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
 import { DocksAndShipyardsPanel } from '../ships/yard/docks-and-shipyards-panel.tsx'
 import { Materials } from './materials.tsx'
 import { propertyPresets } from './property-presets.ts'
@@ -63,12 +62,12 @@ export function WorkshopTools() {
         <section className="empty templates-first">
           <NavigationEmblem icon="Work" size={56} />
           <h2 className="heading">What kinds of property are there?</h2>
-          <RecordField
+          <SearchSelectField
             label="Property / building preset"
             placeholder="Choose a kind"
             value=""
             options={presets}
-            set={begin}
+            onChange={begin}
           />
         </section>
       ) : (

@@ -2,7 +2,7 @@ import type { MapPurpose } from '#model/rules/maps/place-maps.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { type ConnectionFormProps, otherMaps } from './connection-form.ts'
 
@@ -31,14 +31,12 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
       }
       onDone={done}
     >
-      <FormField label="Parent map">
-        <SearchSelect
-          label="Parent map"
-          value={parent}
-          options={otherMaps(table, map, 'No parent map')}
-          onChange={(value) => change({ parent: value })}
-        />
-      </FormField>
+      <SearchSelectField
+        label="Parent map"
+        value={parent}
+        options={otherMaps(table, map, 'No parent map')}
+        onChange={(value) => change({ parent: value })}
+      />
       <FormField
         label="Default for this location"
         hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."

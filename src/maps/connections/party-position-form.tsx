@@ -14,8 +14,7 @@ import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import './connections.css'
 
@@ -84,23 +83,19 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
           submit={submit}
           onDone={done}
         >
-          <FormField label="Travel environment">
-            <SearchSelect
-              label="Travel environment"
-              value={environment}
-              options={options(travelEnvironments)}
-              onChange={(next) => edit.change({ environment: next })}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Travel environment"
+            value={environment}
+            options={options(travelEnvironments)}
+            onChange={(next) => edit.change({ environment: next })}
+          />
           {environment === 'Wilderness' && (
-            <FormField label="Wilderness biome">
-              <SearchSelect
-                label="Wilderness biome"
-                value={biome}
-                options={options(wildernessBiomes)}
-                onChange={(next) => edit.change({ biome: next })}
-              />
-            </FormField>
+            <SearchSelectField
+              label="Wilderness biome"
+              value={biome}
+              options={options(wildernessBiomes)}
+              onChange={(next) => edit.change({ biome: next })}
+            />
           )}
           <TextField
             label="Travel description"

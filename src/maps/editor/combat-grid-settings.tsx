@@ -7,7 +7,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
-import { SearchSelect, type SearchOption } from '#ui/controls/search-select.tsx'
+import { type SearchOption, SearchSelectField } from '#ui/controls/search-select.tsx'
 
 interface CombatGridSettingsProps {
   map: MapRecord
@@ -86,17 +86,13 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
                 />
               ))}
             </div>
-            <FormField
+            <SearchSelectField
               label="Diagonal distance"
               hint="Tiles default to 5 ft. Match columns and rows to the image, then align the grid rectangle. Distances use your chosen diagonal rule; the DM handles terrain and movement limits."
-            >
-              <SearchSelect
-                label="Diagonal distance"
-                value={grid.diagonal}
-                options={diagonals}
-                onChange={(diagonal) => set({ diagonal })}
-              />
-            </FormField>
+              value={grid.diagonal}
+              options={diagonals}
+              onChange={(diagonal) => set({ diagonal })}
+            />
             <div className="map-editor-numbers">
               {edges.map(({ key, label, min }) => (
                 <FormField key={key} label={label}>

@@ -14,7 +14,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -92,29 +92,25 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           />
         </FormField>
         {values.where === 'location' && (
-          <FormField label="Location">
-            <SearchSelect
-              label="Location"
-              placeholder="Choose a location"
-              value={values.locationId}
-              options={locationOptions(market)}
-              onChange={(locationId) => set({ locationId })}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Location"
+            placeholder="Choose a location"
+            value={values.locationId}
+            options={locationOptions(market)}
+            onChange={(locationId) => set({ locationId })}
+          />
         )}
         {values.where === 'shop' && (
-          <FormField label="Shop">
-            <SearchSelect
-              label="Shop"
-              placeholder="Choose a shop"
-              value={values.shopId}
-              options={shops.map(({ id, name, blackMarket }) => ({
-                value: id,
-                label: blackMarket ? `${name} (black market)` : name,
-              }))}
-              onChange={(shopId) => set({ shopId })}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Shop"
+            placeholder="Choose a shop"
+            value={values.shopId}
+            options={shops.map(({ id, name, blackMarket }) => ({
+              value: id,
+              label: blackMarket ? `${name} (black market)` : name,
+            }))}
+            onChange={(shopId) => set({ shopId })}
+          />
         )}
         <FormField label="Items">
           <Select

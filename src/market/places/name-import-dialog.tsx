@@ -10,7 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -63,14 +63,12 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
               />
             </FormField>
             {kind !== 'region' && (
-              <FormField label="Location for a simple list">
-                <SearchSelect
-                  label="Location for a simple list"
-                  value={parentId}
-                  options={[{ value: '', label: noParent[kind] ?? '' }, ...parents]}
-                  onChange={(chosen) => act.aim(kind, chosen)}
-                />
-              </FormField>
+              <SearchSelectField
+                label="Location for a simple list"
+                value={parentId}
+                options={[{ value: '', label: noParent[kind] ?? '' }, ...parents]}
+                onChange={(chosen) => act.aim(kind, chosen)}
+              />
             )}
           </div>
           <div className="flex flex-wrap items-center gap-x-4 gap-y-2">

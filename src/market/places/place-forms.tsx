@@ -9,8 +9,7 @@ import { confirmDiscard } from '#platform/dialogs.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LocationEditor } from './location-editor.tsx'
 import { SettlementLadderForm } from './settlement-ladder-form.tsx'
 import { SettlementLimitsForm } from './settlement-limits-form.tsx'
@@ -49,16 +48,14 @@ export function PlaceForms({ market, inHand, onTake }: PlaceFormsProps) {
   return (
     <div ref={forms}>
       <div className="places-fields pb-4">
-        <FormField label="Edit location">
-          <SearchSelect
-            label="Edit location"
-            placeholder="Choose a location"
-            value={location?.id ?? ''}
-            options={locationOptions(market)}
-            disabled={isEditing}
-            onChange={onTake}
-          />
-        </FormField>
+        <SearchSelectField
+          label="Edit location"
+          placeholder="Choose a location"
+          value={location?.id ?? ''}
+          options={locationOptions(market)}
+          disabled={isEditing}
+          onChange={onTake}
+        />
         <Button
           variant="secondary"
           className="justify-self-start"

@@ -19,7 +19,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
@@ -94,15 +94,13 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
     <form ref={form} id="sell" className="sell-to-shop" onSubmit={(event) => void submit(event)}>
       <h2 className="subheading">Sell to this shop</h2>
       <FinanceReadinessNotice />
-      <FormField label="Item to sell">
-        <SearchSelect
-          label="Item to sell"
-          value={lot?.id ?? ''}
-          chosenLabel={lot && lotLabel(lot, lotNames(lots.filter(({ name }) => name === lot.name)))}
-          options={() => options(isChosen)}
-          onChange={setChosenId}
-        />
-      </FormField>
+      <SearchSelectField
+        label="Item to sell"
+        value={lot?.id ?? ''}
+        chosenLabel={lot && lotLabel(lot, lotNames(lots.filter(({ name }) => name === lot.name)))}
+        options={() => options(isChosen)}
+        onChange={setChosenId}
+      />
       {lot && (
         <div className="say">
           {sale?.terms}{' '}

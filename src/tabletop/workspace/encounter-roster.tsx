@@ -15,8 +15,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { bringPartyAlong } from '../groups/bring-party.ts'
 
@@ -72,20 +71,18 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
         </Button>
         {encounters.length > 0 && (
           <div ref={toTop}>
-            <FormField label="Map encounter">
-              <SearchSelect
-                label="Map encounter"
-                value={chosen}
-                options={[
-                  { value: '', label: 'Choose encounter' },
-                  ...encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` })),
-                ]}
-                onChange={(id) => {
-                  choose(id)
-                  setDetail(undefined)
-                }}
-              />
-            </FormField>
+            <SearchSelectField
+              label="Map encounter"
+              value={chosen}
+              options={[
+                { value: '', label: 'Choose encounter' },
+                ...encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` })),
+              ]}
+              onChange={(id) => {
+                choose(id)
+                setDetail(undefined)
+              }}
+            />
           </div>
         )}
         <ErrorLine>{error}</ErrorLine>

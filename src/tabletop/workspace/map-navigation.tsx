@@ -1,8 +1,7 @@
 import { ArrowLeft, CornerDownRight } from 'lucide-react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapAncestry } from '#model/rules/maps/place-maps.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 
 interface MapNavigationProps {
   /** The maps to choose from. */
@@ -33,15 +32,13 @@ export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
           ))}
         </ol>
       )}
-      <FormField label="Map">
-        <SearchSelect
-          label="Map"
-          value={map.id}
-          options={maps.map(({ id, name, visible }) => ({ value: id, label: visible ? name : `${name} (DM only)` }))}
-          onChange={select}
-          onKeep={() => select(map.id)}
-        />
-      </FormField>
+      <SearchSelectField
+        label="Map"
+        value={map.id}
+        options={maps.map(({ id, name, visible }) => ({ value: id, label: visible ? name : `${name} (DM only)` }))}
+        onChange={select}
+        onKeep={() => select(map.id)}
+      />
     </nav>
   )
 }

@@ -10,8 +10,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
@@ -70,16 +69,14 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
       submit={() => linkTo(locationId)}
       onDone={done}
     >
-      <FormField label="Linked location">
-        <SearchSelect
-          label="Linked location"
-          placeholder="Choose location"
-          value={locationId}
-          options={locationOptions(market)}
-          onChange={choose}
-          create={{ label: 'New location', run: (name) => setMade({ id: randomId(), name }) }}
-        />
-      </FormField>
+      <SearchSelectField
+        label="Linked location"
+        placeholder="Choose location"
+        value={locationId}
+        options={locationOptions(market)}
+        onChange={choose}
+        create={{ label: 'New location', run: (name) => setMade({ id: randomId(), name }) }}
+      />
     </WorldActionForm>
   )
 }

@@ -17,9 +17,8 @@ import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterRoster } from './encounter-roster.tsx'
@@ -54,14 +53,12 @@ export function TokenForm(props: TokenFormProps) {
         {grid.columns} × {grid.rows} tiles · {grid.feetPerTile} ft per tile. Select a token, choose its destination on
         the map or enter a column and row, then record the move.
       </p>
-      <FormField label="Combat token">
-        <SearchSelect
-          label="Combat token"
-          value={token?.id ?? ''}
-          options={[{ value: '', label: 'New token' }, ...options]}
-          onChange={select}
-        />
-      </FormField>
+      <SearchSelectField
+        label="Combat token"
+        value={token?.id ?? ''}
+        options={[{ value: '', label: 'New token' }, ...options]}
+        onChange={select}
+      />
       <TokenFields key={token?.id} token={token} {...props} />
     </div>
   )
@@ -167,14 +164,12 @@ function TokenFields({
               onChange={(row) => type({ row: row - 1 })}
             />
           </div>
-          <FormField label="Character / ship link">
-            <SearchSelect
-              label="Character / ship link"
-              value={chosenLink}
-              options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
-              onChange={(next) => edit.change({ link: next })}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Character / ship link"
+            value={chosenLink}
+            options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
+            onChange={(next) => edit.change({ link: next })}
+          />
           <TextField label="Token label" maxLength={160} value={label} onChange={(label) => edit.change({ label })} />
           <CheckboxRow
             label="DM-only token"

@@ -18,7 +18,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { type SearchOptions, SearchSelect } from '#ui/controls/search-select.tsx'
+import { type SearchOptions, SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -236,12 +236,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
                 // Whoever only speaks for one of the world's people isn't told what that one has.
                 showBalance={seat.role === 'dm' || seat.purseIds.includes(side.purseId)}
               >
-                {side.choice && (
-                  <div className="field">
-                    <span className="label">{side.choice.label}</span>
-                    <SearchSelect required value={side.purseId} {...side.choice} />
-                  </div>
-                )}
+                {side.choice && <SearchSelectField required value={side.purseId} {...side.choice} />}
               </BarterParticipantCard>
               {side.purseId && <BarterInventoryPicker key={side.purseId} {...side} />}
             </section>

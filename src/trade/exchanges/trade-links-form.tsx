@@ -8,7 +8,7 @@ import { stockLinkFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
 /** Ties what somebody owns already, and what shops sell, to the goods of the exchanges. */
@@ -48,15 +48,13 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             before: (holding ?? refuse('Choose the goods to link.')).commodityId ?? null,
           })}
         >
-          <FormField label="Existing goods">
-            <SearchSelect
-              label="Existing goods"
-              placeholder="Choose item lot"
-              value={holding ? holdingId : ''}
-              options={goods.map(({ id, name, quantity }) => ({ value: id, label: `${name} · ${quantity}` }))}
-              onChange={setHolding}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Existing goods"
+            placeholder="Choose item lot"
+            value={holding ? holdingId : ''}
+            options={goods.map(({ id, name, quantity }) => ({ value: id, label: `${name} · ${quantity}` }))}
+            onChange={setHolding}
+          />
           <FormField label="Goods commodity">
             <Select
               required
@@ -79,18 +77,16 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             commodityId: (exchangeId && commodityId) || null,
           })}
         >
-          <FormField label="Shop stock">
-            <SearchSelect
-              label="Shop stock"
-              placeholder="Choose stock line"
-              value={line ? stockId : ''}
-              options={stock.map(({ id, name, shopId }) => ({
-                value: id,
-                label: `${name} · ${findById(shops, shopId)?.name ?? 'Shop'}`,
-              }))}
-              onChange={setStock}
-            />
-          </FormField>
+          <SearchSelectField
+            label="Shop stock"
+            placeholder="Choose stock line"
+            value={line ? stockId : ''}
+            options={stock.map(({ id, name, shopId }) => ({
+              value: id,
+              label: `${name} · ${findById(shops, shopId)?.name ?? 'Shop'}`,
+            }))}
+            onChange={setStock}
+          />
           <FormField
             label="Activity exchange"
             hint="Uses the goods commodity chosen above. Clear both selections to remove a shop link."

@@ -19,8 +19,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { ReasonField } from './economy-fields.tsx'
@@ -107,14 +106,12 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
               value={draft.name}
               onChange={(name) => change({ name })}
             />
-            <FormField label="Exchange location">
-              <SearchSelect
-                label="Exchange location"
-                value={draft.locationId ?? ''}
-                options={[{ value: '', label: 'Campaignwide exchange' }, ...(market ? locationOptions(market) : [])]}
-                onChange={(locationId) => change({ locationId: locationId || null })}
-              />
-            </FormField>
+            <SearchSelectField
+              label="Exchange location"
+              value={draft.locationId ?? ''}
+              options={[{ value: '', label: 'Campaignwide exchange' }, ...(market ? locationOptions(market) : [])]}
+              onChange={(locationId) => change({ locationId: locationId || null })}
+            />
             {!current && (
               <CoinAmountField label="Explicit opening treasury funds (cp)" value={copper} onChange={setCopper} />
             )}

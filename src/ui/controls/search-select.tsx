@@ -1,7 +1,8 @@
 import { Popover } from 'radix-ui'
-import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useContext, useId, useRef, useState } from 'react'
 import { bestFirst, matcher } from '#model/base/search.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
+import { FormField } from './form-field.tsx'
 import { notAvailable } from './select.tsx'
 import { TextInput } from './text-input.tsx'
 
@@ -33,6 +34,18 @@ interface SearchSelectProps<Value extends string> {
   disabled?: boolean
   /** The form can't be sent before something is chosen. */
   required?: boolean
+}
+
+/** With its label above it. */
+export function SearchSelectField<Value extends string>({
+  hint,
+  ...rest
+}: SearchSelectProps<Value> & { hint?: ReactNode }) {
+  return (
+    <FormField label={rest.label} hint={hint}>
+      <SearchSelect {...rest} />
+    </FormField>
+  )
 }
 
 /** More than anybody scrolls through; typing a letter finds the rest. */

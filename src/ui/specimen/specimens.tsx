@@ -18,7 +18,7 @@ import { NumberField, NumberInput } from '../controls/number-input.tsx'
 import { RangeField } from '../controls/range-field.tsx'
 import { RemoveButton } from '../controls/remove-button.tsx'
 import { SearchField } from '../controls/search-field.tsx'
-import { SearchSelect } from '../controls/search-select.tsx'
+import { SearchSelectField } from '../controls/search-select.tsx'
 import { SegmentedControl } from '../controls/segmented-control.tsx'
 import { Select } from '../controls/select.tsx'
 import { Stepper } from '../controls/stepper.tsx'
@@ -80,9 +80,7 @@ function GiveDialog() {
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title="Give to a player">
         <div className="grid gap-4">
           <TextField label="Reason" />
-          <FormField label="Street">
-            <SearchSelect label="Street" value={street} options={streets} onChange={setStreet} />
-          </FormField>
+          <SearchSelectField label="Street" value={street} options={streets} onChange={setStreet} />
         </div>
         <DialogFoot>
           <Button variant="ghost" onClick={() => setOpen(false)}>
@@ -153,9 +151,7 @@ function Fields({ id }: SpecimenProps) {
       <FormField label="Paying from">
         <Select options={['Party fund · 47 gp, 1 sp']} />
       </FormField>
-      <FormField label="Town">
-        <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
-      </FormField>
+      <SearchSelectField label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
       <SearchField label="Find an item" placeholder="Find an item…" onChange={() => {}} />
       <TextArea aria-label="Notes" placeholder="What happened?" />
       <RangeField label="Sell rate" min={50} max={200} step={5} value={rate} onChange={setRate} display={`${rate}%`} />

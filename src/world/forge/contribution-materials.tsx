@@ -7,7 +7,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
 interface ContributionMaterialsProps {
@@ -44,15 +44,12 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
       }}
     >
       <div className="forge-fields">
-        <div className="field">
-          <span className="label">Contribution inventory lot</span>
-          <SearchSelect
-            label="Contribution inventory lot"
-            value={chosen.lotId}
-            options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
-            onChange={(lotId) => change({ lotId, typedWeight: undefined })}
-          />
-        </div>
+        <SearchSelectField
+          label="Contribution inventory lot"
+          value={chosen.lotId}
+          options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
+          onChange={(lotId) => change({ lotId, typedWeight: undefined })}
+        />
         <FormField label="Contribution material identity">
           <Select
             options={materials.map(({ materialKey, name, unit }) => ({

@@ -12,7 +12,7 @@ import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
 /** What somebody does at a shop, as far as their own record has to allow it. */
@@ -93,17 +93,12 @@ export function WorkerFields({ label, worker }: { label: string; worker: ReturnT
     .toSorted((a, b) => compareNames(a.label, b.label))
   return (
     <>
-      <div className="field">
-        <span className="label" aria-hidden>
-          {label}
-        </span>
-        <SearchSelect
-          label={label}
-          value={npc?.id ?? newId}
-          options={[{ value: newId, label: 'Somebody new' }, ...people]}
-          onChange={worker.choose}
-        />
-      </div>
+      <SearchSelectField
+        label={label}
+        value={npc?.id ?? newId}
+        options={[{ value: newId, label: 'Somebody new' }, ...people]}
+        onChange={worker.choose}
+      />
       {!npc && (
         <TextField
           label="Name"

@@ -13,7 +13,7 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
 interface DestinationsProps<Destination> {
@@ -104,16 +104,13 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
         </table>
       )}
       {left.length > 0 && (
-        <div className="field">
-          <span className="label">Add a destination</span>
-          <SearchSelect
-            label="Add a destination"
-            placeholder="Choose a place"
-            value=""
-            options={left}
-            onChange={(locationId) => onChange([...destinations, { locationId, deciMiles: 10, days: 1 }])}
-          />
-        </div>
+        <SearchSelectField
+          label="Add a destination"
+          placeholder="Choose a place"
+          value=""
+          options={left}
+          onChange={(locationId) => onChange([...destinations, { locationId, deciMiles: 10, days: 1 }])}
+        />
       )}
       <p className="small hint">
         Letters go to NPCs a character has met, wherever the NPC is inside one of these places. Places not listed can't
@@ -165,16 +162,13 @@ export function CoachRoutesEditor({ provider, table, onChange }: DestinationsPro
         )
       })}
       <div className="service-add">
-        <div className="field">
-          <span className="label">Add a route to</span>
-          <SearchSelect
-            label="Add a route to"
-            placeholder="Choose a place"
-            value={chosen}
-            options={placesLeft(table, taken)}
-            onChange={setChosen}
-          />
-        </div>
+        <SearchSelectField
+          label="Add a route to"
+          placeholder="Choose a place"
+          value={chosen}
+          options={placesLeft(table, taken)}
+          onChange={setChosen}
+        />
         <Button variant="secondary" disabled={!chosen} onClick={add}>
           Add a route
         </Button>

@@ -18,7 +18,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { CopperField } from './fields.tsx'
@@ -162,15 +162,12 @@ function HireRoles({ table, roles, onChange }: HireRolesProps) {
             value={role.periodDays}
             onChange={(periodDays) => change(role, { periodDays })}
           />
-          <div className="field">
-            <span className="label">NPC who takes the job (optional)</span>
-            <SearchSelect
-              label="NPC who takes the job (optional)"
-              value={role.npcId ?? 'none'}
-              options={[{ value: 'none', label: 'None' }, ...people]}
-              onChange={(npcId) => change(role, { npcId: npcId === 'none' ? undefined : npcId })}
-            />
-          </div>
+          <SearchSelectField
+            label="NPC who takes the job (optional)"
+            value={role.npcId ?? 'none'}
+            options={[{ value: 'none', label: 'None' }, ...people]}
+            onChange={(npcId) => change(role, { npcId: npcId === 'none' ? undefined : npcId })}
+          />
           <Button
             variant="remove"
             className="justify-self-start"

@@ -9,7 +9,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
 /** Puts a shop at a place, and the party as well while it is nowhere; the campaign's first place is made here. */
@@ -54,15 +54,12 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
             />
           </>
         ) : (
-          <div className="field">
-            <span className="label">Shop location</span>
-            <SearchSelect
-              label="Shop location"
-              value={locationId}
-              options={locationOptions(market)}
-              onChange={(id) => edit.change({ chosenId: id })}
-            />
-          </div>
+          <SearchSelectField
+            label="Shop location"
+            value={locationId}
+            options={locationOptions(market)}
+            onChange={(id) => edit.change({ chosenId: id })}
+          />
         )}
         {isPartyNowhere(table) && (
           <div className="service-wide">

@@ -10,7 +10,7 @@ import { compareNames } from '#model/base/compare-names.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -99,25 +99,19 @@ export function TrainingForm(props: TrainingFormProps) {
       <fieldset className="training-part">
         <legend className="caps">Participants</legend>
         <div className="training-pair">
-          <div className="field">
-            <span className="label">Trainer</span>
-            <SearchSelect
-              label="Trainer"
-              value={trainerId}
-              options={options(characters)}
-              onChange={(id) => change({ trainerId: id })}
-            />
-          </div>
-          <div className="field">
-            <span className="label">NPC receiving training</span>
-            <SearchSelect
-              label="NPC receiving training"
-              placeholder="Choose an NPC"
-              value={npcId}
-              options={options(npcs.filter(({ id }) => id !== trainerId))}
-              onChange={(id) => change({ npcId: id })}
-            />
-          </div>
+          <SearchSelectField
+            label="Trainer"
+            value={trainerId}
+            options={options(characters)}
+            onChange={(id) => change({ trainerId: id })}
+          />
+          <SearchSelectField
+            label="NPC receiving training"
+            placeholder="Choose an NPC"
+            value={npcId}
+            options={options(npcs.filter(({ id }) => id !== trainerId))}
+            onChange={(id) => change({ npcId: id })}
+          />
         </div>
         {npcId && (
           <p className="small hint">

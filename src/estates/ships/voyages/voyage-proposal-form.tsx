@@ -28,9 +28,10 @@ import {
 } from '#tabletop/travel/voyage-route.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { PurseField, RecordField } from '../../operations/form-fields.tsx'
+import { PurseField } from '../../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { BerthFeeLine } from '../berth-fee-line.tsx'
 import { PortsToCome } from '../ports-to-come.tsx'
@@ -124,12 +125,12 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           },
         })}
       >
-        <RecordField
+        <SearchSelectField
           label="Voyage destination"
           placeholder="Choose destination"
           value={destinationId}
           options={ports}
-          set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
+          onChange={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
         />
         {seat.role === 'dm' && ports.length === 0 && <PortsToCome />}
         {seat.role === 'player' && !ports.some(({ kind }) => kind !== 'region') && (
@@ -137,14 +138,14 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
             You know no other port yet. Ask the DM to share a map with one, or to plan the voyage for you.
           </p>
         )}
-        <RecordField
+        <SearchSelectField
           label="Arrival berth"
           value={berthId}
           options={[
             { value: '', label: 'Moored without rented facility' },
             ...berths.map((berth) => ({ value: berth.id, label: berth.name })),
           ]}
-          set={(chosen) => change({ berthId: chosen })}
+          onChange={(chosen) => change({ berthId: chosen })}
         />
         <BerthFeeLine ship={holding} facilityId={berthId} mode="docked" />
         <VoyageRouteMap
@@ -191,13 +192,13 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           label="Voyage payer"
           value={payerId}
           purses={payers}
-          set={(chosen) => change({ payerId: chosen })}
+          onChange={(chosen) => change({ payerId: chosen })}
         />
-        <RecordField
+        <SearchSelectField
           label="Authorized hired captain"
           value={captainId}
           options={[{ value: '', label: 'Character crew will sail' }, ...captainOptions(table, id)]}
-          set={(chosen) => change({ captainId: chosen })}
+          onChange={(chosen) => change({ captainId: chosen })}
         />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">

@@ -6,8 +6,8 @@ import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { TickBox } from '../../operations/form-fields.tsx'
 import './voyages.css'
 
 /**
@@ -49,7 +49,9 @@ export function useVoyageTerms(voyage: Voyage) {
           <CoinAmountField label="Maximum travel budget (cp)" value={planned.budgetCopper} onChange={setTyped} />
         )}
         {lacksCrew && <VoyageCrew aboard={aboard} crew={planned.crewPurseIds} set={setChosen} />}
-        {lacksBerth && <TickBox label="Moors in port without a berth" checked={moorsFreely} set={setMoorsFreely} />}
+        {lacksBerth && (
+          <CheckboxRow label="Moors in port without a berth" checked={moorsFreely} onChange={setMoorsFreely} />
+        )}
         <VoyageShortages
           sentences={[...voyageShortages(table, vessel, planned), ...(unmanned ? [withRemedy(unmanned)] : [])]}
         />
@@ -70,11 +72,11 @@ export function VoyageCrew({ aboard, crew, set }: VoyageCrewProps) {
   return (
     <div className="voyage-crew work-ticks">
       {aboard.map(({ id, name }) => (
-        <TickBox
+        <CheckboxRow
           key={id}
           label={`${name} works as sailing crew`}
           checked={crew.includes(id)}
-          set={(sails) => set(sails ? [...crew, id] : crew.filter((crewId) => crewId !== id))}
+          onChange={(sails) => set(sails ? [...crew, id] : crew.filter((crewId) => crewId !== id))}
         />
       ))}
     </div>

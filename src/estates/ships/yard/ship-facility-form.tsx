@@ -7,10 +7,11 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { startingShipyard } from '../../workshop/property-presets.ts'
 import './yard.css'
@@ -66,18 +67,18 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           value={draft.name}
           onChange={(name) => change({ name })}
         />
-        <RecordField
+        <SearchSelectField
           label="Facility location"
           value={draft.locationId}
           placeholder="Choose location"
           options={known.places}
-          set={(locationId) => change({ locationId })}
+          onChange={(locationId) => change({ locationId })}
         />
-        <RecordField
+        <SearchSelectField
           label="Shipyard property"
           value={draft.propertyId ?? ''}
           options={[{ value: '', label: 'Commercial service · no owned parcel' }, ...known.properties]}
-          set={chooseProperty}
+          onChange={chooseProperty}
         />
         <NumberField
           label="Berth/storage slots"
@@ -115,13 +116,17 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           onChange={(yardCopper) => change({ yardCopper })}
         />
         <div className="work-wide yard-offers">
-          <TickBox
+          <CheckboxRow
             label="Public facility access"
             checked={draft.public}
-            set={(isPublic) => change({ public: isPublic })}
+            onChange={(isPublic) => change({ public: isPublic })}
           />
-          <TickBox label="Repairs available" checked={draft.repair} set={(repair) => change({ repair })} />
-          <TickBox label="Upgrades available" checked={draft.upgrades} set={(upgrades) => change({ upgrades })} />
+          <CheckboxRow label="Repairs available" checked={draft.repair} onChange={(repair) => change({ repair })} />
+          <CheckboxRow
+            label="Upgrades available"
+            checked={draft.upgrades}
+            onChange={(upgrades) => change({ upgrades })}
+          />
         </div>
       </PropertyCommandForm>
     </div>

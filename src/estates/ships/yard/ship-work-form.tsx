@@ -8,8 +8,9 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { PurseField, RecordField } from '../../operations/form-fields.tsx'
+import { PurseField } from '../../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { useShipDraft } from '../use-ship-draft.ts'
@@ -83,14 +84,14 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         </FormField>
         {isRepair ? (
           <>
-            <RecordField
+            <SearchSelectField
               label="Repair component"
               value={componentId}
               options={stats.components.map(({ id, name }) => ({
                 value: id,
                 label: `${name} · ${missingHp(vessel, id)} HP missing`,
               }))}
-              set={(id) => change({ componentId: id, hp: Math.min(hp, Math.max(1, missingHp(vessel, id))) })}
+              onChange={(id) => change({ componentId: id, hp: Math.min(hp, Math.max(1, missingHp(vessel, id))) })}
             />
             <NumberField
               label="HP to repair"
@@ -101,14 +102,14 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             />
           </>
         ) : (
-          <RecordField
+          <SearchSelectField
             label="Ship upgrade"
             value={upgradeKey}
             options={[
               { value: '', label: 'Choose upgrade' },
               ...open.map(({ key, name }) => ({ value: key, label: name })),
             ]}
-            set={(key) => change({ upgradeKey: key })}
+            onChange={(key) => change({ upgradeKey: key })}
           />
         )}
         {(isRepair || upgrade) && (
@@ -117,18 +118,23 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             <strong>{countOf(quote.days, 'worker day')}</strong> · {quote.gain}
           </p>
         )}
-        <PurseField label="Ship work payer" value={payerId} purses={purses} set={(id) => change({ payerId: id })} />
+        <PurseField
+          label="Ship work payer"
+          value={payerId}
+          purses={purses}
+          onChange={(id) => change({ payerId: id })}
+        />
         <NumberField
           label="Paid shipwright workers"
           max={100}
           value={paidWorkers}
           onChange={(workers) => change({ paidWorkers: workers })}
         />
-        <RecordField
+        <SearchSelectField
           label="Character repair worker"
           value={workerId}
           options={[{ value: '', label: 'No character labor' }, ...purses.filter(({ kind }) => kind === 'character')]}
-          set={(id) => change({ workerId: id })}
+          onChange={(id) => change({ workerId: id })}
         />
         {workerId && (
           <NumberField
