@@ -114,10 +114,8 @@ test.each([
   ['before anything was played', {}, ['No transactions recorded yet.', 'No coin moved today']],
   [
     'an hour after the party won a hoard',
-    {
-      sessions: [{ id: 's', name: 'Harbor night', startedAt: 100, endedAt: Date.now() }],
-      reports: [{ id: 's', name: 'Harbor night', at: Date.now(), snapshot: '{}' }],
-    },
+    // No session was started: the evening leaves only its report.
+    { reports: [{ id: 's', name: 'Harbor night', at: Date.now(), snapshot: '{}' }] },
     ['No transactions since the last session ended.', 'No coin moved since the last session'],
   ],
 ])('an empty ledger says only what is so, %s', async (_, journal, sentences) => {

@@ -39,8 +39,8 @@ function movement(table: CampaignTable, seat: Seat, midnight: number) {
   const period = session ?? { startedAt: midnight }
   return {
     session: session?.name,
-    // What moved before went with the session that ended.
-    followsSession: table.journal.sessions.some(({ endedAt = 0 }) => endedAt > midnight),
+    // What moved before went into the report of the evening that ended, whether or not its session had a name.
+    followsSession: table.journal.reports?.some(({ at }) => at > midnight),
     since: period.startedAt,
     net: periodTotals(table.ledger, period, ids).net,
   }
