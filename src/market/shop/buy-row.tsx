@@ -10,6 +10,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -57,6 +58,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
   const [result, setResult] = useState<{ told?: ToldOutcome; refused?: boolean }>({})
   const [refusal, setRefusal] = useFault()
+  const { requiresAttunement } = attunementFromNotes(line.notes)
   const isOpen = counter.obstacle === ''
   useEffect(() => {
     // "This shop is closed" is untrue as soon as it opens again.
@@ -104,6 +106,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         <p className="meta">
           {/* Each fact stays in one line, so the space where the next may begin is no part of it. */}
           {factsOf(line, price).flatMap((fact) => [<span key={fact}>{fact} ·</span>, ' '])}
+          {requiresAttunement && `${requiresAttunement}\u00A0· `}
           {why.toggle ?? fault}
         </p>
       </div>

@@ -76,6 +76,12 @@ test('a row tells its sum to whoever takes its amount in hand, and not to those 
   await row('Lantern').findByText(/^2 × 5 gp = 10 gp/)
 })
 
+test('a row says what its goods require before anybody pays for them', async () => {
+  const notes = 'Wand, rare\nRequires attunement by a wizard\nIt has 7 charges.'
+  await enterShop({ stock: [stockLine({ notes })] })
+  await screen.findByText(/Requires attunement by a wizard ·/)
+})
+
 test.each([
   ['buy', /^Buy/],
   ['sell', 'Sell'],
