@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
@@ -127,6 +128,28 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     const { seq: fourth } = await roll(dm, undefined, { purseId: 'spy' })
     expect(await news(ana, second)).toEqual([fourth, [fourth]])
     expect(await seqs(ana)).toEqual([fourth, second, 1])
+  })
+
+  test('what somebody of a hidden group rolls stays with who was there, also once the group shows', async () => {
+    const purses = ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id }))
+    const scouts = { name: 'Scouts', colour: 'blue', hidden: true } as const
+    const groups = [{ ...scouts, id: 'scouts', locationId: null, status: 'active' as const, createdAt: 1 }]
+    const characterPositions = ['ana', 'ben'].map((purseId) => position({ purseId, groupId: 'scouts' }))
+    const table = campaign({ purses, journal: { world: { ...emptyWorld(), characterPositions, groups } } })
+    const dm = await host(server, table)
+    const players = [await join(server, dm, 'ana'), await join(server, dm, 'ben'), await join(server, dm, 'cleo')]
+    const { seq } = await roll(dm)
+    const heard = async () => {
+      const ask = (seat: TestSeat) => server.call('readCloudRolls', { ...seat, tabletopProtocol: 32, after: 0 })
+      const answers = await Promise.all([dm, ...players].map(ask))
+      return answers.map(({ rollSeq, rolls }) => [rollSeq, rolls.length])
+    }
+    const known = [...Array.from({ length: 3 }, () => [seq, 1]), [0, 0]]
+    expect(await heard()).toEqual(known)
+    const before = partyLayoutFingerprint(table)
+    await send(server, dm, [{ kind: 'party-group-edit', before, groupId: 'scouts', ...scouts, hidden: false }])
+    expect(await heard()).toEqual(known)
+    expect(await Promise.all(players.map(async (seat) => (await log(seat)).rolls.length))).toEqual([1, 1, 0])
   })
 
   test('no number of a roll tells how many others there were before', async () => {

@@ -11,6 +11,7 @@ import { characterSheetView, importedSheetOf } from '#model/rules/characters/cha
 import { rollForCharacter, rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import { isCharacterVisible, isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { companionsInSecret } from '#model/rules/party/secret-people.ts'
 import { forgetOldest } from '../database/growth.ts'
 import { inParts } from '../database/in-parts.ts'
 import type { Schema } from '../database/schema.ts'
@@ -41,7 +42,7 @@ export async function rollCampaignCharacter(
   if (purseId !== undefined) controlledCharacter(room.table, actorOf(room, seat), purseId)
   if (!('log' in input)) return rollPolicy(room)
   const rollers = purseId === undefined ? rollersFor(room, seat) : [purseId]
-  return readLog(service.db, seat.code, { rollers, isDm: seat.role === 'dm', before: input.before })
+  return readLog(service.db, seat, { rollers, before: input.before })
 }
 
 async function rollBefore(
@@ -72,7 +73,12 @@ function rollAnew(
   const purse = controlledCharacter(room.table, actorOf(room, seat), purseId)
   const sheet = characterSheetView(purse, room.table.holdings, importedSheetOf(room.table, purseId))
   const roller = { purse, sheet, actor: seat.name, source: 'server', ...rollPolicy(room), random: random32 } as const
-  const rolled = { ...rollForCharacter(request, roller), ...(!isCharacterVisible(room.table, purse) && secretly) }
+  const among = companionsInSecret(room.table, purseId)
+  const rolled = {
+    ...rollForCharacter(request, roller),
+    ...(!isCharacterVisible(room.table, purse) && secretly),
+    ...(among && { among }),
+  }
   return db.transaction().execute(async (transaction) => {
     const count = await lockRollCount(transaction, room.code)
     // The same request may just have been answered, by another server perhaps.

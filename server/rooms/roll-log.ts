@@ -20,31 +20,35 @@ export function rollersFor(room: Room, seat: Seat): string[] | undefined {
   return [...own, ...known.filter((purse) => isCharacterVisible(room.table, purse)).map(({ id }) => id)]
 }
 
-async function rollersSeenBy({ rooms }: RoomService, caller: Caller): Promise<string[] | undefined> {
-  const room = await rooms.read(caller.code, caller.revision)
-  return rollersFor(room, seatIn(room, caller))
-}
+type Reader = Pick<Seat, 'code' | 'role' | 'purseId'>
 
-interface ReadRolls {
-  rollers: readonly string[] | undefined
-  /** Without it, what was rolled in secret stays so, whoever shows up since. */
-  isDm?: boolean
-}
-
-function rollsOf(db: Kysely<Schema>, code: string, { rollers, isDm = !rollers }: ReadRolls) {
+/** What players weren't told when it was rolled stays so, whoever shows up since. */
+function rollsOf(db: Kysely<Schema>, { code, role, purseId }: Reader, rollers: readonly string[] | undefined) {
   const all = db.selectFrom('characterRoll').where('code', '=', code)
   const rolls = rollers ? all.where('purseId', 'in', rollers) : all
+  if (role === 'dm') return rolls
   // No label looks like this: its quotation marks are escaped.
-  return isDm ? rolls : rolls.where('roll', 'not like', '%"secret":true%')
+  return rolls
+    .where('roll', 'not like', '%"secret":true%')
+    .where((of) =>
+      of.or([of('roll', 'not like', '%"among":[%'), of('roll', 'like', `%"among":[%${JSON.stringify(purseId)}%`)]),
+    )
 }
 
-interface LogPage extends ReadRolls {
-  before?: number | undefined
+async function rollsSeenBy({ db, rooms }: RoomService, caller: Caller) {
+  const room = await rooms.read(caller.code, caller.revision)
+  const seat = seatIn(room, caller)
+  return rollsOf(db, seat, rollersFor(room, seat))
+}
+
+interface LogPage {
+  rollers: readonly string[] | undefined
+  before: number | undefined
 }
 
 /** A page of a log, the newest roll first. */
-export async function readLog(db: Kysely<Schema>, code: string, { before, ...read }: LogPage): Promise<RollLogPage> {
-  const rolls = rollsOf(db, code, read)
+export async function readLog(db: Kysely<Schema>, reader: Reader, { before, rollers }: LogPage): Promise<RollLogPage> {
+  const rolls = rollsOf(db, reader, rollers)
   const rows = await (before === undefined ? rolls : rolls.where('seq', '<', before))
     .select(['roll', 'seq'])
     .orderBy('seq', 'desc')
@@ -65,17 +69,14 @@ const mostSeats = 10_000
  * rolled or the campaign changed.
  */
 export async function newestRoll(service: RoomService, caller: Caller): Promise<number> {
-  const { id, code, revision } = caller
+  const { id, revision } = caller
   const count = caller.rolls ?? 0
   if (count === 0) return 0
-  const { db, newestRolls } = service
+  const { newestRolls } = service
   const known = newestRolls.get(id)
   if (known?.count === count && known.revision === revision) return known.seq
-  const newest = await rollsOf(db, code, { rollers: await rollersSeenBy(service, caller) })
-    .select('seq')
-    .orderBy('seq', 'desc')
-    .limit(1)
-    .executeTakeFirst()
+  const seen = await rollsSeenBy(service, caller)
+  const newest = await seen.select('seq').orderBy('seq', 'desc').limit(1).executeTakeFirst()
   const seq = newest?.seq ?? 0
   if (newestRolls.size >= mostSeats) newestRolls.clear()
   newestRolls.set(id, { count, revision, seq })
@@ -85,7 +86,8 @@ export async function newestRoll(service: RoomService, caller: Caller): Promise<
 /** What was rolled since a certain roll, for a device that shows the dice. */
 export async function readNewRolls(service: RoomService, input: z.output<typeof roomInputs.rolls>): Promise<RollNews> {
   const caller = await admitSeat(service, input)
-  const rows = await rollsOf(service.db, caller.code, { rollers: await rollersSeenBy(service, caller) })
+  const seen = await rollsSeenBy(service, caller)
+  const rows = await seen
     .select(['roll', 'seq'])
     .where('seq', '>', input.after)
     .orderBy('seq', 'desc')

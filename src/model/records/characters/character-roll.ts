@@ -56,6 +56,8 @@ export interface CharacterRoll {
   source: 'device' | 'server' | 'manual'
   /** The DM rolled it where no player could know of it, and nobody else ever reads it. */
   secret?: true
+  /** Rolled in a group that keeps its ways to itself: the characters whose players were there, and read it. */
+  among?: readonly string[]
 }
 
 /** Newest first; `more` says whether older ones remain. */

@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { isPlayerCharacter } from './character-placement.ts'
 import { actorGroupIds } from './group-members.ts'
 import { activeGroupId, partyGroups } from './party-groups.ts'
 
@@ -32,4 +33,11 @@ export function secretPeopleFor(table: CampaignTable, seat: Seat): ReadonlySet<s
       .characterPositions.filter(isSecret)
       .map(({ purseId }) => purseId),
   )
+}
+
+/** Whose players know what somebody of a hidden group does; undefined where all do. */
+export function companionsInSecret(table: CampaignTable, purseId: string): string[] | undefined {
+  const isSecretFor = (purseIds: string[]) => secretPeopleFor(table, { role: 'player', purseIds }).has(purseId)
+  if (!isSecretFor([])) return undefined
+  return table.purses.flatMap((purse) => (isPlayerCharacter(table, purse) && !isSecretFor([purse.id]) ? purse.id : []))
 }

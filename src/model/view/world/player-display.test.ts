@@ -160,6 +160,7 @@ test('the screen throws the dice of those whom everybody knows', () => {
       purse({ id: 'away' }),
       purse({ id: 'hidden' }),
       purse({ id: 'studying' }),
+      purse({ id: 'scout' }),
       purse({ id: 'guide', control: 'npc' }),
       purse({ id: 'fund', kind: 'party' }),
     ],
@@ -169,12 +170,24 @@ test('the screen throws the dice of those whom everybody knows', () => {
           { ...place, purseId: 'away', inParty: false },
           { ...place, purseId: 'hidden', visible: false },
           { ...place, purseId: 'studying', downtime },
+          { ...place, purseId: 'scout', groupId: 'scouts' },
           { ...place, purseId: 'guide', sheetVisible: false },
+        ],
+        groups: [
+          {
+            id: 'scouts',
+            name: 'Scouts',
+            colour: 'blue',
+            status: 'active',
+            locationId: null,
+            hidden: true,
+            createdAt: 1,
+          },
         ],
       },
     } as never,
   })
-  const shown = ['ana', 'p-ana', 'away', 'hidden', 'studying', 'guide', 'fund', '', 'gone'].filter((id) =>
+  const shown = ['ana', 'p-ana', 'away', 'hidden', 'studying', 'scout', 'guide', 'fund', '', 'gone'].filter((id) =>
     mayShowRollOnDisplay(table, id),
   )
   expect(shown).toEqual(['ana', 'p-ana'])

@@ -14,6 +14,7 @@ import { combatStatus } from '../../rules/maps/map-combat.ts'
 import { isActingToken } from '../../rules/maps/movement.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { secretPeopleFor } from '../../rules/party/secret-people.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
 import { playerMapView } from './player-map-view.ts'
 
@@ -164,7 +165,7 @@ export function mayShowRollOnDisplay(table: CampaignTable, characterId: string):
   const purse = findById(table.purses, characterId) ?? table.purses.find(({ profileId }) => profileId === characterId)
   if (purse?.kind !== 'character') return false
   const { visible, inParty, downtime, sheetVisible } = characterPlacement(table, purse)
-  if (!visible || !inParty || downtime) return false
+  if (!visible || !inParty || downtime || secretPeopleFor(table, party).has(purse.id)) return false
   if (findById(readWorld(table.journal.world).npcs, purse.id)?.visible === false) return false
   return !isNpcCharacter(table, purse) || sheetVisible
 }
