@@ -107,7 +107,9 @@ export function runCommand(
 
   // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
   after = inIdOrder(withReadJournal(after), before)
-  assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
+  // The DM's copy lacks nothing: what waits there for days has to hold in the room, too.
+  const relaxed = options.preview && actor.role === 'player'
+  assertCampaign(after, { relaxed, before, groupsLater: options.emptiedGroups !== undefined })
   return after
 }
 

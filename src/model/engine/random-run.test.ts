@@ -309,11 +309,17 @@ const answersByChecks: Partial<Record<string, RegExp>> = {
 }
 
 /** Any other sentence of theirs tells somebody of what they never touched, and keeps them from what they may do. */
-function expectAnswer(kind: string, { message, stack = '' }: Refusal): void {
-  if (/base\/reader\.ts|checks\/assert-campaign\.ts/.test(stack))
-    expect(message, `Does this answer a “${kind}”? Then it joins \`answersByChecks\``).toMatch(
-      answersByChecks[kind] ?? 'an answer of the command’s own',
-    )
+function expectAnswer(kind: string, { message }: Refusal): void {
+  expect(message, `Does this answer a “${kind}”? Then it joins \`answersByChecks\``).toMatch(
+    answersByChecks[kind] ?? 'an answer of the command’s own',
+  )
+}
+
+/** The DM's device has the whole campaign: what the room won't take, it doesn't keep for days without a line. */
+function expectRefusedOnDevice(table: CampaignTable, command: { id: string; kind: string }): void {
+  if (vocabulary.get(command.kind)?.goesAlone) return
+  const copy = playerView(table, dm, { directory: true })
+  expect(() => apply(copy, dm, command, { preview: true }), JSON.stringify(command)).toThrow(Refusal)
 }
 
 /** Some of what is done waited for a connection, while others went on. */
@@ -325,16 +331,17 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
   const text = round % 200 === 0 ? JSON.stringify(table) : ''
   if (text) expectRestorable(text)
   if (text) expectTaken(table)
-  let kind = ''
+  let command = { id: '', kind: '' }
+  let actor: Actor = dm
   try {
-    const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
+    actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
     // Players mostly ask for what is theirs, or they would only be refused.
     const shown = listedByName(table)
     const purses = shown.purses.filter(
       ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
     )
-    const command = { kind: '', ...maker?.({ ...shown, purses }, chance), id: `r${round}` }
-    kind = command.kind
+    command = { kind: '', ...maker?.({ ...shown, purses }, chance), id: `r${round}` }
+    const { kind } = command
     const after = apply(table, actor, command, {
       source: 'local',
       random: () => 1 + chance.below(100),
@@ -384,7 +391,10 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     // Whatever goes wrong with a command, it goes wrong in words.
     if (!(error instanceof Refusal)) throw error
     expect(wordFault(error.message)).toBeUndefined()
-    expectAnswer(kind, error)
+    if (/base\/reader\.ts|checks\/assert-campaign\.ts/.test(error.stack ?? '')) {
+      expectAnswer(command.kind, error)
+      if (actor.role === 'dm') expectRefusedOnDevice(table, command)
+    }
     if (text) expect(JSON.stringify(table)).toBe(text)
     return table
   }
