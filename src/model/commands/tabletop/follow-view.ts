@@ -90,19 +90,40 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   if (from && left) draftMap(context, from.id).tokens = from.tokens?.filter((token) => token !== left)
 
   const isSeen = sightOn(context, map)
+  let square = known ?? at
   if (!known || !isSeen(tokenImagePoint(grid, known))) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
     const wanted = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
-    const entered = placeInSight(map, grid, wanted, isSeen, from && followEntryPoint(before, { purse, from, to: map }))
+    const shared = sharedSide(map)
+    const entrance = from && followEntryPoint(before, { purse, from: sharedSide(from), to: shared })
+    const entered = placeInSight(shared, grid, wanted, { isSeen, from, entrance })
     const token = change && from ? { ...entered, cameFrom: from.id } : entered
     assertMayStand(map, grid, token)
+    square = token
     const others = map.tokens ?? []
     draftMap(context, mapId).tokens = known
       ? others.map((other) => (other === known ? token : other))
       : [...others, token]
   }
   writeMapEvent(context, map, `${name}'s token followed to ${map.name}`, purseId)
-  if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
+  if (change) applyGroupJoinOrSplit(context, { purse, change, map, at: square })
+}
+
+/** Whoever had to give way to somebody hidden, or came out of stairs that only the DM knows, would know of them. */
+function sharedSide(map: MapRecord): MapRecord {
+  const { tokens, connected } = map
+  const isShared = ({ visibility }: Pick<MapToken, 'visibility'>) => visibility === 'party'
+  return {
+    ...map,
+    ...(tokens && { tokens: tokens.filter(isShared) }),
+    ...(connected && { connected: { ...connected, links: connected.links.filter(isShared) } }),
+  }
+}
+
+interface Arrival {
+  isSeen: (point: MapPoint) => boolean
+  from: MapRecord | undefined
+  entrance: MapPoint | undefined
 }
 
 /**
@@ -110,19 +131,15 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
  * the nearest free square that is seen. Where nobody looks yet, whoever comes in sees from the entrance on, and only fog
  * keeps them out.
  */
-function placeInSight(
-  full: MapRecord,
-  grid: MapGrid,
-  token: MapToken,
-  isSeen: (point: MapPoint) => boolean,
-  entrance: MapPoint | undefined,
-): MapToken {
-  // Whoever had to give way to somebody hidden would know of them.
-  const map = { ...full, tokens: full.tokens?.filter(({ visibility }) => visibility === 'party') }
+function placeInSight(map: MapRecord, grid: MapGrid, token: MapToken, { isSeen, from, entrance }: Arrival): MapToken {
   const taken = occupiedSquares((map.tokens ?? []).filter(({ id }) => id !== token.id))
   const isFree = Array.from(occupiedSquares([token])).every((square) => !taken.has(square))
   const point = tokenImagePoint(grid, token)
   const { snap, vision, fog } = mapTabletopSettings(map)
+  // Fog over the stairs lets nobody come out elsewhere: they stand in it until the DM uncovers them.
+  const stairs = from && map.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
+  const landing = stairs && !isSeen(stairs) && nearestFreeSquare(map, token, stairs)
+  if (landing) return moveTokenTo(token, landing)
   const isWishSeen = isSeen(point)
   if (isWishSeen && isFree && (!snap || tokenOffsetsCanonical(token))) return token
   const square =

@@ -268,6 +268,21 @@ describe('a token goes along to the map that its player opens', () => {
     expect(() => follow(dark([]), 'cellar')).toThrow('Choose a visible square.')
   })
 
+  test('down the stairs into fog, and nowhere else', () => {
+    const up = { id: 'up', x: 0.95, y: 0.05, targetMapId: 'inn', label: 'Up', visibility: 'party' }
+    const secret = { ...up, id: 'secret', x: 0.05, visibility: 'dm' }
+    const fog = (shapes: object[]) => ({
+      locationId: null,
+      connected: { links: [secret, up] },
+      tabletop: { movement: 'auto', fog: { enabled: true, shapes } },
+    })
+    for (const shapes of [[], [lit]]) {
+      const after = follow(haven({ reef: fog(shapes) }, { zones: [free] }), 'reef')
+      expect(tokenOn(after, 'reef')).toMatchObject({ column: 9, row: 0 })
+      expect(after.journal.world?.groups).toMatchObject([{ position: { mapId: 'reef', x: 0.95, y: 0.05 } }])
+    }
+  })
+
   test('out of a fight that only the DM knows of, or a refusal would tell', () => {
     const ambush = { ...fight, showPlayers: false }
     expect(tokenOn(follow(haven({}, { combat: ambush }), 'cellar'), 'cellar')).toBeDefined()
