@@ -59,9 +59,12 @@ const aside = new RegExp(
   'gim',
 )
 
-/** What parts one thing from the next. A comma between digits belongs to their number. */
+/**
+ * What parts one thing from the next. A comma between digits belongs to their number, and what stands in brackets to what
+ * is before them: "Ring (gold band, 25 gp)" is no purse.
+ */
 const parting =
-  /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?(?:and )?| (?:and|&|\+) )/i
+  /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?|(?: ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?(?:and )?| (?:and|&|\+) )(?![^()\n]{0,200}\)))/i
 
 /** Ends a line that goes on with what something is worth. */
 const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|(?<!\bof )holding|owes?(?: me)?)$/i
