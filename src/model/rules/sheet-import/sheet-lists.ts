@@ -94,10 +94,10 @@ const turnedNames = [
 
 /**
  * A comma in brackets, in a number or in a name parts nothing: "Ball bearings (bag of 1,000)", "Rope, hempen",
- * "Longsword, +1", "Chain, 10 feet", "1,5 kg Mehl".
+ * "Longsword, +1", "Chain, 10 feet", "Lantern, 2 kg", "1,5 kg Mehl".
  */
 const equipmentPart = new RegExp(
-  String.raw`(?:\([^()\r\n]*\)|\d,(?:\d{3}|\d+ ?(?:k?g|m|l|lbs?|pfund|liter|meter))\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
+  String.raw`(?:\([^()\r\n]*\)|\d,(?:\d{3}|\d+ ?(?:k?g|m|l|lbs?|pfund|liter|meter))\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+(?:[.,]\d+)? ?(?:ft|feet|foot|m|k?g|lbs?)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
   'gi',
 )
 
@@ -118,6 +118,20 @@ function withoutTable(text: string): string {
   })
 }
 
+const [priceFact, weightFact] = [/^\d.*[csegp]p$/i, /^\d{1,3}(?:\.\d+)?(?= ?lbs?\.?$)/i] as const
+
+/** "Dagger × 2 (2 gp, 1 lb, sharp)": what one costs and weighs has fields of its own. */
+function withoutFigures(part: string) {
+  const [, named = part, about = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(part) ?? []
+  const facts = about.split(', ')
+  const others = facts.filter((fact) => !priceFact.test(fact) && !weightFact.test(fact))
+  return {
+    thing: others.length === facts.length ? part : named + (others.length > 0 ? ` (${others.join(', ')})` : ''),
+    price: facts.filter((fact) => priceFact.test(fact)).join(' '),
+    weight: Number(facts.map((fact) => weightFact.exec(fact)?.[0]).find(Boolean) ?? 0),
+  }
+}
+
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
@@ -130,15 +144,17 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
-      const [, thing = part, price = ''] = /^(.*\S)\s*\((\d[^()]*[csegp]p)\)$/i.exec(part) ?? []
+      const { thing, price, weight } = withoutFigures(part)
       const { copper: unitCopper } = readMoney(price, 'gp')
       const [, before, rest = thing] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(thing) ?? []
-      const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\([×x]?\s*(\d+)\))$/i.exec(rest) ?? []
+      // "Arrows x20 (quiver)": what is noted of a thing may follow its count. A "Box 5" isn't five of something.
+      const [, name = rest, times, note = '', inBrackets] =
+        /^(.*?\S)\s*(?:(?:×\s*|\bx\s*|x)(\d+)(\s*\([^()]*\))?|\([×x]?\s*(\d+)\))$/i.exec(rest) ?? []
       const quantity = Math.min(Number(before ?? times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
       return {
-        name,
+        name: name + note,
         quantity,
-        weight: 0,
+        weight,
         equipped: false,
         notes: `Imported: ${part}`,
         ...(unitCopper && { unitCopper }),

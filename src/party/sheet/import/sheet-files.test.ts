@@ -365,6 +365,7 @@ Languages: Elvish`)
       'Gear: Lute, green hat, Potion (2), 50ft rope, Scroll of\nFlight',
       'Lute, green hat, Potion, 50ft rope, Scroll of Flight',
     ],
+    ['Gear\nArrows x20 (quiver)\nLantern, 2 kg, soap\nBox 5', 'Arrows (quiver), Lantern, 2 kg, soap, Box 5'],
   ])('may part what somebody carries as they like: %j', (list, goods) => {
     const { equipment } = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Monk 3\n${list}`))
     expect(equipment.map(({ name }) => name).join(', ')).toBe(goods)
@@ -905,6 +906,46 @@ test.each([
     },
   ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
+
+test('lists of objects in JSON are goods, attacks, spells and resources, whose other numbers count nothing', () => {
+  const reading = sheetFromJson({
+    name: 'Ilvane',
+    class: 'Chronomancer',
+    stats: { str: 8, dex: 18, con: 14 },
+    level: 7,
+    inventory: [
+      { name: 'Rope', quantity: 1, weight: 10 },
+      { name: 'Arrows', quantity: 20, weight: 0.05, value: '5 cp', fletching: 'raven' },
+      { item: 'Ruby', count: 2, price: 50 },
+    ],
+    attacks: [{ name: 'Void lance', attack_bonus: 7, damage: '2d8+3', damage_type: 'force' }],
+    spells: [
+      { name: 'Haste', level: 3, cost: '5 points' },
+      { name: 'Light', level: 'cantrip' },
+    ],
+    resources: [
+      { name: 'Spell points', current: 24, max: 38 },
+      { name: 'Sanity', current: 12, max: 15 },
+    ],
+  })
+  expect(sheetFromLegacy(reading)).toMatchObject({
+    equipment: [
+      { name: 'Rope', quantity: 1, weight: 10 },
+      { name: 'Arrows (raven)', quantity: 20, weight: 0.05, unitCopper: 5 },
+      { name: 'Ruby (price 50)', quantity: 2 },
+    ],
+    attacks: [{ name: 'Void lance', bonus: 7, damage: '2d8+3' }],
+    spells: [
+      { name: 'Haste', level: 3 },
+      { name: 'Light', level: 0 },
+    ],
+    resources: [
+      { name: 'Spell points', current: 24, max: 38 },
+      { name: 'Sanity', current: 12, max: 15 },
+    ],
+    notes: expect.stringContaining('5 points'),
+  })
+})
 
 test('a file that only has a name is no character', () =>
   expect(sheetFromJson({ name: 'coins', version: '2.1', strength: 8 })).toBeUndefined())

@@ -68,7 +68,14 @@ function fromActor(document: Values): SheetReading | undefined {
     ['hpcurrent', hp['value']],
     ['speed', typeof walk === 'number' || typeof walk === 'string' ? `${walk} ft` : ''],
     ['equipment', goodsAmong(items)],
-    ['spells', spellsAmong(items)],
+    [
+      'spells',
+      byLevel(
+        items
+          .filter((item) => item['type'] === 'spell')
+          .map((item) => ({ name: item['name'], level: objectOf(item['system'])['level'] })),
+      ),
+    ],
     ...Object.entries(objectOf(system['currency'])),
   ]
   for (const key of abilityKeys) {
@@ -97,10 +104,13 @@ function goodsAmong(items: readonly Values[]): string {
     .join('\n')
 }
 
-function spellsAmong(items: readonly Values[]): string {
-  return items
-    .filter((item) => item['type'] === 'spell')
-    .map((item) => `Level ${cleanFieldValue(objectOf(item['system'])['level'])}: ${textOf(item['name'])}`)
+/** "Level 3: Haste", "cantrip: Light". */
+function byLevel(spells: readonly Values[]): string {
+  return spells
+    .flatMap(({ name, level }) => {
+      const told = cleanFieldValue(level).replace(/^\d$/, 'Level $&')
+      return told ? [`${told}: ${textOf(name)}`] : []
+    })
     .join('\n')
 }
 
@@ -138,13 +148,24 @@ function fromCharacter(document: Values): SheetReading | undefined {
   )
 }
 
-/** "Dagger × 2 (200 gp, sharp)": what somebody noted of one thing, in a line. */
+/** A bare number would count things: "+5", "1.5 lb", "level 3". */
+function factOf([name, value]: readonly [string, unknown]): string {
+  const text = cleanFieldValue(value)
+  if (!/^\d[\d.,]*$/.test(text)) return text
+  if (name === 'weight') return `${text} lb`
+  return /bonus|to_?hit/i.test(name) ? `+${text}` : `${name.replaceAll('_', ' ')} ${text}`
+}
+
+/** "Dagger × 2 (200 gp, 1 lb, sharp)", "Sanity (12 / 15)": what somebody noted of one thing, in a line. */
 function lineOf(thing: unknown): string {
   if (typeof thing !== 'object') return cleanFieldValue(thing)
-  const { name, quantity, qty = quantity, ...others } = objectOf(thing)
-  const count = cleanFieldValue(qty)
-  const about = Object.values(others).map(cleanFieldValue).filter(Boolean).join(', ')
-  return cleanFieldValue(name) + (count && count !== '1' ? ` × ${count}` : '') + (about && ` (${about})`)
+  const { item, name = item, amount, count = amount, quantity = count, qty = quantity, ...rest } = objectOf(thing)
+  const { current, max, ...others } = rest
+  const isLeft = typeof current === 'number' && typeof max === 'number'
+  const times = cleanFieldValue(qty)
+  const facts = Object.entries(isLeft ? others : rest).map(factOf)
+  const about = [isLeft && `${current} / ${max}`, ...facts].filter(Boolean).join(', ')
+  return cleanFieldValue(name) + (times && times !== '1' ? ` × ${times}` : '') + (about && ` (${about})`)
 }
 
 const [partLists, hitPoints, spellLists] = [
@@ -157,8 +178,10 @@ const [partLists, hitPoints, spellLists] = [
 function entriesOf([key, value]: readonly [string, unknown]): Entries {
   if (Array.isArray(value)) {
     const lines = value.map(lineOf).join('\n')
+    const spells = spellLists.test(key) && byLevel(listOf(value))
+    if (spells) return [[key, spells], ...(lines.includes(', ') ? [[`${key} in full`, lines] as const] : [])]
     // Of a class, what is counted is its level.
-    return [[key, /^class/i.test(key) ? lines.replaceAll(/\((\d+)(?:, (.*))?\)/g, '$1 $2') : lines]]
+    return [[key, /^class/i.test(key) ? lines.replaceAll(/\((?:\w+ )?(\d+)(?:, (.*))?\)/g, '$1 $2') : lines]]
   }
   if (typeof value !== 'object') return [[key, value]]
   const parts = Object.entries(objectOf(value))
