@@ -3,6 +3,9 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 
+export const unreadableStatblock =
+  'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.'
+
 /** Makes an enemy out of a printed statblock's text. What isn't a number of the fight stays readable in its notes. */
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
@@ -20,10 +23,7 @@ export function parseStatblock(text: string, id: string): Combatant {
   const hp =
     numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)/i) ??
     numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
-  must(
-    name && name.length <= 120 && ac !== undefined && hp,
-    'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
-  )
+  must(name && name.length <= 120 && ac !== undefined && hp, unreadableStatblock)
   return parseOrRefuse(combatantSchema, {
     ...newCustomEnemy(id),
     name,

@@ -12,7 +12,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { parseStatblock } from './parse-statblock.ts'
+import { parseStatblock, unreadableStatblock } from './parse-statblock.ts'
 
 interface StatblockImportProps {
   disabled: boolean
@@ -112,7 +112,11 @@ function StatblockReview({ text, confidence, notice, write, disabled, close, onA
             {signedNumber(creature.initiativeBonus)} · CR {creature.cr} · {creature.xp} XP
           </p>
         ) : (
-          <ErrorLine>Correct the creature name, Armor Class and Hit Points above before continuing.</ErrorLine>
+          <ErrorLine>
+            {creature === unreadableStatblock
+              ? 'Correct the creature name, Armor Class and Hit Points above before continuing.'
+              : creature}
+          </ErrorLine>
         )}
       </div>
       <DialogFoot>

@@ -29,7 +29,7 @@ export const combatantSchema = z
     initiativeBonus: between(-100, 100),
     conditions: z.string().max(500),
     notes: encounterNotes,
-    cr: z.number().min(0).max(30),
+    cr: z.number().min(0).max(30, 'A challenge rating (CR) can be at most 30.'),
     xp: between(0, 1_000_000),
     /** Whom the creature is credited to. */
     source: z.string().max(2000),
