@@ -42,7 +42,7 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
     equipment: readEquipment(reading),
     spells: readSpells(spells).slice(0, mostSpells),
     slots: readSpellSlots(reading),
-    resources: [...linesOf(features), ...linesOf(other).flatMap((line) => looseResource.exec(line)?.[1] ?? [])]
+    resources: [...linesOf(features), ...linesOf(other).flatMap(looseResources)]
       .flatMap((line) => readResource(line) ?? [])
       .concat(linesOf(`${features}\n${spells}\n${other}`).flatMap((line) => readPactSlots(line) ?? []))
       .slice(0, mostResources),
@@ -238,8 +238,14 @@ function readSpellSlots({ other, spells, attacks, features, equipment }: SheetRe
   return [...found.values()].filter(({ max }) => max > 0).toSorted((a, b) => a.level - b.level)
 }
 
-/** "Wild Shape (2/2)" on a line of its own. */
-const looseResource = /^(?:resources: )?([^:()\d]+\(\d+ ?(?:\/ ?\d+|[^()]* rest)\))$/i
+/** "Wild Shape (2/2)" or "Spell points: 84/133" on a line of its own. */
+function looseResources(line: string): string[] {
+  const [, name, counts] =
+    /^(?!.*\bslots?:)(?:resources: )?([^:()\d]*[^:()\d\s])\s*(?:: *(?=[\d /]+$)|\()(\d+ ?(?:\/ ?\d+|[^()]* rest))\)?$/i.exec(
+      line,
+    ) ?? []
+  return name && counts ? [`${name} (${counts})`] : []
+}
 
 /** "Rage (2 / 3)", or "Rage (3/long rest)", which says how it comes back. */
 const resourceLine =

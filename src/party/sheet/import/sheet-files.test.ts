@@ -1107,6 +1107,10 @@ test.each([
   ['Features\nRage (2/3)\nBrave (until your next long rest)', ['Rage 2/3 manual']],
   ['Features\nRage (3/long rest)\nSecond Wind (1 use per short rest)', ['Rage 3/3 long', 'Second Wind 1/1 short']],
   ['Wild Shape (1/2, short or long rest)', ['Wild Shape 1/2 short']],
+  [
+    'Spell points: 24/38\nSanity: 12 / 15\nPact slots: 1/2',
+    ['Spell points 24/38 manual', 'Sanity 12/15 manual', 'Pact slots 1/2 short'],
+  ],
   ['Pact Magic: 2 slots (3rd level)', ['Pact slots (level 3) 2/2 short']],
   ['Spell Slots: 1st 4\nPact slots: 1/2, level 2', ['Pact slots (level 2) 1/2 short']],
   ['Spells\nCantrips: Light\nPact Magic: 2 3rd-level slots', ['Pact slots (level 3) 2/2 short']],
