@@ -23,7 +23,7 @@ import { previewActor } from './apply-answer.ts'
 import { type Kept, keepForRoom, type Shown, takeBack, withWaiting } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
 import { commitPending, sendPending, sendWaiting, submitPending, tellRefused, wasSentInVain } from './send-pending.ts'
-import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
+import { isBusy, isRefusedByRoom, isRefusedForGood, mostPending, submitAlone } from './submit.ts'
 import { orWayOut } from './way-out.ts'
 import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
 
@@ -175,6 +175,10 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
         await submitAlone(command.id, [command])
         return committed
       } catch (error) {
+        const { live, mine } = getRoomState()
+        // It may be about what this turn has made, such as a quest's giver: the room gets that with the turn's end.
+        if (mayWait && !live && mine && seat.pending.length > 0 && isRefusedForGood(error))
+          return deliver(await keepForRoom(show, check), undefined, tell)
         if (!mayWait || (error instanceof Refusal && !isBusy(error))) throw error
         const outcome = await keep(check).catch(() => Promise.reject(error))
         markAttention(error)

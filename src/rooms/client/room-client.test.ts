@@ -20,6 +20,7 @@ import { smith, village } from '#model/testing/village.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { keepWithoutForm, keptDrafts } from '#storage/device/kept-drafts.ts'
 import { removePurse } from '#storage/ops/purse-edits.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
@@ -60,6 +61,8 @@ function toldOnce() {
   toast.dismiss()
   return told
 }
+
+const noQuest = { main: false, summary: '', locationIds: [], markers: [], areas: [], objectives: [] }
 
 const party = () =>
   campaign({
@@ -797,6 +800,22 @@ test('claims on treasure need no turn, and it is handed out before or after ever
   await refresh(dm)
   expect(await handOut()).toEqual({ status: 'committed' })
   expect((await tableOf(dm)).holdings).toContainEqual(expect.objectContaining({ name: 'Gem', purseId: 'ana' }))
+})
+
+test('what needs no turn waits for its end where it builds on it, and goes on ahead otherwise', async () => {
+  const dm = await openRoom('turns', village())
+  const act = (command: DeviceCommand) => dm.run(({ queueRoomCommand }) => queueRoomCommand(command))
+  const draft = (title: string, giverNpcId: string) =>
+    act({ kind: 'quest-save', questId: null, revision: null, quest: { ...noQuest, title, giverNpcId } })
+  await act({ kind: 'npc-create', npc: { ...smith, id: 'ysolde', name: 'Ysolde' }, copper: 0, inventory: [] })
+  expect(await draft('The bell', 'ysolde')).toMatchObject({ status: 'pending' })
+  expect(await draft('The anvil', smith.id)).toEqual({ status: 'committed' })
+  await expect(draft('The ghost', 'nobody')).rejects.toThrow('Choose an existing NPC as the quest giver.')
+  await refresh(dm)
+  expect(state(dm)).toMatchObject({ pending: 2, staged: 2, error: '' })
+  await dm.run(({ endTurn }) => endTurn())
+  const { quests = [] } = (await tableOf(dm)).journal.quests ?? {}
+  expect(quests.map(({ title }) => title)).toEqual(['The anvil', 'The bell'])
 })
 
 test('a turn that begins on one device can end on another one of the same seat', async () => {

@@ -162,11 +162,12 @@ export async function commitPending(): Promise<void> {
   if (refused.length > 0) tellTakenBack(refused)
 }
 
-/** In turns, what needs none doesn't wait for the end of one either. */
+/** In turns, what needs none doesn't wait for the end of one either, unless it may build on what does. */
 export async function sendForAnyTurn(): Promise<void> {
   const { pending, ...seat } = expectRoomSeat()
   if (getRoomState().live) return
-  for (const command of pending.filter((each) => isForAnyTurn(commandDefinition(each), seat))) {
+  const inTurn = pending.findIndex((each) => !isForAnyTurn(commandDefinition(each), seat))
+  for (const command of inTurn < 0 ? pending : pending.slice(0, inTurn)) {
     try {
       await submitAlone(command.id, [command])
     } catch (error) {
