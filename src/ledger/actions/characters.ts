@@ -1,6 +1,7 @@
 import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
+import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { reportCommand, runEdit, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
@@ -18,8 +19,8 @@ export const characterActions = {
     ),
 
   /** Adds a character to the campaign, blank or with a finished sheet, and gives its purse's id; a refusal throws. */
-  createCharacter: (sheet?: CharacterSheet, earlierId?: string): Promise<string> =>
-    runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet, earlierId)),
+  createCharacter: (sheet?: CharacterSheet, earlier?: EarlierCharacter): Promise<string> =>
+    runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet, earlier)),
 
   /** Takes over what was read from a sheet's file, and tells what the file left blank; a refusal throws. */
   importSheet: async (purseId: string, { uncounted: _, ...reading }: SheetReading): Promise<void> => {

@@ -88,7 +88,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
               className="as-icon"
               others={here}
               disabled={isOff}
-              onImport={(sheet, _, __, earlierId) => create(sheet, undefined, earlierId)}
+              onImport={(sheet, _, __, earlier) => create(sheet, undefined, earlier)}
             />
             <Button disabled={isOff} onClick={() => void createBlank()}>
               Create character

@@ -7,6 +7,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { useAction } from '#shell/use-action.ts'
+import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 import { useMayLeave } from './use-may-leave.ts'
 import type { SheetLibrary } from './use-sheet-library.ts'
 
@@ -28,9 +29,9 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
     reload()
     return id
   }
-  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm, earlierId?: string) => {
+  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm, earlier?: EarlierCharacter) => {
     if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
-    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet, earlierId)))
+    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet, earlier)))
   }
   const createBlank = (isAccountOnly?: boolean) => carryOut(() => create(undefined, isAccountOnly))
   const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)

@@ -25,11 +25,17 @@ test('a new character owns what its sheet says', () => {
   expect(table.purses).toHaveLength(2)
 })
 
-test('whoever is brought back is the same again, and a second one of them somebody else', () => {
-  const back = addCampaignCharacter(sheet, 'cleo')
+test('whoever is brought back is the same again, with what only the DM knows, and a second one of them somebody else', () => {
+  const earlier = purse({ id: 'cleo', name: 'Cleo', attunementLimit: 5, sheet, copper: 700 })
+  const ring = holding({ purseId: 'cleo', name: 'Cursed ring', unitCopper: 9000, unidentified: { name: 'Ring' } })
+  const back = addCampaignCharacter(sheet, { purse: earlier, carried: [ring] })
   const { table, result } = applyEdit(campaign(), dm, back)
+  const { id: _, ...kept } = ring
+  expect(table.purses).toContainEqual(expect.objectContaining({ id: 'cleo', attunementLimit: 5, coins: sheet.coins }))
+  expect(table.holdings).toMatchObject([kept])
   const again = applyEdit(table, dm, back)
   expect([result, new Set(again.table.purses.map(({ id }) => id)).size]).toEqual(['cleo', 3])
+  expect(again.table.holdings.map(({ name }) => name).toSorted()).toEqual(['Cursed ring', 'Sword'])
 })
 
 test('a profile replaces a sheet, never money or goods, until it is detached', () => {

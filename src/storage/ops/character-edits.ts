@@ -1,6 +1,6 @@
 import { current } from '#model/base/draft.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
+import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { detachProfile, putProfile } from '#model/commands/characters/account-profile.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
@@ -9,6 +9,7 @@ import type { CharacterSheet, SheetEquipmentLine } from '#model/records/characte
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
 import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
@@ -18,22 +19,31 @@ import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate } from './purse-edits.ts'
 
+/** Somebody as a copy of their campaign has them: sheets tell neither rights nor what an unidentified item truly is. */
+export interface EarlierCharacter {
+  purse: Purse
+  carried: readonly Holding[]
+}
+
 /**
- * Adds a character with what its sheet says it owns, and gives its purse's id. Whoever is brought back after a removal has
- * the same one again, `earlierId`: with it come their player's seat, their messages and their history.
+ * Adds a character with what its sheet says it owns, and gives its purse's id. Whoever is brought back after a removal is
+ * the same again, `earlier`: with their purse's id come their player's seat, their messages and their history.
  */
 export function addCampaignCharacter(
   sheet: CharacterSheet = blankCharacterSheet(),
-  earlierId?: string,
+  earlier?: EarlierCharacter,
 ): CampaignEdit<string> {
   return (context) => {
     const { actor, before, draft, now } = context
     must(actor.role === 'dm', 'Ask the DM to add a campaign character.')
     const template = newPurseTemplate('character')
-    const purseId = earlierId && !findById(before.purses, earlierId) ? earlierId : template.id
-    const purse: Purse = { ...template, id: purseId, ...identityOf(sheet) }
+    const again = earlier && !findById(before.purses, earlier.purse.id) ? earlier : undefined
+    const purse: Purse = { ...template, ...again?.purse, coins: emptyCoins(), ...identityOf(sheet) }
+    const purseId = purse.id
     draft.purses.push({ ...purse })
-    const equipment = sheet.equipment.map(({ id: _, ...line }) => line)
+    const equipment = (again?.carried ?? sheet.equipment).map(({ id: _, weight = 0, equipped = false, ...line }) => {
+      return { ...line, weight, equipped }
+    })
     applyCharacterCommand({ ...before, purses: [purse] }, draft, actor, {
       purseId,
       before: characterSheetView(purse, [], undefined),

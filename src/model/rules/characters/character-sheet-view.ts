@@ -12,9 +12,13 @@ import type { Holding } from '../../records/items/holding.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 
-/** Whether goods are with their holder, rather than in a store, on their way or promised to some work. */
-function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
-  return !holding.custody && !holding.reservedFor
+/** What somebody has with them, and not in a store, on its way or promised to some work. */
+export function carriedBy(purseId: string, holdings: readonly Holding[]): Holding[] {
+  const carried: Holding[] = []
+  // A plain loop: over thousands, `filter` takes four times as long, and each command shows several sheets.
+  for (const holding of holdings)
+    if (holding.purseId === purseId && !holding.custody && !holding.reservedFor) carried.push(holding)
+  return carried
 }
 
 /** The sheet as screens show it and saves are compared with: with the purse's own coins, and what it carries. */
@@ -24,15 +28,12 @@ export function characterSheetView(
   imported: ImportedSheet | undefined,
 ): CharacterSheet {
   const sheet = purse.sheet ?? sheetFromLegacy(imported, purse.name)
-  const carried: Holding[] = []
-  // A plain loop: over thousands, `filter` takes four times as long, and each command shows several sheets.
-  for (const holding of holdings) if (holding.purseId === purse.id && isCarried(holding)) carried.push(holding)
   return {
     ...sheet,
     name: shortSheetText(purse.name),
     portrait: purse.portrait ?? sheet.portrait,
     coins: { ...purse.coins },
-    equipment: carried.toSorted(byId).map(equipmentLine),
+    equipment: carriedBy(purse.id, holdings).toSorted(byId).map(equipmentLine),
   }
 }
 

@@ -54,9 +54,9 @@ test('out of a campaign’s copy comes whom the open one has lost, or whoever is
   screen.getByText(/is here already/)
   await user.selectOptions(choice, 'Ben')
   await user.click(screen.getByRole('button', { name: 'Use reviewed character' }))
-  const [sheet, , , earlierId] = onImport.mock.lastCall ?? []
+  const [sheet, , , earlier] = onImport.mock.lastCall ?? []
   expect(sheet).toMatchObject({ name: 'Ben', equipment: [{ name: 'Rope', quantity: 2 }] })
-  expect(earlierId).toBe('ben')
+  expect(earlier).toMatchObject({ purse: { id: 'ben' }, carried: [{ id: 'rope' }] })
 })
 
 test('a file is reviewed before it is used, and stays until it could be', async () => {

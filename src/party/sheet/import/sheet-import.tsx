@@ -5,6 +5,7 @@ import { plainText } from '#model/base/search.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { useAction } from '#shell/use-action.ts'
+import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { sheetFileTypes } from './read-character-sheet-file.ts'
@@ -16,14 +17,14 @@ interface SheetImportProps {
    * Takes the sheet that the user has reviewed; what it throws is shown in the review, which then stays open. `supplied`
    * names the fields that the file held, or is absent where it held all of them. A new character takes the sheet as it
    * is; an open one takes `mergeImportedSheet(open.sheet, sheet, supplied, open.mayChange)` through `open.change`.
-   * `reading` is what the file says in its own words, where the application didn't write it. `earlierId` is the purse's in
-   * the campaign whose copy it is.
+   * `reading` is what the file says in its own words, where the application didn't write it. `earlier` is who it was in the
+   * campaign whose copy it is.
    */
   onImport: (
     sheet: CharacterSheet,
     supplied?: readonly string[],
     reading?: SheetReading,
-    earlierId?: string,
+    earlier?: EarlierCharacter,
   ) => Promise<void> | void
   /** The coins of the character that the file is for, and what would become of them. */
   purse?: {
@@ -64,7 +65,12 @@ export function SheetImport(props: SheetImportProps) {
   const read = (file: File) => carryOut(async () => review(await reviewSheetFile(file)), 'Unable to read sheet')
   const use = ({ sheet, among, supplied, reading }: ReviewedSheet) =>
     carryOut(async () => {
-      await onImport(sheet, supplied, reading, among?.find((one) => one.sheet === sheet)?.purseId)
+      await onImport(
+        sheet,
+        supplied,
+        reading,
+        among?.find((one) => one.sheet === sheet),
+      )
       setReviewed(undefined)
     }, 'Import failed')
   return (

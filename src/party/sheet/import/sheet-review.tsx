@@ -54,9 +54,9 @@ export function SheetReview(props: SheetReviewProps) {
         {among && (
           <FormField label="Character in this file">
             <Select
-              options={among.map((one) => ({ value: one.purseId, label: one.sheet.name }))}
-              value={among.find((one) => one.sheet === sheet)?.purseId}
-              onChange={(id) => onChoose(among.find(({ purseId }) => purseId === id)?.sheet ?? sheet)}
+              options={among.map((one) => ({ value: one.purse.id, label: one.sheet.name }))}
+              value={among.find((one) => one.sheet === sheet)?.purse.id}
+              onChange={(id) => onChoose(among.find(({ purse }) => purse.id === id)?.sheet ?? sheet)}
             />
           </FormField>
         )}

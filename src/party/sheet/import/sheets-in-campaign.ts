@@ -2,10 +2,10 @@ import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
+import { carriedBy, characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
+import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 
-export interface SheetInCampaign {
-  purseId: string
+export interface SheetInCampaign extends EarlierCharacter {
   sheet: CharacterSheet
 }
 
@@ -20,7 +20,11 @@ export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign,
   const [first, ...others] = table.purses
     .filter(({ kind, control }) => kind === 'character' && control !== 'npc')
     .toSorted((a, b) => Number(!!findById(here, a.id)) - Number(!!findById(here, b.id)))
-    .map((purse) => ({ purseId: purse.id, sheet: characterToTakeAlong(table, purse) }))
+    .map((purse) => ({
+      purse,
+      carried: carriedBy(purse.id, table.holdings),
+      sheet: characterToTakeAlong(table, purse),
+    }))
   must(first, 'No player’s character is in this copy of a campaign.')
   return [first, ...others]
 }
