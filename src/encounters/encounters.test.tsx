@@ -490,6 +490,27 @@ test('the wounds that no sheet knows of are written there once the fight is over
   expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([13, 10, 4, 0, 10])
 })
 
+test('a character who leaves the fight keeps their wounds, whether they come back to it or not', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
+  const ana = { ...newCustomEnemy('ana'), name: 'Ana', side: 'ally' as const, hp: 10, maxHp: 13, initiative: 15 }
+  await open([{ combatants: [ana, ...goblins(1)] }], campaign({ purses: [purse({ sheet })] }))
+  const flee = async () => {
+    await userEvent.click(screen.getAllByText('Stats, notes & source')[0] ?? document.body)
+    await press('Remove combatant')
+  }
+  await userEvent.click((await screen.findAllByRole('button', { name: 'Damage' }))[0] ?? document.body)
+  await flee()
+  await press('Add character')
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'Ana' }))
+  await screen.findByRole('button', { name: /15.*Ana.*9 \/ 13/ })
+  await userEvent.click(screen.getAllByText('Stats, notes & source')[1] ?? document.body)
+  await press('Remove combatant')
+  await press('Save encounter')
+  await press('Conclude & review loot')
+  await answerQuestion('Conclude the encounter?', true)
+  await screen.findByText(/ Ana 9 HP \(sheet: 13\)\.$/)
+})
+
 test('whoever fought in another form keeps the hit points of the sheet, unless the DM writes those of the fight there', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 90, maxHp: 91 }
   const [wren, sable] = [purse({ id: 'wren', name: 'Wren', sheet }), purse({ id: 'sable', name: 'Sable', sheet })]

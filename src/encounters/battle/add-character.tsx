@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -17,6 +18,7 @@ import { matcher } from '#model/base/search.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 
 interface AddCharacterProps {
+  id: string
   /** Where the encounter is kept. */
   code: string
   encounter: Encounter
@@ -24,7 +26,7 @@ interface AddCharacterProps {
 }
 
 /** The campaign's characters who don't fight yet, as their sheets tell: the party at once, all others out of a list. */
-export function AddCharacter({ code, encounter: { combatants }, change }: AddCharacterProps) {
+export function AddCharacter({ id, code, encounter: { combatants }, change }: AddCharacterProps) {
   const table = useLedgerValue((campaign) => campaign)
   const [isChoosing, setChoosing] = useState(false)
   const isOpen = useIsCampaignOpen(code)
@@ -33,13 +35,17 @@ export function AddCharacter({ code, encounter: { combatants }, change }: AddCha
   const others = otherCharacters(table, combatants)
   const room = mostCombatants - combatants.length
   if (room <= 0 || missing.length + others.length === 0) return null
-  const join = (joining: readonly Combatant[]) =>
+  const join = (joining: readonly Combatant[]) => {
+    // Whoever fled comes back with their wounds and their turn: the sheet knows of neither.
+    const left = whoLeft(id)
+    const all = joining.map((one) => ({ ...(findById(left, one.id) ?? one), side: one.side }))
     change((now) =>
       withCombatants(
         now,
-        joining.filter(({ id }) => !findById(now.combatants, id)),
+        all.filter((one) => !findById(now.combatants, one.id)),
       ),
     )
+  }
   return (
     <>
       <ActionMenu label="Add character" align="start" trigger={<Button variant="secondary">Add character</Button>}>

@@ -105,7 +105,7 @@ export function BattleTracker(props: BattleTrackerProps) {
       >
         Add combatant
       </Button>
-      {!isLocked && <AddCharacter code={code} encounter={encounter} change={change} />}
+      {!isLocked && <AddCharacter id={id} code={code} encounter={encounter} change={change} />}
     </>
   )
   return (

@@ -1,9 +1,11 @@
 import { useMemo, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -144,7 +146,15 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   return (
     <>
       <fieldset ref={review} className="content award" disabled={isLocked}>
-        {isInReview && isOpenHere && <FightWounds purses={table.purses} combatants={encounter.combatants} />}
+        {isInReview && isOpenHere && (
+          <FightWounds
+            purses={table.purses}
+            combatants={[
+              ...encounter.combatants,
+              ...whoLeft(open.id).filter((one) => !findById(encounter.combatants, one.id)),
+            ]}
+          />
+        )}
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />

@@ -25,7 +25,7 @@ import { failureText } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'
-import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
+import { encounterDetailPoller, encounterRequest, rememberLeaving } from './encounter-request.ts'
 import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
 import { withKnownParts } from './known-parts.ts'
 import { renameFigures } from './rename-figures.ts'
@@ -227,7 +227,9 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       if (now === begun.draft) return draft
       return !begun.sent && sameParts(now, begun.before) ? undefined : { ...begun, draft: now }
     })
-    if (kept.changed !== changed) show({ error: '', notice: '' })
+    if (kept.changed === changed) return
+    rememberLeaving(id, changed?.draft ?? body, kept.changed?.draft ?? body)
+    show({ error: '', notice: '' })
   }
 
   /**

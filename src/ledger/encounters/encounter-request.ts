@@ -1,6 +1,7 @@
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
@@ -27,14 +28,22 @@ const { subscribe, notify } = createListeners()
 /** Heard when this window changed an encounter; workspace events tell of the others. */
 export const subscribeEncounterChanges = subscribe
 
-const gone = new Map<string, Combatant>()
+const gone = new Map<string, { one: Combatant; encounterId: string }>()
 
-/** Somebody who left a fight in this window, as they were then. */
-export const whoLeft = (combatantId: string) => gone.get(combatantId)
+/** Those who left a fight in this window, as they were then: any fight, or that one. */
+export const whoLeft = (encounterId?: string): Combatant[] =>
+  [...gone.values()].flatMap((left) => (encounterId === undefined || left.encounterId === encounterId ? left.one : []))
 
-function rememberLeaving({ before, encounter }: EncounterRequests['encounters/save']['request']): void {
-  for (const { id } of encounter.combatants) gone.delete(id)
-  for (const one of before?.combatants ?? []) if (!findById(encounter.combatants, one.id)) gone.set(one.id, one)
+/** What is saved may have begun before the last blows: whoever left after them is known already. */
+export function rememberLeaving(
+  encounterId: string,
+  before: Pick<Encounter, 'combatants'> | undefined,
+  { combatants }: Pick<Encounter, 'combatants'>,
+): void {
+  for (const { id } of combatants) gone.delete(id)
+  for (const one of before?.combatants ?? [])
+    if (!findById(combatants, one.id) && gone.get(one.id)?.encounterId !== encounterId)
+      gone.set(one.id, { one, encounterId })
 }
 
 /** The one door for all that is asked of encounters, wherever they are kept. */
@@ -46,7 +55,10 @@ export async function encounterRequest<Path extends EncounterPath>(
   const { id = '', code = '' } = request as { id?: string; code?: string }
   const isOnDevice = code === 'device' || id.startsWith('local-')
   const answer = await (isOnDevice || looking.has(path) ? askDevice(path, request) : askAccount(path, request, signal))
-  if (path === 'encounters/save') rememberLeaving(request as EncounterRequests['encounters/save']['request'])
+  if (path === 'encounters/save') {
+    const { before, encounter } = request as EncounterRequests['encounters/save']['request']
+    rememberLeaving(id, before, encounter)
+  }
   if (awarding.has(path)) await (isOnDevice ? showNewest() : keepAward(id, answer as AnswerToAward))
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()

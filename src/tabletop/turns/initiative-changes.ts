@@ -53,8 +53,8 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
         if (findById(combatants, key)) continue
         const name = isCharacter ? token.label : freeName(token.label, [...combatants, ...names])
         labels.set(token.id, name)
-        // Whoever fled comes back as they were. Of characters, the sheet tells.
-        const back = isCharacter ? undefined : (findById(others, key) ?? whoLeft(key))
+        // Whoever fled comes back as they were. In another fight, a character's sheet tells.
+        const back = findById(others, key) ?? findById(whoLeft(isCharacter ? id : undefined), key)
         const one = back ? { ...back, name: freeName(back.name, combatants) } : { ...combatantOf(token), name }
         combatants.push(withSideOf(token, one))
       }

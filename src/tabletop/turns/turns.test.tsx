@@ -171,27 +171,30 @@ test('tokens join the encounter of their map and leave it', async () => {
 test('whoever flees comes back as they were, also into the fight in the next room, and the fallen stay', async () => {
   const orc = { ...newCustomEnemy('orc'), name: 'Chief', hp: 4, maxHp: 30, xp: 450, initiative: 12 }
   const fallen = { ...newCustomEnemy('spy'), hp: 0, xp: 100 }
-  const id = await createEncounter('device', { ...newEncounter(), combatants: [orc, fallen] })
+  const ana = { ...newCustomEnemy('ana'), name: 'Ana', side: 'ally' as const, hp: 3, initiative: 9 }
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [orc, fallen, ana] })
   await encounterRequest('encounters/start', { id, revision: 0 })
   const next = await createEncounter('device', newEncounter())
   const { map, stored } = await openBridge(id)
   const fighters = async (fight: string) => (await encounterRequest('encounters/detail', { id: fight })).body.combatants
   const join = async (fight: string) => {
-    const tokens = (await stored()).slice(1)
+    const tokens = await stored()
     await unhurried()
     await act(async () => addTokensToInitiative(map, fight, tokens))
   }
   await join(id)
-  await removeTokensFromCombat(id, (await stored()).slice(1, 2))
+  await removeTokensFromCombat(id, (await stored()).slice(0, 2))
   expect(await fighters(id)).toEqual([fallen])
   await join(id)
-  expect(await fighters(id)).toEqual([fallen, orc])
+  expect(await fighters(id)).toEqual([fallen, ana, orc])
   await join(next)
-  expect(await fighters(next)).toEqual([
+  const [fromSheet, ...others] = await fighters(next)
+  expect(fromSheet).toMatchObject({ id: 'ana', hp: 10, initiative: null })
+  expect(others).toEqual([
     { ...orc, initiative: null },
     { ...fallen, xp: 0 },
   ])
-  expect(await fighters(id)).toEqual([fallen])
+  expect(await fighters(id)).toEqual([fallen, ana])
 })
 
 test('whom a player is given in the middle of a fight is no enemy there, nor in the next one', async () => {
