@@ -65,10 +65,14 @@ export interface UnclearText {
   text: string
 }
 
+/** "Money: 35 crowns", "Credits: 4500". */
+const otherMoney = /^(?:credits?|coins?|money|currency|wealth|cash|purse|funds)\b.*[1-9].*/im
+
 /** What the file says and nothing can be made of, such as an armour class of "18 (shield)". */
 export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
-  const { abilities, saves, skills } = reading
+  const { abilities, saves, skills, coins, uncounted = [], other } = reading
   const found = new Set(legacySheetFields(reading))
+  const [money = ''] = coinNames.some((coin) => coins[coin] > 0) ? [] : (otherMoney.exec(other) ?? [])
   const texts: (readonly [field: string, label: string, text: string])[] = [
     ['level', 'Level', reading.classLevel],
     ['maxHp', 'Hit points', reading.hitPoints],
@@ -81,6 +85,7 @@ export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
     }),
     ...abilityKeys.map((key) => [`saves.${key}`, `${sheetAbilities[key]} save`, saves[key]] as const),
     ...skills.map(({ name, bonus }) => [`skills.${name}`, name, bonus] as const),
+    ['coins.gp', 'Coins', uncounted.some((text) => money.includes(text)) ? '' : money],
   ]
   return texts.flatMap(([field, label, text]) => (text.trim() && !found.has(field) ? [{ field, label, text }] : []))
 }

@@ -947,6 +947,17 @@ test('lists of objects in JSON are goods, attacks, spells and resources, whose o
   })
 })
 
+test('money of another kind is named, since nothing of it is counted', () => {
+  const unclear = (money: string) => {
+    const reading = sheetFromJson({ name: 'Rook', str: 8, dex: 18, con: 14, gear: ['Ruby (50 gp)'], money })
+    return reading && unclearSheetTexts(reading).map(({ label, text }) => `${label}: ${text}`)
+  }
+  expect(unclear('4,500 credits')).toEqual(['Coins: money: 4,500 credits'])
+  expect(unclear('45 gp')).toEqual([])
+  expect(unclear('150 gp 500 gp')).toEqual([])
+  expect(unclear('0')).toEqual([])
+})
+
 test('a file that only has a name is no character', () =>
   expect(sheetFromJson({ name: 'coins', version: '2.1', strength: 8 })).toBeUndefined())
 
