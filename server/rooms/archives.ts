@@ -30,12 +30,13 @@ export function campaignIn(snapshot: string): object | undefined {
 const isMissing = ({ snapshot }: CampaignReport) => snapshot === ''
 
 /**
- * The archived sessions of a campaign that comes from a device. Those of an earlier room name seats that no longer exist:
- * the new DM's takes their place, or the device, which takes over what its seat sees, would lose them.
+ * The archived sessions of a campaign that comes from a device. Those of an earlier room name its seats, the DM's first: the
+ * new DM's takes the place of that, or the device, which takes over what its seat sees, would lose them. The others wait for
+ * their players.
  */
 export function broughtAlong(reports: readonly CampaignReport[], dmSeatId: string): CampaignReport[] {
   return reports.map(({ deferred: _, ...report }) => {
-    const own = { ...report, ...(report.seatIds && { seatIds: [dmSeatId] }) }
+    const own = { ...report, ...(report.seatIds && { seatIds: [dmSeatId, ...report.seatIds.slice(1)] }) }
     if (own.awaited && isMissing(own)) return { ...own, deferred: true }
     // One whose content stayed elsewhere would let a device wait for it for ever.
     if (!own.snapshot.startsWith('{')) return { ...own, snapshot: '', error: neverArrived }
@@ -103,7 +104,9 @@ export function archivedFor(room: Room, table: CampaignTable): CampaignTable {
     if (!added.has(report)) return report
     const begun = findById(table.journal.sessions, report.id)?.startedAt ?? lastEnd
     const present = [...seated(room), ...room.seats.filter((seat) => seat.since >= begun && hasLeft(room, seat))]
-    return { ...report, seatIds: present.map(({ id }) => id) }
+    // The DM first, wherever their turn comes: another room knows whose seat to take by that.
+    const inOrder = present.toSorted((a, b) => Number(b.role === 'dm') - Number(a.role === 'dm'))
+    return { ...report, seatIds: inOrder.map(({ id }) => id) }
   })
 }
 
@@ -124,5 +127,14 @@ export function withReader(room: Room, seatId: string, earlier: ReadonlySet<stri
     const readers = [...seatIds, ...readerIds]
     const isTheirs = !readers.includes(seatId) && readers.some((id) => earlier.has(id))
     return isTheirs ? { ...report, readerIds: [...readerIds.filter(isHere), seatId] } : report
+  })
+}
+
+/** Ended sessions that came along from another room are for whoever was there, by the seat that they have here. */
+export function withSeatFrom(table: CampaignTable, seatId: string, elsewhere: ReadonlySet<string>): CampaignTable {
+  return withReports(table, (report) => {
+    const { seatIds = [] } = report
+    if (!seatIds.some((id) => elsewhere.has(id))) return report
+    return { ...report, seatIds: [...seatIds.filter((id) => !elsewhere.has(id)), seatId] }
   })
 }

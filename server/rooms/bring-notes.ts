@@ -4,7 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
 import type { Schema } from '../database/schema.ts'
-import { withReader } from './archives.ts'
+import { withReader, withSeatFrom } from './archives.ts'
 import type { Room, Seat } from './room.ts'
 
 /** What tells the seats that somebody had: an account does, and for a guest the secrets that the browser shows. */
@@ -17,7 +17,8 @@ export interface SeatProof {
  * A room that is made anew, or by the next DM, has its campaign from a DM's device, which never gets what players write for
  * themselves alone. So whoever takes a seat brings along what they wrote as the same character in other rooms, also in one
  * that still runs: an account by itself, and a guest with the secrets of the seats there. Where that room goes on beside
- * this one, they are two groups' campaigns, and what is written there from then on stays there.
+ * this one, they are two groups' campaigns, and what is written there from then on stays there. The ended sessions that they
+ * played there came with the campaign, and are theirs to read again.
  */
 export async function withOwnNotes(
   transaction: Transaction<Schema>,
@@ -38,11 +39,13 @@ export async function withOwnNotes(
     .where('seat.code', '!=', room.code)
     .where('room.testSetup', '=', '')
     .execute()
-  const { journal } = room.table
+  const earlier = seats.filter(proof.isOwn)
+  const table = withSeatFrom(room.table, seatId, new Set(earlier.map(({ id }) => id)))
+  const { journal } = table
   const entries = new Map(journal.entries?.map((entry) => [entry.id, entry]))
   const { size } = entries
   const begun = Math.min(...room.seats.map(({ since }) => since))
-  for (const { id, code, closed } of seats.filter(proof.isOwn)) {
+  for (const { id, code, closed } of earlier) {
     const rows = await transaction
       .selectFrom('campaignRecord')
       .select('body')
@@ -58,9 +61,9 @@ export async function withOwnNotes(
     )
     for (const note of own) if (!entries.has(note.id)) entries.set(note.id, { ...note, seatId })
   }
-  if (entries.size === size) return room
+  if (entries.size === size) return table === room.table ? room : { ...room, table }
   const inOrder = [...entries.values()].toSorted((one, other) => one.at - other.at)
-  return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries: inOrder } }) }
+  return { ...room, table: deepFreeze({ ...table, journal: { ...journal, entries: inOrder } }) }
 }
 
 /**

@@ -225,23 +225,27 @@ test('in a room that is made anew, an account has its own private notes once, an
 })
 
 test.each(['a guest', 'an account'])(
-  '%s brings private notes along to the next DM, whose room begins while the old one runs',
+  '%s brings private notes and what they read of ended sessions along to the next DM, whose room begins while the old one runs',
   async (who) => {
     const { server } = running
     const dm = await host(server, randomCampaign())
     const token = who === 'an account' ? await signUp(server) : undefined
     const ana = await join(server, dm, 'ana', {}, token)
     await note(ana, 'The DM cheats.')
+    await say(ana, 'I am the traitor.')
+    await send(server, dm, [{ kind: 'session', name: 'The ford', end: false }])
+    await send(server, dm, [{ kind: 'session', name: 'The ford', end: true }])
+    const endedFor = async (seat: TestSeat) =>
+      (await readWhole(server, seat)).journal.reports?.map(({ snapshot }) => snapshot.includes('I am the traitor.'))
     const next = await host(server, await readWhole(server, dm))
     await note(ana, 'Only here.')
     const guess = await join(server, next, 'ana', { earlier: `${ana.seatId}.guess` })
-    expect(await privately(guess)).toEqual([])
+    expect([await privately(guess), await endedFor(guess)]).toEqual([[], undefined])
     await release(false)(next, guess)
     const earlier = `${guess.seatId}.none ${ana.token}`
-    expect(await privately(await join(server, next, 'ana', token ? {} : { earlier }, token))).toEqual([
-      'The DM cheats.',
-    ])
-    expect(await privately(next)).toEqual([])
+    const back = await join(server, next, 'ana', token ? {} : { earlier }, token)
+    expect([await privately(back), await endedFor(back)]).toEqual([['The DM cheats.'], await endedFor(ana)])
+    expect([await privately(next), await endedFor(next)]).toEqual([['Said in an ended session'], [true]])
   },
 )
 
