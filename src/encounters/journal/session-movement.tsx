@@ -4,10 +4,9 @@ import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { PeriodTotals } from '#model/rules/journal/period-totals.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
-import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { UnreadSession } from '#shell/history/archived-session-loader.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import './play-sessions.css'
 
@@ -47,12 +46,7 @@ interface SessionMovementProps {
 export function SessionMovement({ session, ledger, reading }: SessionMovementProps) {
   const { joined } = useRoomLink()
   if (!reading) return <p className="small hint">Reading the session’s records…</p>
-  if (!reading.available)
-    return reading.deferred ? (
-      <ArchivedSessionLoader id={session.id} name={session.name} />
-    ) : (
-      <ErrorLine>{reading.error}</ErrorLine>
-    )
+  if (!reading.available) return <UnreadSession session={session} reading={reading} />
   return (
     <div>
       <Totals {...reading.summary} />

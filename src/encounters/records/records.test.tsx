@@ -63,7 +63,7 @@ const turnTo = async (name: RegExp) => userEvent.click(await screen.findByRole('
 
 function Sum() {
   const sum = useSessionSummary(session)
-  return <output>{sum?.available && JSON.stringify(sum.summary)}</output>
+  return <output>{sum?.available ? JSON.stringify(sum.summary) : sum?.error}</output>
 }
 
 const list = () => screen.findByRole('list', { name: 'Archived session reports' })
@@ -96,6 +96,13 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   await screen.findByText('Financial activity · 1 record')
   expect(document.body.textContent).toContain('Ana’s wages')
   expect(document.body.textContent).not.toContain('secret debt')
+})
+
+test('a player who wasn’t there has no records of a session, rather than one in which nothing moved', async () => {
+  await open(['ana'])
+  await changeCampaign((table) => ({ ...table, ledger: [], journal: { ...table.journal, reports: [] } }))
+  await act(showNewest)
+  await screen.findByText('You have no records of this session.')
 })
 
 const share = { split: { id: 'rats', role: 'share' }, transactionType: 'adjustment' } as const

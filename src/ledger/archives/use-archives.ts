@@ -3,7 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
-import { periodTotals } from '#model/rules/journal/period-totals.ts'
+import { inPlaySession, periodTotals } from '#model/rules/journal/period-totals.ts'
 import { sessionTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import {
   type ArchiveReading,
@@ -11,6 +11,7 @@ import {
   type ArchiveViewer,
   deferredArchive,
   type UnreadArchive,
+  withheldArchive,
 } from '#model/view/history/archive-reading.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -145,14 +146,17 @@ export function useSessionSummary(session: PlaySession): ArchiveSummary | undefi
   const seat = useSeat()
   const viewer = useViewerIdentity(seat)
   const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
-  const current = useLedgerValue(({ ledger, journal }) =>
-    findById(journal.reports ?? [], session.id)
-      ? undefined
-      : periodTotals(ledger, session, seat.role === 'player' ? seat.purseIds : undefined),
-  )
+  const current = useLedgerValue(({ ledger, journal }): ArchiveSummary | undefined => {
+    if (findById(journal.reports ?? [], session.id)) return undefined
+    const isPlayer = seat.role === 'player'
+    // What moved there went into a report, and players have those of the sessions that they played.
+    if (isPlayer && session.endedAt !== undefined && !ledger.some((line) => inPlaySession(session, line)))
+      return withheldArchive
+    return { available: true, summary: periodTotals(ledger, session, isPlayer ? seat.purseIds : undefined) }
+  })
   const archived = useSyncExternalStore(subscribe, () => report && archivedSum([report, session]))
   useEffect(() => (report ? learnSums([[report, session]], viewer) : undefined), [report, session, viewer])
-  return current ? { available: true, summary: current } : archived
+  return current ?? archived
 }
 
 /** Whether each of these ended sessions reads, and why not; undefined where that isn't known yet. */

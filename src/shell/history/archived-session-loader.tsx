@@ -1,4 +1,6 @@
 import { useEffect } from 'react'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import type { UnreadArchive } from '#model/view/history/archive-reading.ts'
 import { loadArchivedReport } from '#rooms/history/load-history.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LoadButton } from './load-button.tsx'
@@ -32,4 +34,15 @@ export function ArchivedSessionLoader({ id, name, isAskedFor = false }: Archived
       {!isLoading && <ErrorLine>{reportError}</ErrorLine>}
     </div>
   )
+}
+
+interface UnreadSessionProps {
+  session: Pick<PlaySession, 'id' | 'name'>
+  reading: UnreadArchive
+}
+
+/** Stands in the place of what an ended session moved, where that isn't known here. */
+export function UnreadSession({ session: { id, name }, reading }: UnreadSessionProps) {
+  if (reading.deferred) return <ArchivedSessionLoader id={id} name={name} />
+  return reading.withheld ? <p className="small hint">{reading.error}</p> : <ErrorLine>{reading.error}</ErrorLine>
 }

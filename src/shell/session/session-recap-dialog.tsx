@@ -6,7 +6,7 @@ import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { nothingRecordedText, recapEntryId, recapText, recapTitle } from '#model/view/recap/recap-text.ts'
 import { buildRecapSafely, buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
-import { useArchivedReport } from '#ledger/archives/use-archives.ts'
+import { useArchivedReport, useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
@@ -104,6 +104,7 @@ function LiveRecap(props: RecapProps) {
   const table = useLedgerValue((whole) => whole)
   const viewer = useViewerIdentity(useSeat())
   const { joined } = useRoomLink()
+  const moved = useSessionSummary(props.session)
   const built = useMemo(() => {
     const { id = '', role, purseIds, ...options } = viewer
     return (
@@ -120,12 +121,18 @@ function LiveRecap(props: RecapProps) {
           <LedgerCoverageNote since={startedAt} ledger={table.ledger} />
         </Suspense>
       )}
-      <Recap {...props} source={built.source} />
+      <Recap {...props} source={built.source} none={moved?.available === false ? moved.error : undefined} />
     </>
   )
 }
 
-function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: CampaignTable }) {
+interface KnownRecapProps extends RecapProps {
+  source: CampaignTable
+  /** Why nothing of it is known here. */
+  none?: string | undefined
+}
+
+function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
   const { role, purseIds } = useSeat()
   const shared = useSharedRecap(session)
   const isDm = role === 'dm'
@@ -149,17 +156,23 @@ function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: Ca
           <RecapSections recap={own} label="DM recap" />
         </Disclosure>
       ) : (
-        <RecapSections recap={own} label="Your recap" />
+        <RecapSections recap={own} label="Your recap" none={none} />
       )}
       {isDm && !shared && <ShareForm {...draft} source={source} session={session} />}
     </>
   )
 }
 
-function RecapSections({ recap: { sections }, label }: { recap: SessionRecap; label: string }) {
+interface RecapSectionsProps {
+  recap: SessionRecap
+  label: string
+  none?: string | undefined
+}
+
+function RecapSections({ recap: { sections }, label, none = `${nothingRecordedText}.` }: RecapSectionsProps) {
   return (
     <section aria-label={label} className="recap-sections">
-      {sections.length === 0 && <p className="hint">{nothingRecordedText}.</p>}
+      {sections.length === 0 && <p className="hint">{none}</p>}
       {sections.map(({ key, title, lines }) => (
         <section key={key}>
           <h3 className="caps">{title}</h3>

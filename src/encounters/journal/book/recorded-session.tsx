@@ -5,13 +5,12 @@ import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
 import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { UnreadSession } from '#shell/history/archived-session-loader.tsx'
 import { ReadReport } from '#shell/history/read-report.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { onThisPage } from './on-this-page.ts'
 
@@ -81,12 +80,7 @@ function Movement({ session }: { session: PlaySession }) {
   const dm = useSeat().role === 'dm'
   const reading = useSessionSummary(session)
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (!reading.available)
-    return reading.deferred ? (
-      <ArchivedSessionLoader id={session.id} name={session.name} />
-    ) : (
-      <ErrorLine>{reading.error}</ErrorLine>
-    )
+  if (!reading.available) return <UnreadSession session={session} reading={reading} />
   return (
     <section className="evening-sum sheet" data-tone="paper" aria-labelledby="evening-sum">
       <h4 id="evening-sum" className="caps">

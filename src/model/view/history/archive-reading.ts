@@ -6,6 +6,8 @@ import type { Viewer, ViewOptions } from '../viewing.ts'
 export interface UnreadArchive {
   available: false
   deferred?: true
+  /** It is for those who were there. */
+  withheld?: true
   error: string
 }
 
@@ -24,6 +26,12 @@ export const deferredArchive: UnreadArchive = Object.freeze({
   available: false,
   deferred: true,
   error: 'This archived session is kept online. Load it to read it.',
+})
+
+export const withheldArchive: UnreadArchive = Object.freeze({
+  available: false,
+  withheld: true,
+  error: 'You have no records of this session.',
 })
 
 export const unreadableArchive: UnreadArchive = Object.freeze({
