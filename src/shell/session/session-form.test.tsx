@@ -74,14 +74,24 @@ test('an evening begins without downtime once that is said, and asks no more', a
   await whenReady(() => screen.getByRole('button', { name: 'End recorded session' }))
 })
 
-test('the question before an evening is dropped once somebody else has begun it: an answer would end that one', async () => {
+test('what one DM was about to do is dropped once another one has begun the evening: it would end that one', async () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1_700_000_000_000)
+  onTestFinished(() => clock.mockRestore())
   await open()
   await press('Start session')
   await screen.findByRole('button', { name: 'Use 0 days & start session' })
   const begun = { id: 'theirs', name: 'Session 1', startedAt: 1, startLedgerIds: [] }
-  await changeCampaign((table) => ({ ...table, journal: { ...table.journal, sessions: [begun] } }))
-  await act(showNewest)
+  const record = async (theirs: Journal['sessions']) => {
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, sessions: theirs } }))
+    await act(showNewest)
+  }
+  await record([begun])
   await screen.findByRole('button', { name: 'End & start next' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await press('End recorded session')
+  expect(screen.getByRole('button', { name: 'End recorded session' })).toHaveProperty('disabled', false)
+  await record([{ ...begun, endedAt: 2 }])
+  await screen.findByRole('button', { name: 'Start session' })
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 

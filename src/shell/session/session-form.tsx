@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId, useRef, useState } from 'react'
+import { type SubmitEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -68,6 +68,9 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const current = running?.id ?? ''
   const [askedIn, setAskedIn] = useState<string>()
   const isAsking = askedIn === current
+  // Or it would ask again once theirs has ended.
+  if (askedIn !== undefined && !isAsking) setAskedIn(undefined)
+  useLayoutEffect(() => () => void (recordedAt.current = performance.now()), [current])
   const [approvedId, setApprovedId] = useState('')
   const [declined, setDeclined] = useState<readonly string[]>([])
   const pending = preparedDays(table)
@@ -110,7 +113,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
 
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    // The next button lies where the last one was: a double press would end the session that it began.
+    // The next button lies where the last one was: a double press, or one just after somebody else's, would end the session
+    // that had begun.
     if (performance.now() - recordedAt.current < pressPause) return
     if (!pending && isReminded) setAskedIn(current)
     else void begin()
