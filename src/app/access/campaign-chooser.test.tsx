@@ -194,6 +194,8 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+  // There was nothing to keep.
+  expect(await listDeviceBackups()).toEqual([])
 })
 
 test('whoever signed up at home begins without a connection', async () => {

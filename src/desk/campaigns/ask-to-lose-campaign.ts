@@ -15,15 +15,17 @@ interface Loss {
   /** Follows the list of all that goes. */
   body: string
   confirmLabel: string
+  /** A copy stays on this device. */
+  isKept?: boolean
 }
 
 /** Asks before a whole campaign of this device goes for good, here and in the other windows. */
 export async function askToLoseCampaign(
   campaign: CampaignEntry,
-  { title, body, confirmLabel }: Loss,
+  { title, body, confirmLabel, isKept = false }: Loss,
 ): Promise<boolean> {
   // What can't be read can still be deleted.
-  const goes = await contentsOf(campaign.db).catch(() => [])
+  const goes = isKept ? [] : await contentsOf(campaign.db).catch(() => [])
   const isMeant = await askConfirm({
     title,
     body: [goneText(goes), body].filter(Boolean).join('\n\n'),

@@ -51,8 +51,9 @@ function CampaignCopies() {
   const restore = async (file: File) => {
     const isSure = await askToLoseCampaign(getActiveCampaign(), {
       title: 'Replace this campaign?',
-      body: `${file.name} replaces the open campaign in this browser on this device.`,
+      body: `${file.name} replaces the open campaign in this browser on this device.\n\nAs long as there is room, what it replaces stays under “Settings → Device backups”.`,
       confirmLabel: 'Restore',
+      isKept: true,
     })
     if (isSure) await report(() => restoreFile(file), 'That copy could not be restored.')
   }

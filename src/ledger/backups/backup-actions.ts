@@ -1,22 +1,17 @@
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { byId } from '#model/base/text.ts'
-import { realmDefaults } from '#model/rules/prices/realm-conditions.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { deviceBackupFileName } from '#storage/backup/backup-names.ts'
 import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
-import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
-import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
+import { isLockedSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, savesAskPassword } from '#storage/lock/seat-lock.ts'
-import { starterCatalogItems } from '#storage/rules/starter-catalog.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
 import { exportOpenCampaign } from './download-campaign.ts'
-import { replaceCampaign } from './restore-file.ts'
+import { lockedAsNeeded, replaceCampaign } from './restore-file.ts'
 
 interface SaveAction {
   kind: 'save'
@@ -83,7 +78,7 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
   const source = await unpackedFile(fileOf(action))
   const backup = await openBackupFile(source, passwords)
   const summary = await backupSummary(backup)
-  const copy = action.kind === 'import' ? await lockedAsNeeded(backup, context, passwords) : backup
+  const copy = action.kind === 'import' ? await lockedAsNeeded(backup, context, passwords.campaign) : backup
   await assertSameBackupContext(context)
   return {
     operation: action.kind,
@@ -91,39 +86,13 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
     encrypted: isLockedSave(source),
     summary,
     async commit() {
-      if (action.kind === 'load') await keepReplaced(context, passwords)
       await assertSameBackupContext(context)
       const { campaignId } = context
       if (action.kind === 'import')
         await saveDeviceBackup({ name, capturedAt: summary.capturedAt, campaignId, file: copy })
-      if (action.kind === 'load') await replaceCampaign(backup)
+      if (action.kind === 'load') await replaceCampaign(backup, passwords.campaign)
     },
   }
-}
-
-/** Whoever loads the wrong copy, or loads it into the wrong campaign, finds among the others what was there before. */
-async function keepReplaced(context: BackupContext, passwords: BackupPasswords): Promise<void> {
-  try {
-    const campaign = await exportDeviceCampaign()
-    if (isAsBegun(campaign)) return
-    const file = await lockedAsNeeded(campaign, context, passwords)
-    await saveDeviceBackup({ name: 'Before restoring a copy', campaignId: context.campaignId, file })
-  } catch {
-    // A campaign that can't be read any more, or a full device, must not keep its copy from being used.
-  }
-}
-
-/**
- * Whether nobody has made anything in a new campaign yet. Who prepares one for each group would find an empty copy above
- * the one that they load.
- */
-function isAsBegun({ catalog = [], settings, journal, ...others }: CampaignBackup): boolean {
-  const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : typeof value !== 'object')
-  return (
-    Object.values({ ...others, ...journal }).every(isEmpty) &&
-    sameCanonical(settings, realmDefaults) &&
-    sameCanonical(catalog, starterCatalogItems().toSorted(byId))
-  )
 }
 
 export type SavedHow = 'on-device' | 'as-file' | 'not-shared'
@@ -132,7 +101,7 @@ export type SavedHow = 'on-device' | 'as-file' | 'not-shared'
 export async function saveBackup({ name, download }: SaveAction, passwords: BackupPasswords = {}): Promise<SavedHow> {
   const context = await openContext(passwords)
   const campaignKey = backupCampaignKey()
-  const file = await lockedAsNeeded(await exportOpenCampaign(), context, passwords)
+  const file = await lockedAsNeeded(await exportOpenCampaign(), context, passwords.campaign)
   const save = await saveDeviceBackup({ name, campaignId: context.campaignId, file })
   if (!download) return 'on-device'
   const isSaved = await downloadJson(deviceBackupFileName(save.name, save.savedAt), file)
@@ -143,7 +112,11 @@ export async function saveBackup({ name, download }: SaveAction, passwords: Back
 /** Hands a copy out as a file; false when the user thought better of it. */
 export async function exportBackup({ save }: CopyAction<'export'>, passwords: BackupPasswords = {}): Promise<boolean> {
   const context = await openContext(passwords)
-  const file = await lockedAsNeeded(await openBackupFile(await unpackedFile(save.file), passwords), context, passwords)
+  const file = await lockedAsNeeded(
+    await openBackupFile(await unpackedFile(save.file), passwords),
+    context,
+    passwords.campaign,
+  )
   return downloadJson(deviceBackupFileName(save.name, save.capturedAt ?? save.savedAt), file)
 }
 
@@ -161,8 +134,4 @@ export async function openBackupFile(
   if (!isLockedSave(file)) return parseCampaignBackup(file)
   const password = own || campaign || refuse('Enter the password for this campaign.')
   return parseCampaignBackup(await unlockSave(file, password))
-}
-
-async function lockedAsNeeded(backup: CampaignBackup, { lock }: BackupContext, { campaign }: BackupPasswords) {
-  return lock?.protectSaves && campaign !== undefined ? lockSave(backup, campaign) : backup
 }

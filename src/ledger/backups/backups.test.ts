@@ -102,6 +102,9 @@ test('what a copy takes the place of is among the copies from then on', async ()
   const before = (await listDeviceBackups()).find(({ name }) => name === 'Before restoring a copy')
   await load(before ?? save)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(played))
+  // Also where a file was opened elsewhere than among the copies.
+  await restoreFile(new Blob([JSON.stringify(await exportDeviceCampaign())]))
+  expect(await listDeviceBackups()).toHaveLength(4)
 })
 
 test('a new campaign leaves no copy, unless something was made in it', async () => {
