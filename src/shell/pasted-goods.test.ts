@@ -240,9 +240,15 @@ test('a count that is no mere number becomes no other one without a word', () =>
 })
 
 test('a weight that isn’t in pounds is kept in the notes', () => {
-  const table = 'Name;Gewicht;Preis\nDolch;0,5 kg;2 GM\nSeil;5 Pfund;1 GM\nRing;—;1.500 GM'
-  const read = pastedGoods(eventWith(table), { notes: '', weight: '' })?.map((good) => readPasted(good))
-  expect(read?.map(({ weight, notes, unitCopper }) => [weight, notes, unitCopper])).toEqual([
+  const read = (table: string) =>
+    pastedGoods(eventWith(table), { notes: '', weight: '' })
+      ?.map((good) => readPasted(good))
+      .map(({ weight, notes, unitCopper }) => [weight, notes, unitCopper])
+  expect(read('Name;Weight (kg);Price\nDagger;0.5;2 gp\nRing;—;1 gp')).toEqual([
+    [0, '0.5 kg', 200],
+    [0, '', 100],
+  ])
+  expect(read('Name;Gewicht;Preis\nDolch;0,5 kg;2 GM\nSeil;5 Pfund;1 GM\nRing;—;1.500 GM')).toEqual([
     [0, '0,5 kg', 200],
     [5, '', 100],
     [0, '', 150_000],

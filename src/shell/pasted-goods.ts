@@ -229,7 +229,13 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
       })
       .filter((price) => coins.size === 1 || /\d/.test(price))
       .join(' '),
-    ...Object.fromEntries(further.map(([field, at]) => [field, cells[at] ?? ''])),
+    // "Weight (kg)": a bare number would be in pounds.
+    ...Object.fromEntries(
+      further.map(([field, at]) => [
+        field,
+        (cells[at] ?? '').replace(/\d$/, /\bkg\b/i.test(head[at] ?? '') ? '$& kg' : '$&'),
+      ]),
+    ),
   }))
 }
 
