@@ -18,6 +18,7 @@ import { toast } from '#platform/toasts.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -147,6 +148,25 @@ test.each([
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Save in' }), code)
   await press(/^The ford/)
   await screen.findByText(expected)
+})
+
+test('a DM who hands out loot on a player’s turn can take the turn there', async () => {
+  keepVerifiedAccount('ann')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const row = { id: 'ford', code: 'ABCD', name: 'The ford', status: 'review', updated_at: 0 }
+  const detail = { ...row, revision: 0, body: { ...newEncounter(), name: row.name }, purses: [], rolls: [] }
+  const campaigns = [{ code: 'ABCD', name: 'Saltmarsh' }]
+  vi.stubGlobal('fetch', async (address: string) =>
+    Response.json(address.endsWith('/encounters') ? { campaigns, encounters: [row] } : detail),
+  )
+  const turn = { live: false, mine: false, who: 'Jo', lastSync: 1 }
+  await open([])
+  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Save in' }), 'ABCD')
+  await press(/^The ford/)
+  await goTo('Loot & rewards')
+  act(() => publishRoomState({ joined: true, role: 'dm', code: 'ABCD', ...turn }))
+  onTestFinished(publishNoRoom)
+  await screen.findByRole('button', { name: 'Take the turn' })
 })
 
 test('the fight that is open when its room ends here goes on as the device’s own', async () => {

@@ -21,6 +21,7 @@ import {
 import { defaultPartyFundId, partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
+import { TurnNotice } from '#shell/connection/turn-notice.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
@@ -145,6 +146,8 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   }
   return (
     <>
+      {/* All else about an encounter is saved on anybody's turn, so the screen itself doesn't say it. */}
+      {isInReview && shared && <TurnNotice />}
       <fieldset ref={review} className="content award" disabled={isLocked}>
         {isInReview && isOpenHere && (
           <FightWounds
