@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, faction, holding, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, purse, quest, shop } from '#model/testing/campaign.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
@@ -241,6 +241,26 @@ describe('what a seat finds', () => {
       ['Baron Ferrow', 'The debt'],
       ['Old mill', 'Baron Ferrow', 'The debt'],
     ])
+  })
+
+  test('namesakes say where they are, and pages of the journal when they were written', () => {
+    const place = (id: string, name: string) => ({ id, name, kind: 'region' as const, parentId: null, description: '' })
+    const page = { authorId: 'x', purseId: '', reportIds: [], title: 'Recap', text: '', visibility: 'party' as const }
+    const told = campaign({
+      shops: [
+        shop({ id: 'a', name: 'General store', locationId: 'vale' }),
+        shop({ id: 'b', name: 'General Store', locationId: 'isle' }),
+        shop({ id: 'c', name: 'Generally good', locationId: 'isle' }),
+      ],
+      journal: {
+        market: { locations: [place('vale', 'Vale'), place('isle', 'Isle')], currentLocationId: null },
+        entries: [7, 8].map((day) => ({ ...page, id: `${day}`, at: new Date(2025, 0, day).getTime() })),
+      },
+    })
+    const hints = (query: string) =>
+      rankPaletteEntries(paletteEntries(told, defaultSeat), query).map(({ hint }) => hint)
+    expect(hints('general')).toEqual(['Shop · Vale', 'Shop · Isle', 'Shop'])
+    expect(hints('recap').slice(0, 2).toSorted()).toEqual(['Journal · Jan 7, 2025', 'Journal · Jan 8, 2025'])
   })
 
   test('the session that runs can be ended', () => {

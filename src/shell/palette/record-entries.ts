@@ -1,3 +1,4 @@
+import { plainText } from '#model/base/search.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
@@ -9,6 +10,7 @@ import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { handoutAnchorId } from '../links/handout-anchor.ts'
@@ -82,11 +84,12 @@ const talks = listEntries(
 
 const pages = listEntries(
   (entries: readonly JournalEntry[]) => entries.map((entry) => [entry] as const),
-  ({ id, title, text }): PaletteEntry => ({
+  ({ id, at, title, text }): PaletteEntry => ({
     id: `page:${id}`,
     group: 'Records',
     label: title,
-    hint: 'Journal',
+    // Many recaps are called "Recap".
+    hint: `Journal · ${formatDay(at)}`,
     href: journalEntryHref(id),
     keywords: text,
   }),
@@ -118,23 +121,37 @@ const handouts = listEntries(
   }),
 )
 
-const eachRecord = (found: readonly LibraryRecord[]) => found.map((record) => [record] as const)
+/** Every town has a general store, and every map its trap: namesakes say where they are. */
+function* eachRecord(found: readonly LibraryRecord[]) {
+  const titleOf = ({ kind, name }: LibraryRecord) => `${kind} ${plainText(name)}`
+  const titles = found.map(titleOf)
+  const once = new Set(titles)
+  const twice = new Set(titles.filter((title) => !once.delete(title)))
+  for (const record of found) {
+    const where = record.fields.find(([label]) => label === 'Location' || label === 'Map')?.[1]
+    yield [record, twice.has(titleOf(record)) && where ? ` · ${where}` : ''] as const
+  }
+}
 
-const entryOfRecord = ({ key, name, kind, fields, screen }: LibraryRecord, about = ''): PaletteEntry => ({
+const entryOfRecord = (
+  { key, name, kind, fields, screen }: LibraryRecord,
+  where: string,
+  about = '',
+): PaletteEntry => ({
   id: key,
   group: 'Records',
   label: name,
-  hint: kind === 'Location' ? 'Place' : kind,
+  hint: (kind === 'Location' ? 'Place' : kind) + where,
   href: screen ?? hrefOfRecordKey(key),
   // All entries of a pack thank the same people, at length.
   keywords: [...fields.map(([label, value]) => (label === 'Attribution' ? '' : value)), about].join('\n'),
 })
 
 /** Somebody is often remembered by their scar, and a place by what happened there. */
-const records = listEntries(eachRecord, (record) => entryOfRecord(record, record.description))
+const records = listEntries(eachRecord, (record, where) => entryOfRecord(record, where, record.description))
 
 /** By name only: the texts of whole books would answer every word. */
-const packs = listEntries(eachRecord, (record) => entryOfRecord(record))
+const packs = listEntries(eachRecord, (record, where) => entryOfRecord(record, where))
 
 /** What the palette finds of the campaign itself. */
 export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
