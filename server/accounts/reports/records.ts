@@ -50,7 +50,10 @@ const named = (
 /** Few accounts have as many: those of further campaigns come with the next page. */
 const pageLength = 2000
 
-/** All of them without their contents, newest first, and after which campaign the next page begins. */
+/**
+ * All of them without their contents, newest first, and after which campaign the next page begins. One that came along to
+ * another room is told once, by the room in which it was played.
+ */
 export async function listRecords(
   db: Kysely<Schema>,
   userId: string,
@@ -58,20 +61,23 @@ export async function listRecords(
 ): Promise<{ reports: AccountReport[]; next?: string }> {
   const rooms = Map.groupBy(await ownSeats(db, userId), ({ code }) => code)
   const codes = [...rooms.keys()].toSorted().filter((code) => code > after)
-  const reports: AccountReport[] = []
+  const found = new Map<string, { since: number; report: AccountReport }>()
   let next: string | undefined
   for (const code of codes) {
     const seats = rooms.get(code) ?? []
     for (const report of await readSessionNames(db, code)) {
       const seat = seats.find((own) => isFor(report, own))
-      if (seat) reports.push({ ...named(report, seat), deferred: true })
+      if (!seat || seat.since >= (found.get(report.id)?.since ?? Infinity)) continue
+      found.set(report.id, { since: seat.since, report: { ...named(report, seat), deferred: true } })
     }
-    if (reports.length < pageLength || code === codes.at(-1)) continue
+    if (found.size < pageLength || code === codes.at(-1)) continue
     next = code
     break
   }
   return {
-    reports: reports.toSorted((a, b) => b.at - a.at || (a.id < b.id ? -1 : 1)),
+    reports: Array.from(found.values(), ({ report }) => report).toSorted(
+      (a, b) => b.at - a.at || (a.id < b.id ? -1 : 1),
+    ),
     ...(next !== undefined && { next }),
   }
 }

@@ -6,7 +6,7 @@ import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { connectDatabase } from '../../database/connect.ts'
 import type { Schema } from '../../database/schema.ts'
 import { readSettings } from '../../settings.ts'
-import { host, join, send, signUp, signUpOwner } from '../../testing/play.ts'
+import { host, join, readWhole, send, signUp, signUpOwner } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 import { deleteAccount } from '../administration.ts'
 
@@ -92,6 +92,15 @@ describe.each(testDatabases)('reports on %s', (kind) => {
     await server.call('closeCloudRoom', dm)
     expect(await everywhere()).toEqual([['Between us'], ['Between us'], []])
     expect(await recordsOf(tokens.ana)).toEqual([record])
+  })
+
+  test('a session that came along to the next room is told once, by the room in which it was played', async () => {
+    const tokens = { dm: await signUp(server), ana: await signUp(server), ben: await signUp(server) }
+    const { dm } = await evening(tokens)
+    const next = await host(server, await readWhole(server, dm), { token: tokens.dm })
+    await join(server, next, 'ana', {}, tokens.ana)
+    for (const token of [tokens.dm, tokens.ana])
+      expect((await recordsOf(token)).map(({ code }) => code)).toEqual([dm.code])
   })
 
   test('a dismissed player keeps ended sessions, a banned one loses them', async () => {
