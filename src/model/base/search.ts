@@ -73,12 +73,14 @@ type PlainMatcher = (name: string, more?: string, called?: string) => number
 
 /**
  * The one way to search, for texts that are plain already. Each word counts by itself: anywhere in a name, and
- * elsewhere from its beginning. `called` is what else people call it, separated by commas.
+ * elsewhere from its beginning, or anywhere when it has `within` letters. `called` is what else people call it, separated
+ * by commas.
  */
-export function plainMatcher(query: string): PlainMatcher {
+export function plainMatcher(query: string, within = Infinity): PlainMatcher {
   const whole = plainText(query).trim().replaceAll(/\s+/g, ' ')
   // Most texts that had the words before lack the one that is being typed: asked first, it saves reading them twice.
   const terms = searchTerms(query).toReversed()
+  const isSaid = (text: string, term: string) => (term.length < within ? wordAt(text, term) >= 0 : text.includes(term))
   return (name, more = '', called = '') => {
     if (name === whole || whole === '') return answers.name
     if (called && `, ${called},`.includes(`, ${whole},`)) return answers.called
@@ -86,9 +88,18 @@ export function plainMatcher(query: string): PlainMatcher {
     if (called && `, ${called}`.includes(`, ${whole}`)) return answers.calledLike
     if (terms.every((term) => isNamed(name, term)))
       return terms.every((term) => wordAt(name, term) >= 0) ? answers.words : answers.within
-    if (!terms.every((term) => isNamed(name, term) || wordAt(called, term) >= 0 || wordAt(more, term) >= 0)) return 0
+    if (!terms.every((term) => isNamed(name, term) || wordAt(called, term) >= 0 || isSaid(more, term))) return 0
     return more.includes(whole) ? answers.said : answers.mentioned
   }
+}
+
+/**
+ * For texts that somebody half remembers, such as the "haven" of Whitehaven. Shorter words are within too many others, and
+ * count there only where nothing else answers.
+ */
+export function halfRemembered<Item>(query: string, find: (match: PlainMatcher) => Item[], within = 5): Item[] {
+  const found = find(plainMatcher(query, within))
+  return found.length > 0 ? found : find(plainMatcher(query, 3))
 }
 
 /**
@@ -96,9 +107,9 @@ export function plainMatcher(query: string): PlainMatcher {
  * "start a fight with goblins" means the fight.
  */
 export function answersTo<Item>(query: string, find: (match: PlainMatcher) => Item[]): Item[] {
-  const found = find(plainMatcher(query))
+  const found = halfRemembered(query, find, Infinity)
   if (found.length > 0) return found
-  const words = searchTerms(query).map(plainMatcher)
+  const words = searchTerms(query).map((word) => plainMatcher(word))
   return find((...texts) => words.reduce((sum, match) => sum + match(...texts), 0))
 }
 

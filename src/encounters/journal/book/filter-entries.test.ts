@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { journalEntrySchema } from '#model/records/journal/journal-entry.ts'
 import { filterEntries } from './filter-entries.ts'
 
-const page = (month: number) => {
+const page = (month: number, text = '') => {
   const at = new Date(2026, month, 7).getTime()
   return journalEntrySchema.parse({
     id: `${month}`,
@@ -11,7 +11,7 @@ const page = (month: number) => {
     purseId: '',
     visibility: 'party',
     title: '',
-    text: '',
+    text,
   })
 }
 
@@ -23,3 +23,13 @@ test.each([{ month: 'long' }, { month: 'short' }, { weekday: 'long' }] as const)
     expect(filterEntries([october, november], { query, visibility: 'all' })).toEqual([november])
   },
 )
+
+test('a page is found by what somebody remembers of a word in it', () => {
+  const [haven, stay] = [page(9, 'We slept at Whitehaven. The Moongate rang.'), page(10, 'You haven’t paid, O king!')]
+  const foundBy = (query: string) => filterEntries([haven, stay], { query, visibility: 'all' })
+  expect(foundBy('haven')).toEqual([haven, stay])
+  expect(foundBy('moon gate')).toEqual([haven])
+  // "The king" isn't who is asking, speaking or looking.
+  const asked = page(11, 'Asking around')
+  expect(filterEntries([asked, stay], { query: 'king', visibility: 'all' })).toEqual([stay])
+})
