@@ -23,3 +23,13 @@ test.each([
     isTold ? ['The end of your text was left out: there is room for 10 characters.'] : [],
   )
 })
+
+test('a text that is typed to its end', async () => {
+  render(<textarea defaultValue="1234567" maxLength={10} />)
+  const told = () => toast.getToasts().map(({ title }) => title)
+  const user = userEvent.setup()
+  await user.type(screen.getByRole('textbox'), '89')
+  expect(told()).toEqual([])
+  await user.keyboard('012')
+  expect(told()).toEqual(['This text is full: there is room for 10 characters.'])
+})
