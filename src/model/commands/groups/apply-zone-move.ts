@@ -60,6 +60,7 @@ export function applyZoneMove(context: CommandContext, request: ZoneRequest, isV
         beforeTo: known ?? null,
         tokenId: known?.id ?? left?.id ?? derivedId(request.id, '-token'),
         at: request.at,
+        ...(left?.cameFrom === toMapId && { isBack: true }),
       },
       true,
     )

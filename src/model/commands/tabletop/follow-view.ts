@@ -38,6 +38,8 @@ const schema = z.strictObject({
   beforeTo: mapTokenSchema.nullable(),
   tokenId: id,
   at: squarePositionSchema,
+  /** The character returns to where it stood, and not by the stairs. */
+  isBack: z.literal(true).optional(),
 })
 
 /** A character goes along to the map that its player opens. */
@@ -55,7 +57,7 @@ const moved = 'Your token moved or changed. Refresh before following.'
 /** `fromRequest`: the party or the DM agreed to the move, so that it needs no leave any more. */
 export function applyTokenFollow(context: CommandContext, follow: z.output<typeof schema>, fromRequest = false): void {
   const { before, actor, options } = context
-  const { mapId, purseId, fromMapId, tokenId, at } = follow
+  const { mapId, purseId, fromMapId, tokenId, at, isBack = false } = follow
   const map = openMap(context, mapId)
   const from = fromMapId === null ? undefined : openMap(context, fromMapId)
   must(from !== map, 'Your token is already on this map.')
@@ -96,7 +98,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
     const wanted = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
     const shared = sharedSide(map)
     const entrance = from && followEntryPoint(before, { purse, from: sharedSide(from), to: shared })
-    const entered = placeInSight(shared, grid, wanted, { isSeen, from, entrance })
+    const entered = placeInSight(shared, grid, wanted, { isSeen, from, entrance, isBack })
     const token = change && from ? { ...entered, cameFrom: from.id } : entered
     assertMayStand(map, grid, token)
     square = token
@@ -124,6 +126,7 @@ interface Arrival {
   isSeen: (point: MapPoint) => boolean
   from: MapRecord | undefined
   entrance: MapPoint | undefined
+  isBack: boolean
 }
 
 /**
@@ -131,16 +134,17 @@ interface Arrival {
  * the nearest free square that is seen. Where nobody looks yet, whoever comes in sees from the entrance on, and only fog
  * keeps them out.
  */
-function placeInSight(map: MapRecord, grid: MapGrid, token: MapToken, { isSeen, from, entrance }: Arrival): MapToken {
+function placeInSight(map: MapRecord, grid: MapGrid, token: MapToken, arrival: Arrival): MapToken {
+  const { isSeen, from, entrance, isBack } = arrival
   const taken = occupiedSquares((map.tokens ?? []).filter(({ id }) => id !== token.id))
   const isFree = Array.from(occupiedSquares([token])).every((square) => !taken.has(square))
   const point = tokenImagePoint(grid, token)
   const { snap, vision, fog } = mapTabletopSettings(map)
+  const isWishSeen = isSeen(point)
   // Fog over the stairs lets nobody come out elsewhere: they stand in it until the DM uncovers them.
   const stairs = from && map.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
-  const landing = stairs && !isSeen(stairs) && nearestFreeSquare(map, token, stairs)
+  const landing = stairs && !isSeen(stairs) && !(isBack && isWishSeen) && nearestFreeSquare(map, token, stairs)
   if (landing) return moveTokenTo(token, landing)
-  const isWishSeen = isSeen(point)
   if (isWishSeen && isFree && (!snap || tokenOffsetsCanonical(token))) return token
   const square =
     isWishSeen || vision === 'off' || !entrance

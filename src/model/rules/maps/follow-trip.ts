@@ -63,7 +63,7 @@ export type FollowTrip =
 
 interface TripOptions {
   newId: () => string
-  /** The very spot; without it, the free square nearest to the way in. */
+  /** Where it stood before it left; without it, the free square nearest to the way in. */
   at?: SquarePosition
   /** The fight is over that a map still shows. */
   isFightOver?: boolean
@@ -85,7 +85,7 @@ export function planFollowTrip(
   if (isAsked && check.rule.rule === 'block') return { kind: 'kept', change: check }
   const square = (known && squarePosition(known)) ?? at ?? (left && entrySquare(table, { purse, from, to }, left))
   if (!square) return { kind: 'full' }
-  const trip: Trip = { purse, from, to, left, known, square, id: newId() }
+  const trip: Trip = { purse, from, to, left, known, square, isBack: at !== undefined, id: newId() }
   if (leave === 'approval' && left) return { kind: 'ask-dm', command: moveRequestCommand({ ...trip, left }) }
   return isAsked ? { kind: 'ask', command: requestCommand(trip) } : { kind: 'go', command: followCommand(trip) }
 }
@@ -94,6 +94,7 @@ interface Trip extends Follower {
   left: MapToken | undefined
   known: MapToken | undefined
   square: SquarePosition
+  isBack: boolean
   id: string
 }
 
@@ -125,7 +126,7 @@ function isAskedFor({ journal }: CampaignTable, { id }: Purse, to: MapRecord): b
   )
 }
 
-const followCommand = ({ purse, from, to, left, known, square, id }: Trip) => ({
+const followCommand = ({ purse, from, to, left, known, square, isBack, id }: Trip) => ({
   kind: 'map-token-follow' as const,
   mapId: to.id,
   grid: canonicalJson(to.grid ?? null),
@@ -135,6 +136,7 @@ const followCommand = ({ purse, from, to, left, known, square, id }: Trip) => ({
   beforeTo: known ?? null,
   tokenId: known?.id ?? left?.id ?? id,
   at: square,
+  ...(isBack && ({ isBack } as const)),
 })
 
 function entrySquare(table: CampaignTable, follower: Follower, token: MapToken): SquarePosition | undefined {
