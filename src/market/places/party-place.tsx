@@ -1,12 +1,13 @@
 import { MapPin } from 'lucide-react'
 import { tellOutcome } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationChain, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { groupPlaceCommand } from '#model/rules/party/group-move-command.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { isApart } from '#model/rules/party/party-groups.ts'
 import { groupAtLocation } from '#model/rules/party/reach.ts'
@@ -46,21 +47,18 @@ export function PartyPlace() {
 }
 
 function PartyLocation({ market }: { market: MarketState }) {
-  const position = useLedgerValue(({ journal }) => journal.world?.partyPosition)
   const { isBusy, error, send } = useCommandForm({
     done: 'Party location saved.',
     failed: 'The party could not move.',
   })
-  const move = (locationId: string) =>
-    send(
-      () => ({
-        kind: 'party-location',
-        before: market.currentLocationId,
-        locationId: locationId || null,
-        beforePosition: canonicalJson(position),
-      }),
+  const move = (locationId: string) => {
+    const { table } = getSnapshot()
+    if (!table) return
+    void send(
+      () => groupPlaceCommand(table, mainGroupId, locationId || null),
       (notice, outcome) => tellOutcome(outcome, notice, { pending: notice }),
     )
+  }
   return (
     <>
       <label className="party-place">
@@ -71,7 +69,7 @@ function PartyLocation({ market }: { market: MarketState }) {
           value={market.currentLocationId ?? ''}
           options={[{ value: '', label: 'All campaign shops · no location set' }, ...locationOptions(market)]}
           disabled={isBusy}
-          onChange={(locationId) => void move(locationId)}
+          onChange={move}
         />
       </label>
       <ErrorLine>{error}</ErrorLine>

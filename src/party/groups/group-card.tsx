@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
@@ -7,6 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { groupPlaceCommand } from '#model/rules/party/group-move-command.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import type { GroupSummary } from '#model/rules/party/group-summaries.ts'
 import { mergeProblem } from '#model/rules/party/merge-groups.ts'
@@ -53,15 +53,7 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
 
   const move = async () => {
     const moved = await run(
-      () =>
-        command({
-          kind: 'party-location',
-          id: commandId,
-          ...(id !== mainGroupId && { groupId: id }),
-          before: locationId,
-          ...(position && { beforePosition: canonicalJson(position) }),
-          locationId: place || null,
-        }),
+      () => command({ ...groupPlaceCommand(table, id, place || null), id: commandId }),
       `${name} moved.`,
     )
     if (!moved) return

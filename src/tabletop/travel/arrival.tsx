@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
@@ -8,7 +7,8 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { defaultMapForPlace } from '#model/rules/maps/place-maps.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { groupPlaceCommand } from '#model/rules/party/group-move-command.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { journeyGroupId, journeyPlaceName } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
@@ -44,14 +44,9 @@ export function useArrival({ table, journey }: ArrivalProps) {
     : undefined
 
   const moveIn = async (): Promise<CommandOutcome> => {
-    const { locationId: before, position } = groupPlace(table, groupId)
     const outcome = await runCommand({
-      kind: 'party-location',
-      ...(groupId !== mainGroupId && { groupId }),
+      ...groupPlaceCommand(table, groupId, destinationLocationId ?? null),
       journeyId: journey.id,
-      before,
-      locationId: destinationLocationId ?? null,
-      ...(position && { beforePosition: canonicalJson(position) }),
     })
     if (!map || !showsMap) return outcome
     const session = { ...tabletopSessionOf(world), activeMapId: map.id, activationId: randomId(), camera: null }

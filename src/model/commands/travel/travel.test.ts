@@ -12,6 +12,7 @@ import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
+import { groupPlaceCommand } from '../../rules/party/group-move-command.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaign, dm, holding, money, player, position, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -152,6 +153,14 @@ describe('a journey', () => {
         ?.lines.at(-1)
     const way = 'Travelled: To the sea · 100% of the route · arrived'
     expect([told(there), told(move('port'))]).toEqual([`${way}; waiting for the DM to move the party in`, way])
+  })
+
+  test('ends with any way to bring the travellers to where it led them', () => {
+    const arrived = approve(plan(save(start, ofDm), 5))
+    const bring = (locationId: string) =>
+      applyCommand(arrived, dm, { id: 'in', ...groupPlaceCommand(arrived, 'main', locationId) })
+    expect(journeyOf(bring('port'))?.status).toBe('completed')
+    expect(() => bring('oak')).toThrow('Confirm Move party here, or stop the journey first.')
   })
 
   test('tells a payer who is short what was left after all other lines', () => {

@@ -1,4 +1,3 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -11,6 +10,7 @@ import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../party/group-badge.ts'
+import { groupPlaceCommand } from '../party/group-move-command.ts'
 import { groupMembers, groupShipId, partyStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
@@ -148,17 +148,11 @@ export function partyMoveCommands(
 ) {
   const world = readWorld(table.journal.world)
   const view = mapEntryView(source, target)
-  const { locationId, position } = groupPlace(table, groupId)
+  const { locationId } = groupPlace(table, groupId)
   // Whoever is aboard is where the ship is, on whatever map they stand.
   const isAshore = groupShipId(table, groupId) === undefined
   const travels = isAshore && target.locationId !== null && target.locationId !== locationId
-  const located = travels && {
-    kind: 'party-location' as const,
-    before: locationId,
-    locationId: target.locationId,
-    ...(position && { beforePosition: canonicalJson(position) }),
-    ...(groupId !== mainGroupId && { groupId }),
-  }
+  const located = travels && groupPlaceCommand(table, groupId, target.locationId)
   const followed = follow &&
     target.visible && {
       kind: 'tabletop-session' as const,
