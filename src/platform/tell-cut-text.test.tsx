@@ -24,12 +24,17 @@ test.each([
   )
 })
 
-test('a text that is typed to its end', async () => {
-  render(<textarea defaultValue="1234567" maxLength={10} />)
+test('a text that is full says so to whoever types on, also the next day', async () => {
+  render(<textarea defaultValue="12345678" maxLength={10} />)
   const told = () => toast.getToasts().map(({ title }) => title)
   const user = userEvent.setup()
-  await user.type(screen.getByRole('textbox'), '89')
+  await user.type(screen.getByRole('textbox'), '90')
   expect(told()).toEqual([])
-  await user.keyboard('012')
+  await user.keyboard('1')
   expect(told()).toEqual(['This text is full: there is room for 10 characters.'])
+  toast.dismiss()
+  await user.keyboard('{Backspace}0')
+  expect(told()).toEqual([])
+  await user.keyboard('{Enter}')
+  expect(told()).toHaveLength(1)
 })

@@ -1,24 +1,21 @@
 import { countOf } from '#model/base/text.ts'
 import { toast } from './toasts.ts'
 
-const inserts = new Set(['insertFromPaste', 'insertFromDrop'])
+const pastes = new Set(['insertFromPaste', 'insertFromDrop'])
 
-/** Browsers leave out what a field has no room for: whoever pastes a long text sees its beginning and saves half of it. */
+/**
+ * Browsers leave out what a field has no room for: whoever pastes a long text sees its beginning and saves half of it. Nor
+ * do they say why the keys do nothing any more.
+ */
 export function tellCutText(): void {
   document.addEventListener('beforeinput', ({ inputType, data, target }) => {
     const isField = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement
-    if (!data || !isField || target.maxLength < 0 || !inserts.has(inputType)) return
+    if (!isField || target.maxLength < 0 || !inputType.startsWith('insert')) return
     const { maxLength, value, selectionStart, selectionEnd } = target
-    const kept = value.length - ((selectionEnd ?? 0) - (selectionStart ?? 0))
-    if (kept + data.replaceAll('\r\n', '\n').length <= maxLength) return
-    tell('The end of your text was left out', maxLength)
-  })
-  // Nor do they say why the keys do nothing any more.
-  document.addEventListener('input', (event) => {
-    const { target } = event
-    const isTyped = event instanceof InputEvent && !inserts.has(event.inputType)
-    if (!isTyped || !(target instanceof HTMLTextAreaElement) || target.maxLength < 0) return
-    if (target.value.length >= target.maxLength) tell('This text is full', target.maxLength)
+    const room = maxLength - value.length + (selectionEnd ?? 0) - (selectionStart ?? 0)
+    if (pastes.has(inputType)) {
+      if (data && data.replaceAll('\r\n', '\n').length > room) tell('The end of your text was left out', maxLength)
+    } else if (room <= 0 && target instanceof HTMLTextAreaElement) tell('This text is full', maxLength)
   })
 }
 
