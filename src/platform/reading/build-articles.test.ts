@@ -40,6 +40,11 @@ test.each([
 test.each([
   ['a riddle keeps its lines', ['I have a bed', 'and never sleep, a mouth', 'and never eat'], '\n'],
   ['so does a verse of equal lines', ['I never eat,', 'I run all day,', 'I never sleep'], '\n'],
+  [
+    'prose may have its pauses there',
+    ['The inn is old, dark and smoky;', 'its keeper, a dwarf, pours ale,', 'and sings'],
+    ' ',
+  ],
   ['what goes on below is one', ['A long road leads', 'over the hills, and', 'is empty'], ' '],
   ['and in Japanese, without a blank', ['船は十二日に着きます。', '石の下にあります。誰にも', '言わないで'], ''],
 ])('%s', (_, texts, between) => {

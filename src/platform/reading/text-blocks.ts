@@ -89,10 +89,12 @@ export function joinedParagraph(before: string, after: string): string | undefin
 
 /**
  * Whether lines mostly end where the next word had room, as in a riddle or a list: these are no sentences that went on
- * below. The lines of a verse may be equally long, but each ends with a pause.
+ * below. The lines of a verse may be equally long, with the last one, but each ends with a pause.
  */
 function isSetByHand(lines: readonly PageLine[]): boolean {
-  if (lines.length > 2 && lines.slice(0, -1).every(({ text }) => /[,;:.!?…—][)\]"'”’»]*$/.test(text))) return true
+  const widths = lines.map(({ width }) => width)
+  const isEven = lines.length > 2 && Math.min(...widths) > 0.75 * Math.max(...widths)
+  if (isEven && lines.slice(0, -1).every(({ text }) => /[,;:.!?…—][)\]"'”’»]*$/.test(text))) return true
   const edge = Math.max(...lines.map(endOf))
   const hadRoom = lines.slice(1).flatMap((next, index) => {
     const line = lines[index]
