@@ -17,7 +17,7 @@ import { useDraftGuard } from './use-draft-guard.ts'
  * Every form of a record keeps what is typed with `useDraft`:
  *
  *   const edit = useDraft({ form: `quest/${quest.id}`, subject: 'quest', stored: quest })
- *   <TextInput value={edit.draft.title} onChange={({ currentTarget }) => edit.change({ title: currentTarget.value })} />
+ *   <TextField label="Title" value={edit.draft.title} onChange={(title) => edit.change({ title })} />
  *   <DraftNotice of={edit} />
  *   <Button disabled={!edit.isDirty || edit.isClashing} onClick={save}>Save</Button>
  *   const save = async () => { if (await run({ …, before: edit.base, after: edit.draft })) edit.settle() }
