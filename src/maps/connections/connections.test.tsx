@@ -59,7 +59,7 @@ async function open() {
   await changeCampaign(() =>
     campaign({
       purses: [purse()],
-      shops: [shop()],
+      shops: [shop(), shop({ id: 'lair', name: 'Lair' })],
       journal: {
         market: { ...emptyMarket(), locations: [inn], currentLocationId: 'inn' },
         world: { ...emptyWorld(), maps },
@@ -93,6 +93,9 @@ test('a pin that is moved stays the same pin, with its portrait', async () => {
   await screen.findByText('The Full Sack · dm')
   const { label: _, ...rest } = pinned
   expect((await connections())?.placements).toEqual([{ ...rest, x: 0.25, y: 0.75 }])
+  // The next one is as secret.
+  await choose('Record to place', 'Lair')
+  expect(screen.getByLabelText('Pin visibility')).toHaveProperty('value', 'dm')
 })
 
 test('an entrance needs a name, a place and somewhere to lead', async () => {

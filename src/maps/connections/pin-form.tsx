@@ -41,7 +41,8 @@ export function PinForm(props: ConnectionFormProps) {
   const edit = useDraft<PinChoice>({
     form: `pin/${map.id}`,
     subject: 'record placement',
-    blank: () => noPin,
+    // As secret as the last one.
+    blank: () => ({ ...noPin, visibility: connected.placements.at(-1)?.visibility ?? 'party' }),
   })
   const { draft, change } = edit
   const { kind, recordId, label, visibility } = draft
@@ -50,7 +51,7 @@ export function PinForm(props: ConnectionFormProps) {
   const records = pinnableRecords(table, kind)
   const choose = (id: string) => {
     const known = connected.placements.find(({ record }) => record.kind === kind && record.id === id)
-    change({ recordId: id, label: known?.label ?? '', visibility: known?.visibility ?? 'party' })
+    change({ recordId: id, label: known?.label ?? '', visibility: known?.visibility ?? visibility })
   }
   const submit = () => {
     must(point && recordId, 'Choose a record, then tap its position on the map.')

@@ -230,9 +230,12 @@ test('a token comes to the square that the DM taps, and later to the one that is
   await userEvent.clear(setup.getByLabelText('Token column'))
   await userEvent.type(setup.getByLabelText('Token column'), '7')
   expect(draftSubjects()).toEqual(['combat token'])
+  await userEvent.click(setup.getByRole('checkbox', { name: 'DM-only token' }))
   await userEvent.click(setup.getByRole('button', { name: 'Add combat token' }))
   await waitFor(async () => expect(await tokens()).toMatchObject([{ id: token?.id }, { column: 6, row: 0 }]))
   await waitFor(() => expect(draftSubjects()).toEqual([]))
+  // Who lies in wait beside them is as secret.
+  expect(setup.getByRole('checkbox', { name: 'DM-only token' })).toHaveProperty('checked', true)
   act(() => view?.toggleGrid())
   expect([view?.tileMode, view?.placementKind]).toEqual([false, undefined])
 })

@@ -143,9 +143,8 @@ function TokenFields({
           submit={submit}
           onDone={() => {
             done()
-            // Where it was sent is where it stands, until somebody moves it again.
-            if (token) edit.settle({ ...edit.draft, square: undefined })
-            else edit.discard()
+            // Where it was sent is where it stands, until somebody moves it again. The next one is as secret.
+            edit.settle(token ? { ...edit.draft, square: undefined } : { link: '', label: '', isHidden })
           }}
         >
           <div className="map-numbers">
