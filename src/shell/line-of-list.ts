@@ -139,7 +139,7 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
     .replace(formerPrice, (_, price: string) => ` (was ${price.trim()}) – `)
     .replace(remark, (_, price: string, ...words) => ` (${words.find(Boolean)}) – ${price.replace(/[,\s]+$/, '')}`)
   const [thing, priceAtEnd] = apart(told, priceBehind)
-  const [sold, before] = apart(thing, weightBehind)
+  const [sold, before] = behind ? [thing, ''] : apart(thing, weightBehind)
   const weight = behind || before
   const { name: called, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))
   const [name, price] = priceAtEnd ? [called, priceAtEnd] : apart(called, priceBefore)

@@ -248,6 +248,11 @@ test('a weight that isn’t in pounds is kept in the notes', () => {
     [0, '0.5 kg', 200],
     [0, '', 100],
   ])
+  // Of two weights, none is lost.
+  expect(pastedGoods(eventWith('Mail, 55 lb (25 kg)\nRope, 10 lb (5 kg)'))?.map(({ name }) => name)).toEqual([
+    'Mail, 55 lb (25 kg)',
+    'Rope, 10 lb (5 kg)',
+  ])
   expect(read('Name;Gewicht;Preis\nDolch;0,5 kg;2 GM\nSeil;5 Pfund;1 GM\nRing;—;1.500 GM')).toEqual([
     [0, '0,5 kg', 200],
     [5, '', 100],
