@@ -5,7 +5,9 @@ import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, faction, purse, quest } from '#model/testing/campaign.ts'
+import { person } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { QuestsScreen } from './quests-screen.tsx'
@@ -17,8 +19,10 @@ async function openQuest(given: Quest, reports: CampaignReport[] = []) {
   const place = { kind: 'region' as const, parentId: null, description: '' }
   const locations = ['Coast', 'Hills'].map((name) => ({ ...place, id: name, name }))
   const market = { locations, currentLocationId: 'Hills' }
-  const journal = { quests: { quests: [given] }, factions: [faction()], reports, market }
-  await changeCampaign(() => campaign({ purses: [purse()], journal }))
+  const guards = locations.map(({ id }) => person(id, { name: 'Guard', locationId: id }))
+  const world = { ...emptyWorld(), npcs: guards.map(({ npc }) => npc) }
+  const journal = { quests: { quests: [given] }, factions: [faction()], reports, market, world }
+  await changeCampaign(() => campaign({ purses: [purse(), ...guards.map((guard) => guard.purse)], journal }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <QuestsScreen dm /> })
   const history = createMemoryHistory({ initialEntries: [`/?quest=${given.id}`] })
@@ -63,4 +67,14 @@ test('whoever reads a quest far away reads where it is', async () => {
   await openQuest(quest({ locationIds: ['Coast'] }))
   await press('View as player')
   await screen.findByText('Where: Coast')
+})
+
+test('who gives a quest is told from others of the same name by where they are', async () => {
+  await openQuest(quest())
+  const giver = await screen.findByLabelText('Given by')
+  expect([...giver.querySelectorAll('option')].map(({ text }) => text)).toEqual([
+    'Nobody in particular',
+    'Guard · Coast',
+    'Guard · Hills',
+  ])
 })

@@ -1,7 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
-import { compareNames } from '#model/base/compare-names.ts'
+import { tellApart } from '#model/base/tell-apart.ts'
 import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -9,7 +9,7 @@ import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestBody, QuestRewardLink } from '#model/records/quests/quest.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
+import { placedPeople } from '#model/rules/npcs/placed-people.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { isQuestShared, questBucket } from '#model/rules/quests/quest-lists.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -262,7 +262,6 @@ type WrittenFieldsProps = {
 }
 
 function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
-  const npcs = readWorld(table.journal.world).npcs.toSorted((a, b) => compareNames(a.name, b.name))
   return (
     <div className="quest-fields">
       <TextField
@@ -281,7 +280,7 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
       <FormField label="Given by">
         <Select
           none="Nobody in particular"
-          options={npcs.map(({ id, name, visible }) => ({
+          options={tellApart(placedPeople(table)).map(({ id, name, visible }) => ({
             value: id,
             label: `${name}${!visible ? ' (hidden from players)' : ''}`,
           }))}

@@ -4,13 +4,10 @@ import { runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { characterLocationId } from '#model/rules/party/character-location.ts'
+import { placedPeople } from '#model/rules/npcs/placed-people.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
-import { compareNames } from '#model/base/compare-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -82,21 +79,18 @@ export function useWorker({ shop, table, trade, chosenId, choose }: WorkerOption
   }
 }
 
+/** Everybody whom the DM can choose, with their place. */
+export const peopleOptions = (table: CampaignTable) =>
+  placedPeople(table).map(({ id, name, place }) => ({ value: id, label: name, detail: place }))
+
 export function WorkerFields({ label, worker }: { label: string; worker: ReturnType<typeof useWorker> }) {
   const { table, trade, npc, newId } = worker
-  const market = readMarket(table.journal.market)
-  const people = readWorld(table.journal.world)
-    .npcs.map(({ id, name }) => {
-      const place = locationLabel(market, characterLocationId(table, { id }))
-      return { value: id, label: name, detail: place }
-    })
-    .toSorted((a, b) => compareNames(a.label, b.label))
   return (
     <>
       <SearchSelectField
         label={label}
         value={npc?.id ?? newId}
-        options={[{ value: newId, label: 'Somebody new' }, ...people]}
+        options={[{ value: newId, label: 'Somebody new' }, ...peopleOptions(table)]}
         onChange={worker.choose}
       />
       {!npc && (

@@ -8,8 +8,6 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BankLoanTerms, HireRole, ServiceLink, ServiceProvider } from '#model/records/places/service-provider.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { compareNames } from '#model/base/compare-names.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { fenceShopPreset } from '#model/rules/services/presets/apply-preset.ts'
 import { freeKey } from '#model/rules/services/presets/new-offer.ts'
@@ -21,6 +19,7 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
+import { peopleOptions } from '../people/worker-fields.tsx'
 import { CopperField } from './fields.tsx'
 
 interface ProviderLinkEditorProps {
@@ -140,7 +139,7 @@ interface HireRolesProps {
 }
 
 function HireRoles({ table, roles, onChange }: HireRolesProps) {
-  const people = readWorld(table.journal.world).npcs.toSorted((a, b) => compareNames(a.name, b.name))
+  const people = peopleOptions(table)
   const change = (role: HireRole, changes: Partial<HireRole>) =>
     onChange(roles.map((each) => (each === role ? { ...each, ...changes } : each)))
   return (
