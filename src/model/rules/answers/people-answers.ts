@@ -115,10 +115,11 @@ export const messageAnswers: Teller = ({ table, isOwn, speaksFor }) =>
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.factions ?? []).flatMap(({ id: factionId, name: faction, favorRequests = [] }) =>
-    favorRequests.flatMap(({ id, characterId: purseId, name, status, reply, direct }): Told[] => {
-      // What was agreed at the table was never asked for here.
-      if (!isOwn(purseId) || direct || (status !== 'approved' && status !== 'declined')) return []
-      const said = `${faction} ${status === 'approved' ? 'granted' : 'declined'} your request: ${name}`
+    favorRequests.flatMap(({ id, characterId: purseId, name, status, reply, direct, secret }): Told[] => {
+      // What was agreed at the table was never asked for here, but a secret is only read here.
+      if (!isOwn(purseId) || (direct && !secret) || (status !== 'approved' && status !== 'declined')) return []
+      const decision = `${status === 'approved' ? 'granted' : 'declined'} your request`
+      const said = `${faction} ${direct ? 'told you a secret' : decision}: ${name}`
       const href = `/features/factions?faction=${encodeURIComponent(factionId)}`
       return [{ id, status, purseId, text: reply ? `${said} · ${reply}` : said, href }]
     }),

@@ -156,8 +156,10 @@ test('what a faction answers is told with its words', () => {
     { ...asked, id: '1', status: 'pending' as const },
     { ...asked, id: '2', status: 'declined' as const, reply: 'Not this winter.' },
     { ...asked, id: '3', status: 'approved' as const, direct: true as const },
+    { ...asked, id: '4', status: 'approved' as const, direct: true as const, name: 'A rumour', secret: 'He lies.' },
   ]
   expect(textsFor({}, { factions: [faction({ favorRequests })] })).toEqual([
     'The Guild declined your request: Safe passage · Not this winter.',
+    'The Guild told you a secret: A rumour',
   ])
 })
