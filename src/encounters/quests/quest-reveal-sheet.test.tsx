@@ -10,7 +10,9 @@ import { QuestRevealSheet } from './quest-reveal-sheet.tsx'
 
 test('a character who is hidden just then goes on knowing of a quest that others are told of', async () => {
   await emptyDevice()
-  const known = quest({ audience: { kind: 'characters', purseIds: ['ana', 'ben'] } })
+  const entry = { id: 'l', at: 1, text: 'You alone heard it.', shared: true }
+  const log = [entry, { ...entry, id: 'dm', shared: false }, { ...entry, id: 'o', objectiveId: 'hidden' }]
+  const known = quest({ audience: { kind: 'characters', purseIds: ['ana', 'ben'] }, log })
   const table = campaign({
     purses: ['ana', 'ben', 'cleo', 'dan'].map((id) => purse({ id, name: id })),
     journal: {
@@ -25,6 +27,7 @@ test('a character who is hidden just then goes on knowing of a quest that others
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   render(<QuestRevealSheet table={table} quest={known} close={() => undefined} />)
+  screen.getByText(/^They also read its chronicle so far: 1 entry/)
   expect(screen.getAllByRole('checkbox', { name: /^(ana|ben|cleo|dan)/ })).toHaveLength(3)
   await userEvent.click(screen.getByRole('checkbox', { name: 'cleo' }))
   await userEvent.click(screen.getByRole('button', { name: 'Reveal to 3 characters' }))

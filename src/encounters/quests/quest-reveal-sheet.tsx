@@ -164,19 +164,26 @@ interface RevealPreviewProps {
 function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
   const names = readers?.map(({ name }) => name).join(' and ')
   const who = names === undefined ? 'The party will see' : names ? `${names} will see` : 'Choose who will see it'
-  const hidden = quest.objectives.filter((objective) => objective.hidden).length
-  const open = quest.objectives.length - hidden
+  const open = quest.objectives.filter((objective) => !objective.hidden)
+  const hidden = quest.objectives.length - open.length
   const giver = findById(readWorld(table.journal.world).npcs, quest.giverNpcId ?? '')
+  // Much of it may have been written for the few who knew the quest until now.
+  const told = quest.log.filter(
+    ({ shared, objectiveId = '' }) => shared && (!objectiveId || findById(open, objectiveId)),
+  )
   return (
     <div className="slip my-3" data-tone="paper">
       <p className="small hint">{who}</p>
       <p className="subheading">{quest.title}</p>
       <p className="small">
-        {countOf(open, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
+        {countOf(open.length, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
         {giver && ` · given by ${giver.name}${isNpcVisible(giver, table) ? '' : ' (hidden from players)'}`}. Your DM
         notes
         {hidden > 0 && ` and ${countOf(hidden, 'hidden objective')}`} stay with you.
       </p>
+      {told.length > 0 && (
+        <p className="small">They also read its chronicle so far: {countOf(told.length, 'entry', 'entries')}.</p>
+      )}
     </div>
   )
 }
