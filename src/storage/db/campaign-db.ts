@@ -1,4 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { campaignDatabaseName, takenAway } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
@@ -47,9 +48,24 @@ export function openCampaignDb(): Promise<IDBDatabase> {
     db.onclose = () => {
       takenAway.add(name)
       forget()
+      reloadWhenCutOff(name)
     }
   }, forget)
   return opening
+}
+
+/**
+ * An iPhone may end what holds the databases while a page is in the background. Safari leads only a page that is loaded
+ * anew to the next one: in this one, nothing could be saved any more.
+ */
+function reloadWhenCutOff(name: string): void {
+  const request = indexedDB.open(name)
+  // The browser removed it instead: the next change writes it back.
+  request.onupgradeneeded = () => request.transaction?.abort()
+  request.onsuccess = () => request.result.close()
+  request.onerror = () => {
+    if (/server lost/.test(`${request.error?.message}`)) reloadWithResume()
+  }
 }
 
 /**
