@@ -25,8 +25,8 @@ export function copySessionCode(room: InvitingRoom): Promise<void> {
 /** Gives the link to whatever the device shares with; where that is nothing, it is copied. */
 export async function shareJoinLink(room: InvitingRoom): Promise<void> {
   const url = joinLinkUrl({ code: room.code, session: sessionOf(room) })
-  if (!navigator.share)
-    return copyOrShow(url, { done: 'Join link copied.', title: 'Share join link', label: 'Join link' })
+  const copy = () => copyOrShow(url, { done: 'Join link copied.', title: 'Share join link', label: 'Join link' })
+  if (!navigator.share) return copy()
   try {
     await navigator.share({
       title: 'Join Coinreckoner',
@@ -34,9 +34,11 @@ export async function shareJoinLink(room: InvitingRoom): Promise<void> {
       url,
     })
   } catch (error) {
-    // The user thought better of it.
-    const isDismissed = error instanceof Error && (error.name === 'AbortError' || /cancel|dismiss/i.test(error.message))
-    if (!isDismissed) throw error
+    // The user thought better of it, or has tapped twice and sees it already.
+    const isSeen =
+      error instanceof Error &&
+      (/^(?:Abort|InvalidState)Error$/.test(error.name) || /cancel|dismiss/i.test(error.message))
+    if (!isSeen) await copy()
   }
 }
 

@@ -20,6 +20,7 @@ import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { parseSearch, stringifySearch } from '#app/route-search.ts'
+import { shareJoinLink } from './hand-out.ts'
 import { isRoomCode, joinLinkUrl } from './invitation.ts'
 import { RoomActionProvider, useRoomActions } from './room-action.tsx'
 import { RoomControls } from './room-controls.tsx'
@@ -100,6 +101,19 @@ test('a campaign without a name of its own gets one before players come, and kee
   expect(name()).toBe('Saltmarsh')
   await userEvent.clear(field)
   expect(name()).toBe(first)
+})
+
+test.each([
+  ['AbortError', []],
+  ['InvalidStateError', []],
+  ['NotAllowedError', [expect.stringContaining('join=K7MQ2P')]],
+])('a phone that ends sharing with %s copies the link only where nothing else was shown', async (name, copied) => {
+  const share = () => Promise.reject(new DOMException('No.', name))
+  const writeText = vi.fn<(text: string) => Promise<void>>(() => Promise.resolve())
+  vi.stubGlobal('navigator', { share, clipboard: { writeText } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await shareJoinLink({ code: 'K7MQ2P', inviteSession: 's1', sessionId: '' })
+  expect(writeText.mock.calls.flat()).toEqual(copied)
 })
 
 test('a hasty second press doesn’t go on to the next player’s turn', async () => {
