@@ -256,6 +256,8 @@ function useReleases(isWaiting: boolean, look: () => Promise<void>) {
 
 /** With the session that it leads to, and a few letters more. */
 const longestCode = 64
+/** A phone copies all of a message, not just the code at its end. */
+const codeInMessage = /[a-z\d]+\.[a-f\d-]{36}/i
 
 interface CodeFormProps {
   code: string
@@ -303,7 +305,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
             // Japanese and Korean keyboards also write wide letters.
             else
               onChange(
-                value
+                (codeInMessage.exec(value)?.[0] ?? value)
                   .normalize('NFKC')
                   .replace(/[^a-z\d.-]/gi, '')
                   .slice(0, longestCode),

@@ -286,17 +286,19 @@ describe('joining', () => {
     expect(asked).toEqual([{ path: 'lookupCloudRoom', data: { code: 'K7MQ2P' } }])
   })
 
-  test('a message with the link in it, pasted for the code, is the link', async () => {
+  test('a message with the code or the link in it, pasted for the code, is that', async () => {
     await openHub('/share')
     await press('Join a room')
-    const link = joinLinkUrl({ code: 'K7MQ2P', session: '5224ab04-9250-4559-9d48-2601d8070986', character: 'kaito' })
-    await userEvent.click(screen.getByRole('textbox', { name: 'Room code' }))
+    const session = '5224ab04-9250-4559-9d48-2601d8070986'
+    const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Room code' })
+    await userEvent.click(field)
+    await userEvent.paste(`Join my Coinreckoner room. Code: K7MQ2P.${session}`)
+    expect(field.value).toBe(`K7MQ2P.${session}`)
+    const link = joinLinkUrl({ code: 'K7MQ2P', session, character: 'kaito' })
     await userEvent.paste(`Come and play!\n(${link}).`)
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
     expect(chosen()).toBe(1)
-    expect(asked.map(({ data }) => data)).toEqual([
-      { code: 'K7MQ2P', sessionId: '5224ab04-9250-4559-9d48-2601d8070986' },
-    ])
+    expect(asked.map(({ data }) => data)).toEqual([{ code: 'K7MQ2P', sessionId: session }])
   })
 
   test('a DM who is signed out finds the way back in', async () => {
