@@ -5,10 +5,10 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { journeyPlanName } from '#model/rules/travel/journeys.ts'
 import { mountCount } from '#model/rules/travel/quote-journey.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { journeyPlanName } from './journey-words.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
 
 /** A way as it was drawn. */

@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { countOf, cutText } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import { travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
@@ -8,7 +8,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { minutesToDays } from '#model/rules/maps/measure.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { journeyPlaceName } from '#model/rules/travel/journeys.ts'
+import { destinationName, journeyPlaceName } from '#model/rules/travel/journeys.ts'
 
 /** "The party → Stormport". */
 export function journeyTitle(table: CampaignTable, journey: Journey): string {
@@ -16,16 +16,6 @@ export function journeyTitle(table: CampaignTable, journey: Journey): string {
   const group = isPartySplit(table) ? `${groupBadge(table, groupId).name}: ` : ''
   const origin = journeyPlaceName(table, originLocationId) || (group ? 'here' : 'The party')
   return `${group}${origin} → ${destinationName(table, journey)}`
-}
-
-export function destinationName(table: CampaignTable, { destinationLocationId }: Journey): string {
-  return journeyPlaceName(table, destinationLocationId) || 'a point on the map'
-}
-
-/** What the days are called in which it is made. Everybody reads it, also in what a party fund paid. */
-export function journeyPlanName(table: CampaignTable, journey: Journey): string {
-  const { name, hidden } = groupBadge(table, journey.groupId)
-  return cutText(hidden ? `Journey of ${name}` : `Journey to ${destinationName(table, journey)}`, 100)
 }
 
 export function legTerrainLabel({ environment, biome }: JourneyLeg): string {

@@ -9,24 +9,28 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
 import { coachFareLineId } from '../../rules/travel/coach-fare.ts'
-import { journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
+import { journeyGroupId, journeyPlanName, journeysOf } from '../../rules/travel/journeys.ts'
 import { journeyCostLabels } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { setGroupPosition } from '../groups/set-group-location.ts'
 import { completeCoachOrder } from './coach-order.ts'
 
-/** Takes the travellers along a stretch of their way, and charges what it costs. `suffix` tells further journeys apart. */
+/**
+ * Takes the travellers along a stretch of their way, and charges what it costs. `suffix` tells further journeys apart: the
+ * days may be called after the first one's destination.
+ */
 export function applyJourneyQuote(
   context: CommandContext,
   quote: JourneyQuote,
-  { id, name }: Pick<DowntimeReceipt, 'id' | 'name'>,
+  { id, name: daysName }: Pick<DowntimeReceipt, 'id' | 'name'>,
   suffix = '',
 ): void {
   const { before, draft, now } = context
   const journey = findById(journeysOf(before), quote.journeyId)
   if (journey?.status !== 'planned' && journey?.status !== 'active')
     return refuse('This journey is not waiting to travel.')
+  const name = suffix ? journeyPlanName(before, journey) : daysName
   chargeLines(context, journey, quote, { id, name, suffix })
 
   const groupId = journeyGroupId(journey)

@@ -8,7 +8,7 @@ import { pendingJourneyDowntime } from '../../rules/finance/pending-downtime.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, isPartySplit, purseGroupId } from '../../rules/party/party-groups.ts'
-import { isUnderWay, journeyGroupId, journeyPlaceName, journeysOf, openJourneyOf } from '../../rules/travel/journeys.ts'
+import { destinationName, isUnderWay, journeyGroupId, journeysOf, openJourneyOf } from '../../rules/travel/journeys.ts'
 import { viewingOf } from '../../view/viewing.ts'
 import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -173,7 +173,7 @@ const outcomes: Partial<Record<JourneyStatus, string>> = {
 function writeJourneyEvent(context: CommandContext, journey: Journey, isNew: boolean): void {
   const { before, actor } = context
   const { destinationLocationId, requestedBy, status, groupId } = journey
-  const place = journeyPlaceName(before, destinationLocationId) || 'a point on the map'
+  const place = destinationName(before, journey)
   const target =
     actor.role === 'player' ? { purseId: requestedBy } : destinationLocationId && { locationId: destinationLocationId }
   context.writeEvent({

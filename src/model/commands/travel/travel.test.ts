@@ -6,6 +6,7 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journey } from '../../records/party/journey.ts'
+import { partyGroupSchema } from '../../records/party/party-group.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
@@ -338,6 +339,32 @@ test('travellers whose coins run out on the road wait there, and the days pass f
   expect(journeyOf(approve(plan(paid, 2, 'j'), 'j'))?.status).toBe('arrived')
   const gone = { ...once, purses: once.purses.filter(({ id }) => id !== 'fund') }
   expect(approve(plan(gone, 2, 'j'), 'j').journal.finance?.day).toBe(7)
+})
+
+test('two groups on the road are each told by their own way', () => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', locationId: 'port', createdAt: 1 }
+  const world = {
+    ...emptyWorld(),
+    maps: [land],
+    groups: [partyGroupSchema.parse(scouts)],
+    characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+  }
+  const split = save({ ...start, journal: { ...start.journal, world } }, { ...ofDm, costs: rations })
+  const back = { ...way, ...ofDm, id: 'back', groupId: 'scouts', destinationLocationId: 'oak', costs: rations }
+  const both = applyCommand(split, dm, {
+    id: 'b',
+    kind: 'party-journey',
+    journeyId: 'back',
+    before: null,
+    journey: back,
+  })
+  const there = approve(plan(both, 5, 'd', { journeyId: 'way', journeyIds: ['back'] }))
+  expect(there.ledger.map(({ summary }) => summary)).toEqual([
+    'Finance: Journey to Oakton: trail rations (5 × 5 cp)',
+    'Finance: To the sea: trail rations (5 × 5 cp)',
+  ])
+  const told = there.journal.events.map(({ summary }) => summary)
+  expect(told).toContainEqual(expect.stringMatching(/^Scouts: Departed: Journey to Oakton · 100%/))
 })
 
 test('a player sees of another’s way what lies open, and nothing that was said or paid', () => {

@@ -1,9 +1,11 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Journey, openJourneyStatuses } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { groupBadge } from '../party/group-badge.ts'
 
 type Campaign = Pick<CampaignTable, 'journal'>
 
@@ -37,6 +39,16 @@ function isOf(journey: Journey, groupId: string | undefined): boolean {
 export function journeyPlaceName({ journal }: Campaign, locationId: string | null | undefined): string {
   if (!locationId) return ''
   return findById(readMarket(journal.market).locations, locationId)?.name ?? 'an unknown place'
+}
+
+export function destinationName(table: Campaign, { destinationLocationId }: Journey): string {
+  return journeyPlaceName(table, destinationLocationId) || 'a point on the map'
+}
+
+/** What the days are called in which it is made. Everybody reads it, also in what a party fund paid. */
+export function journeyPlanName(table: CampaignTable, journey: Journey): string {
+  const { name, hidden } = groupBadge(table, journey.groupId)
+  return cutText(hidden ? `Journey of ${name}` : `Journey to ${destinationName(table, journey)}`, 100)
 }
 
 /** The DM said no. A journey that was reviewed before that is withdrawn, with a reason that a player's withdrawal lacks. */
