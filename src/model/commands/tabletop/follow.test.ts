@@ -374,18 +374,20 @@ describe('a way that a player’s device plans', () => {
     expect(tokenOn(home, 'inn')).toMatchObject({ column: 8, row: 1 })
   })
 
-  test('leads back to where it began, though the stairs there lie in fog', () => {
-    const stairs = { id: 'down', x: 0.95, y: 0.05, label: 'Down', visibility: 'party' }
-    const shapes = [{ ...lit, a: { x: 0, y: 0 }, b: { x: 0.5, y: 0.5 } }]
-    const tabletop = { movement: 'auto', fog: { enabled: true, shapes } }
-    for (const mapId of ['cellar', 'reef']) {
-      const links = [{ ...stairs, targetMapId: mapId }]
-      const table = haven({ inn: { connected: { links }, tabletop }, reef: { locationId: null } }, { zones: [free] })
+  test.each(['cellar', 'reef'])(
+    'leads back from the %s to where it began, though fog lies over the stairs',
+    (mapId) => {
+      const way = { id: 'way', x: 0.95, y: 0.05, label: 'Way', visibility: 'party' }
+      const linked = (targetMapId: string) => ({ connected: { links: [{ ...way, targetMapId }] } })
+      const shapes = [{ ...lit, a: { x: 0, y: 0 }, b: { x: 0.5, y: 0.5 } }]
+      const inn = { ...linked(mapId), tabletop: { movement: 'auto', fog: { enabled: true, shapes } } }
+      const table = haven({ inn, reef: { ...linked('inn'), locationId: null } }, { zones: [free] })
       const there = take(table, plan(table, 'inn', mapId)) ?? table
+      expect(tokenOn(there, 'inn')).toBeUndefined()
       const home = take(there, plan(there, mapId, 'inn', { at: { column: 1, row: 1 } })) ?? there
       expect(tokenOn(home, 'inn')).toMatchObject({ column: 1, row: 1 })
-    }
-  })
+    },
+  )
 
   test('waits for the DM where moves do, and then leads there', () => {
     const table = haven({ cellar: { tabletop: { movement: 'approval', vision: 'party', ambientLight: true } } })
