@@ -64,7 +64,7 @@ const aside = new RegExp(
  * is before them: "Ring (gold band, 25 gp)" is no purse.
  */
 const parting =
-  /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?|(?: ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?(?:and )?| (?:and|&|\+) )(?![^()\n]{0,200}\)))/i
+  /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?|(?: ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?(?:and )?| (?:and|&|\+) )(?:(?<!\([^()\n]{0,200})|(?![^()\n]{0,200}\))))/i
 
 /** Ends a line that goes on with what something is worth. */
 const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|(?<!\bof )holding|owes?(?: me)?)$/i
@@ -80,6 +80,12 @@ const atHand = new RegExp(
 
 /** "A pouch containing 15 gp". */
 const filledPurse = /\b(purse|pouch|bag|sack|wallet) (?:with|containing|holding|of) (?=\d)/gi
+
+/** "Coins (CP 12, SP 7)", and not "Ring (25 gp)": a price is in one coin. */
+const bracketedPurse = new RegExp(
+  String.raw`^([^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)?:?[^\S\n]*)\((?=[^()\n]*${coinName}[^()\n]*${coinName})((?:${coinName}|and|[^a-z()\n])+)\)`,
+  'gim',
+)
 
 /**
  * Tells the coins in a purse from a sheet's text, whichever way round it writes them: "GP 150", "150 gp", or all names
@@ -153,6 +159,7 @@ function partsOf(source: string): { text: string; gap: number }[] {
     .replaceAll(listMark, '')
     .replaceAll(atHand, '$1')
     .replaceAll(filledPurse, '$1, ')
+    .replaceAll(bracketedPurse, '$1 $2')
   let gap: number = line
   return text
     .replace(aside, (fact) => fact.replaceAll(/[^\n]/g, '\t'))

@@ -42,7 +42,12 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
     equipment: readEquipment(reading),
     spells: readSpells(spells).slice(0, mostSpells),
     slots: readSpellSlots(reading),
-    resources: [...linesOf(features), ...linesOf(other).flatMap(looseResources)]
+    resources: [
+      ...linesOf(features),
+      ...linesOf(other)
+        .filter((line) => !isFact(line))
+        .flatMap(looseResources),
+    ]
       .flatMap((line) => readResource(line) ?? [])
       .concat(linesOf(`${features}\n${spells}\n${other}`).flatMap((line) => readPactSlots(line) ?? []))
       .slice(0, mostResources),
@@ -147,9 +152,10 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
       const { thing, price, weight } = withoutFigures(part)
       const { copper: unitCopper } = readMoney(price, 'gp')
       const [, before, rest = thing] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(thing) ?? []
-      // "Arrows x20 (quiver)": what is noted of a thing may follow its count. A "Box 5" isn't five of something.
+      // "Arrows x20 (quiver)", "Bolts x20, 1.5 lb": what is noted of a thing may follow its count. A "Box 5" isn't five of
+      // something.
       const [, name = rest, times, note = '', inBrackets] =
-        /^(.*?\S)\s*(?:(?:×\s*|\bx\s*|x)(\d+)(\s*\([^()]*\))?|\([×x]?\s*(\d+)\))$/i.exec(rest) ?? []
+        /^(.*?\S)\s*(?:(?:×\s*|\bx\s*|x)(\d+)(\s*\([^()]*\)|, ?\d.*)?|\([×x]?\s*(\d+)\))$/i.exec(rest) ?? []
       const quantity = Math.min(Number(before ?? times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
       return {
         name: name + note,

@@ -365,7 +365,10 @@ Languages: Elvish`)
       'Gear: Lute, green hat, Potion (2), 50ft rope, Scroll of\nFlight',
       'Lute, green hat, Potion, 50ft rope, Scroll of Flight',
     ],
-    ['Gear\nArrows x20 (quiver)\nLantern, 2 kg, soap\nBox 5', 'Arrows (quiver), Lantern, 2 kg, soap, Box 5'],
+    [
+      'Gear\nArrows x20 (quiver)\nBolts x9, 1 lb\nLantern, 2 kg, soap\nBox 5',
+      'Arrows (quiver), Bolts, 1 lb, Lantern, 2 kg, soap, Box 5',
+    ],
   ])('may part what somebody carries as they like: %j', (list, goods) => {
     const { equipment } = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Monk 3\n${list}`))
     expect(equipment.map(({ name }) => name).join(', ')).toBe(goods)
@@ -1119,7 +1122,7 @@ test.each([
   ['Features\nRage (3/long rest)\nSecond Wind (1 use per short rest)', ['Rage 3/3 long', 'Second Wind 1/1 short']],
   ['Wild Shape (1/2, short or long rest)', ['Wild Shape 1/2 short']],
   [
-    'Spell points: 24/38\nSanity: 12 / 15\nPact slots: 1/2',
+    'Current HP: 24/30\nSpell points: 24/38\nSanity: 12 / 15\nPact slots: 1/2',
     ['Spell points 24/38 manual', 'Sanity 12/15 manual', 'Pact slots 1/2 short'],
   ],
   ['Pact Magic: 2 slots (3rd level)', ['Pact slots (level 3) 2/2 short']],
