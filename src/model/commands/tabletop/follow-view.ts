@@ -82,11 +82,11 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   if (request !== undefined) refuse(request)
 
   const [left, known] = [from && tokenOf(from, purseId), tokenOf(map, purseId)]
-  for (const [token, seen] of [
-    [left, follow.beforeFrom],
-    [known, follow.beforeTo],
+  for (const [token, seen, on] of [
+    [left, follow.beforeFrom, from],
+    [known, follow.beforeTo, map],
   ] as const) {
-    must(isAsSeen(context, token, seen), moved)
+    must(isAsSeen(context, token, seen) || (seen === null && on && isCovered(context, on, token)), moved)
     must(actor.role === 'dm' || !token?.locked, `The DM has locked ${name}'s token.`)
   }
   if (from && left) draftMap(context, from.id).tokens = from.tokens?.filter((token) => token !== left)
@@ -95,7 +95,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   let square = known ?? at
   if (!known || !isSeen(tokenImagePoint(grid, known))) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
-    const wanted = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
+    const wanted = moveTokenTo(known ?? (left ? { ...withoutFight(left), id: tokenId } : newToken(tokenId, purse)), at)
     const shared = sharedSide(map)
     const entrance = from && followEntryPoint(before, { purse, from: sharedSide(from), to: shared })
     const entered = placeInSight(shared, grid, wanted, { isSeen, from, entrance, isBack })
@@ -180,4 +180,10 @@ function isAsSeen({ actor }: CommandContext, token: MapToken | undefined, seen: 
 /** What binds a token to a fight stays behind. */
 function withoutFight({ encounterId, combatantId, ...token }: MapToken): MapToken {
   return token
+}
+
+/** Whether fog lies over a token: its player's device can't say where it stands. */
+function isCovered(context: CommandContext, map: MapRecord, token: MapToken | undefined): boolean {
+  if (token?.visibility !== 'party' || !map.grid) return false
+  return !sightOn(context, map)(tokenImagePoint(map.grid, token))
 }

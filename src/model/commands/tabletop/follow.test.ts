@@ -389,6 +389,19 @@ describe('a way that a player’s device plans', () => {
     },
   )
 
+  test('leads back out of the fog that it led into', () => {
+    const up = { id: 'up', x: 0.95, y: 0.05, targetMapId: 'inn', label: 'Up', visibility: 'party' }
+    const tabletop = { movement: 'auto', fog: { enabled: true } }
+    const table = haven({ cellar: { connected: { links: [up] }, tabletop } })
+    const there = take(table, plan(table, 'inn', 'cellar')) ?? table
+    expect(tokenOn(there, 'cellar')).toBeDefined()
+    const home = take(there, plan(there, 'cellar', 'inn', { at: { column: 1, row: 1 } })) ?? there
+    expect([tokenOn(home, 'cellar'), tokenOn(home, 'inn')]).toEqual([
+      undefined,
+      { ...tokenOn(table, 'inn'), id: 'new' },
+    ])
+  })
+
   test('waits for the DM where moves do, and then leads there', () => {
     const table = haven({ cellar: { tabletop: { movement: 'approval', vision: 'party', ambientLight: true } } })
     const asked = take(table, plan(table, 'inn', 'cellar')) ?? table
