@@ -813,9 +813,17 @@ test('what needs no turn waits for its end where it builds on it, and goes on ah
   await expect(draft('The ghost', 'nobody')).rejects.toThrow('Choose an existing NPC as the quest giver.')
   await refresh(dm)
   expect(state(dm)).toMatchObject({ pending: 2, staged: 2, error: '' })
-  await dm.run(({ endTurn }) => endTurn())
-  const { quests = [] } = (await tableOf(dm)).journal.quests ?? {}
-  expect(quests.map(({ title }) => title)).toEqual(['The anvil', 'The bell'])
+  const questsOf = async (window: TestWindow) =>
+    (await tableOf(window)).journal.quests?.quests.map(({ title }) => title).toSorted()
+  // So it does after a while without a line.
+  dm.line = 'cut'
+  await draft('The clapper', 'ysolde')
+  await draft('The forge', smith.id)
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 3, staged: 3 })
+  const tablet = await openBeside(dm)
+  await tablet.run(({ discardPendingOnServer }) => discardPendingOnServer())
+  expect(await questsOf(tablet)).toEqual(['The anvil', 'The forge'])
 })
 
 test('a turn that begins on one device can end on another one of the same seat', async () => {

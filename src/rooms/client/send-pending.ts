@@ -162,16 +162,23 @@ export async function commitPending(): Promise<void> {
   if (refused.length > 0) tellTakenBack(refused)
 }
 
-/** In turns, what needs none doesn't wait for the end of one either, unless it may build on what does. */
+/**
+ * In turns, what needs none doesn't wait for the end of one either. What the room refuses may be about what this turn has
+ * made, such as a quest's giver: then it joins that, and the room keeps both.
+ */
 export async function sendForAnyTurn(): Promise<void> {
   const { pending, ...seat } = expectRoomSeat()
-  if (getRoomState().live) return
-  const inTurn = pending.findIndex((each) => !isForAnyTurn(commandDefinition(each), seat))
-  for (const command of inTurn < 0 ? pending : pending.slice(0, inTurn)) {
+  const { live, mine, staged } = getRoomState()
+  if (live) return
+  const isFree = (command: Command) => isForAnyTurn(commandDefinition(command), seat)
+  const inTurn = mine ? pending.findIndex((command) => !isFree(command)) : -1
+  for (const [index, command] of pending.entries()) {
+    if (!isFree(command) || (mine && index < staged)) continue
     try {
       await submitAlone(command.id, [command])
     } catch (error) {
       if (!isRefusedForGood(error)) throw error
+      if (inTurn >= 0 && inTurn < index) continue
       await takeBack([command])
       await tellRefused(command, error)
     }
