@@ -19,4 +19,18 @@ test('every control can be used by everybody, in every look', async () => {
 
   await page.setViewportSize(phone)
   expect(await overflow(page)).toBe(0)
+
+  // At 400 % zoom, a dialog shows what has the focus, all the way round.
+  await page.setViewportSize({ width: 320, height: 256 })
+  await page.getByRole('button', { name: 'Open a form' }).first().click()
+  for (let stop = 0; stop < 6; stop += 1) {
+    const focused = page.getByRole('dialog').locator(':focus')
+    expect(await focused.evaluate(isInSight), `stop ${stop}`).toBe(true)
+    await page.keyboard.press('Shift+Tab')
+  }
 })
+
+function isInSight(element: Element): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+}

@@ -5,9 +5,13 @@
 export function showFocus(): () => void {
   const show = ({ target }: FocusEvent) => {
     if (!(target instanceof Element) || !target.matches(':focus-visible')) return
+    const own = target.getBoundingClientRect()
+    // From one end of a dialog, the focus goes on at the other one, which may be out of sight.
+    const body = target.closest('.modal-body')?.getBoundingClientRect()
+    if (body && (own.top >= body.bottom || own.bottom <= body.top)) target.scrollIntoView({ block: 'nearest' })
     const row = wideRowAround(target)
     if (!row) return
-    const [own, sight] = [target.getBoundingClientRect(), row.getBoundingClientRect()]
+    const sight = row.getBoundingClientRect()
     const isWhole = own.left > sight.left - 1 && own.right < sight.right + 1
     // A row may snap to its cards: from the middle, it snaps to the one that was meant.
     if (!isWhole && own.width <= sight.width) target.scrollIntoView({ block: 'nearest', inline: 'center' })

@@ -1,5 +1,6 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { createRoot } from 'react-dom/client'
+import { showFocus } from '../show-focus.ts'
 import { SpecimenPage } from './specimen-page.tsx'
 
 /*
@@ -8,4 +9,5 @@ import { SpecimenPage } from './specimen-page.tsx'
  */
 const rootRoute = createRootRoute({ component: SpecimenPage })
 const router = createRouter({ routeTree: rootRoute, history: createMemoryHistory() })
+showFocus()
 createRoot(document.getElementById('stage') ?? document.body).render(<RouterProvider router={router as never} />)
