@@ -13,7 +13,7 @@ import { replaceCampaign } from '../backups/restore-file.ts'
 import { followCampaign, getSnapshot } from '../snapshot.ts'
 import { createEncounter } from './create-encounter.ts'
 import { keepEncounter } from './encounter-keeper.ts'
-import { encounterRequest } from './encounter-request.ts'
+import { encounterRequest, rememberLeaving, whoLeft } from './encounter-request.ts'
 
 beforeEach(emptyDevice)
 
@@ -353,4 +353,11 @@ test('loot whose answer was lost, or whose request was, is handed out once', asy
   }
   const table = await readCampaign()
   expect([money(table, 'ana'), table.ledger.length]).toEqual([1000, 2])
+})
+
+test('whoever was taken out before the fight brings nothing back from it: their sheet may say more by now', () => {
+  const fighter = (id: string, fields: object) => ({ ...newCustomEnemy(id), hp: 4, sheetHp: 4, ...fields })
+  const combatants = [fighter('early', {}), fighter('hurt', { hp: 3 }), fighter('next', { initiative: 12 })]
+  rememberLeaving('ford', { combatants }, { combatants: [] })
+  expect(whoLeft('ford').map(({ id }) => id)).toEqual(['hurt', 'next'])
 })

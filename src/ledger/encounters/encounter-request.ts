@@ -30,9 +30,12 @@ export const subscribeEncounterChanges = subscribe
 
 const gone = new Map<string, { one: Combatant; encounterId: string }>()
 
-/** Those who left a fight in this window, as they were then: any fight, or that one. */
+/** Those who left a fight in this window, as they were then: any fight, or that one, if it had begun for them. */
 export const whoLeft = (encounterId?: string): Combatant[] =>
-  [...gone.values()].flatMap((left) => (encounterId === undefined || left.encounterId === encounterId ? left.one : []))
+  [...gone.values()].flatMap(({ one, encounterId: left }) => {
+    const hasFought = one.initiative !== null || one.hp !== one.sheetHp
+    return encounterId === undefined || (left === encounterId && hasFought) ? one : []
+  })
 
 /** What is saved may have begun before the last blows: whoever left after them is known already. */
 export function rememberLeaving(
