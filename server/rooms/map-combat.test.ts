@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
@@ -10,6 +11,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '#model/records/world/map-token.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
@@ -232,6 +234,20 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     await signals(dm, 'lair', 'secret')
     expect([await ids(dm, 'lair'), await ids(ben, 'lair'), await ids(dm)]).toEqual([['secret'], [], ['here']])
     await expect(signals(ana, 'lair', 'guess')).rejects.toThrow('This map is unavailable.')
+
+    // A group that keeps its ways to itself shows things to those who stand there, too.
+    const shore = { ...field, id: 'shore', tokens: [hero('ben', 2)] }
+    const watch = { id: 'watch', name: 'Watch', colour: 'blue', locationId: null, memberIds: ['ben'], hidden: true }
+    const layout = partyLayoutFingerprint((await read(server, dm)).table as CampaignTable)
+    await send(server, dm, [
+      { kind: 'map-save', mapId: 'shore', before: null, map: shore },
+      { kind: 'party-split', before: layout, groups: [watch] },
+    ])
+    await signals(ben, 'shore', 'hush')
+    await signals(ben, 'field', 'look')
+    expect([await ids(ben, 'shore'), await ids(dm, 'shore'), await ids(ana, 'shore')]).toEqual([['hush'], ['hush'], []])
+    expect(await ids(ana)).toEqual(['here', 'look'])
+
     onTestFinished(() => void vi.useRealTimers())
     for (let count = 0; count < 21; count += 1) {
       vi.setSystemTime(Date.now() + 1)

@@ -7,9 +7,13 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapOpenToActor } from '#model/rules/maps/movement.ts'
+import { secretPeopleFor } from '#model/rules/party/secret-people.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
+import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
+import { viewOf } from './seat-view.ts'
+import { actorOf } from './seats.ts'
 
 /** Tells the pings on a map to whoever may open it, and takes one from there. */
 export async function answerMapSignals(
@@ -27,7 +31,17 @@ export async function answerMapSignals(
     must(isOpen && ping.mapId === mapId, 'This map is unavailable.')
     await addPing(db, code, { ...ping, seatId: seat.id, createdAt: serverNow, expiresAt: serverNow + pingMs })
   }
-  return { pings: isOpen ? await pingsOn(db, code, mapId, serverNow) : [], serverNow }
+  const pings = isOpen ? await pingsOn(db, code, mapId, serverNow) : []
+  return { pings: pings.filter(isToldTo(room, seat, mapId)), serverNow }
+}
+
+/** What a group that keeps its ways to itself shows on a map is for whoever stands there, too. */
+function isToldTo(room: Room, seat: Seat, mapId: string): (ping: MapPing) => boolean {
+  const secret = secretPeopleFor(room.table, actorOf(room, seat))
+  if (secret.size === 0) return () => true
+  const { tokens = [] } = findById(readWorld(viewOf(room, seat).journal.world).maps, mapId) ?? {}
+  const isHere = tokens.some(({ kind, entityId }) => kind === 'character' && entityId === seat.purseId)
+  return ({ seatId }) => isHere || !secret.has(findById(room.seats, seatId)?.purseId ?? '')
 }
 
 const mostOfSeat = 20

@@ -288,7 +288,14 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
   const token = { kind: 'character', row: 0, visibility: 'party' } as const
   const [ana, ben] = ['ana', 'ben'].map((id, column) => ({ ...token, id, entityId: id, label: id, column }))
-  const maps = [mapRecord('harbour', { tokens: [ben] }), mapRecord('market', { tokens: [ana, ben] })]
+  const raven = { ...token, kind: 'other', id: 'raven', label: 'Raven', column: 5, controllerPurseIds: ['ben'] }
+  const web = { id: 'web', kind: 'circle', origin: { x: 0.5, y: 0.5 }, distanceFeet: 20, visibility: 'party' }
+  const tabletop = tabletopSettingsSchema.parse({ templates: [{ ...web, controllerPurseId: 'ben' }] })
+  const grid = mapGridSchema.parse({ columns: 9, rows: 9 })
+  const maps = [
+    mapRecord('harbour', { tokens: [ben, raven], tabletop, grid }),
+    mapRecord('market', { tokens: [ana, ben, raven], tabletop, grid }),
+  ]
   const quests = [quest({ audience: { kind: 'party' }, locationIds: ['port'] })]
   const table = campaign({
     purses,
@@ -299,13 +306,16 @@ test('a hidden group is elsewhere, for all but its own', () => {
   expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
   // A place that their quest lost would tell the others who has come there.
   expect(playerView(table, player('ana')).journal.quests?.quests[0]?.locationIds).toEqual(['port'])
-  const tokensOf = (id: string) => {
+  const standing = (id: string) => {
     const { world } = playerView(table, player(id)).journal
-    return world?.maps.map(({ tokens }) => tokens?.map((each) => each.id))
+    return world?.maps.map((map) => ids([...(map.tokens ?? []), ...(map.tabletop?.templates ?? [])]))
   }
-  // On a map, they are seen by those who stand there.
-  expect(tokensOf('ana')).toEqual([undefined, ['ana', 'ben']])
-  expect(tokensOf('ben')).toEqual([['ben'], ['ana', 'ben']])
+  // On a map, they are seen by those who stand there, with what they brought.
+  expect(standing('ana')).toEqual([[], ['ana', 'ben', 'raven', 'web']])
+  expect(standing('ben')).toEqual([
+    ['ben', 'raven', 'web'],
+    ['ana', 'ben', 'raven', 'web'],
+  ])
 })
 
 test.each([

@@ -32,6 +32,16 @@ const waysBack = viewPart(
     ),
 )
 
+/** What is on a map for these people alone: their figures and familiars, and the areas of their spells. */
+function broughtBy(people: ReadonlySet<string>, { tokens = [], tabletop }: MapRecord): ReadonlySet<string> {
+  const isTheirs = (owners: readonly string[]) => owners.length > 0 && owners.every((id) => people.has(id))
+  const figures = tokens.filter(({ kind, entityId = '', controllerPurseIds = [] }) =>
+    isTheirs(kind === 'character' ? [entityId] : controllerPurseIds),
+  )
+  const areas = tabletop?.templates.filter(({ controllerPurseId: id }) => id !== undefined && isTheirs([id])) ?? []
+  return new Set([...figures, ...areas].map(({ id }) => id))
+}
+
 const playerMap = viewPart(
   (viewing) => [
     hiddenPeople(viewing),
@@ -56,10 +66,16 @@ const playerMap = viewPart(
       const standing = seen?.filter((token) => token.visibility === 'party' && !isOf(token, hidden))
       // Whoever stands there, too, sees also those whose ways are their own.
       const isHere = standing?.some((token) => isOf(token, own))
+      const theirs = isHere || secret.size === 0 ? undefined : broughtBy(secret, map)
+      const isTold = ({ id }: { id: string }) => !theirs?.has(id)
       // An empty list would tell that there is something on the map.
-      const tokens = anyOf(isHere ? standing : standing?.filter((token) => !isOf(token, secret)))
+      const tokens = anyOf(standing?.filter(isTold))
       return {
         ...rest,
+        ...(theirs &&
+          rest.tabletop && {
+            tabletop: { ...rest.tabletop, templates: rest.tabletop.templates.filter(isTold) },
+          }),
         ...(connected && { connected: { ...connected, links: map.connected?.links.filter(isShownLink) ?? [] } }),
         ...(propertyId && findById(land, propertyId) && { propertyId }),
         markers: markers.filter((marker) => marker.visibility === 'party'),
