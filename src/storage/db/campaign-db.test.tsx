@@ -40,6 +40,7 @@ test('a page that Safari has cut off from its databases is loaded anew; one whos
   const refused = { error: new DOMException(message, 'UnknownError') } as IDBOpenDBRequest
   vi.spyOn(indexedDB, 'open').mockReturnValue(refused)
   again.onclose?.(new Event('close'))
+  vi.spyOn(performance, 'now').mockReturnValue(60_000)
   refused.onerror?.(new Event('error'))
-  expect(reload).toHaveBeenCalledOnce()
+  await expect.poll(() => reload.mock.calls).toHaveLength(1)
 })

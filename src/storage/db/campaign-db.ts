@@ -64,7 +64,8 @@ function reloadWhenCutOff(name: string): void {
   request.onupgradeneeded = () => request.transaction?.abort()
   request.onsuccess = () => request.result.close()
   request.onerror = () => {
-    if (/server lost/.test(`${request.error?.message}`)) reloadWithResume()
+    // Where each new page is cut off, too, it stays for as long as it takes to read what is wrong.
+    if (/server lost/.test(`${request.error?.message}`)) setTimeout(reloadWithResume, 10_000 - performance.now())
   }
 }
 
