@@ -35,6 +35,23 @@ test('a device that the DM hands to a player shows what that player may know, an
   stop()
 })
 
+test('a player who may use the party fund from now on sees it as it is, and not as it was before', async () => {
+  const stop = followCampaign()
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  publishTable(await changeCampaign(() => campaign({ purses: [purse()] })))
+  await expect.poll(() => getSnapshot().table?.purses.length).toBe(1)
+  // The room's campaign lies on the device before its seat is followed.
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'fund', name: 'Fund', kind: 'party' })] }))
+  const shown: (number | undefined)[] = []
+  const leave = subscribeSnapshot(() => shown.push(getSnapshot().table?.purses.length))
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'fund'] })
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  expect(shown).toEqual([undefined, 2])
+  leave()
+  stop()
+})
+
 test('what was written to a campaign that was left meanwhile does not show in the next one', async () => {
   const late = await changeCampaign(() => campaign())
   setGuestSession(true)

@@ -3,7 +3,7 @@ import { isLostRoom } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
 import { failureText } from '#platform/failure-text.ts'
-import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { getKnownCampaign, isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { followMessages, isSameCampaign } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
@@ -92,10 +92,14 @@ function unreached(): string {
   return `The room can't be reached just now. Your ${what} comes back with the connection.`
 }
 
+/**
+ * The room's campaign is on the device before its seat is followed. A player who may use the party fund from now on sees
+ * that one: after the one before, all that was ever done with the fund would pass for news.
+ */
 function followSeat(): () => void {
   return subscribeSeat(() => {
     show({ ready: false })
-    if (whole) void present(whole)
+    if (whole) void present(unwritten ?? getKnownCampaign() ?? whole)
   })
 }
 

@@ -59,9 +59,14 @@ async function readCurrent(transaction: IDBTransaction): Promise<Known & { revis
   return { ...known, revision }
 }
 
+/** The open campaign as this window read or wrote it last. */
+export function getKnownCampaign(): CampaignTable | undefined {
+  return known?.database === campaignDatabaseName() ? known.table : undefined
+}
+
 /** Whether this is the open campaign as this window knows it: not an older version, and not another campaign's. */
 export function isOpenCampaign(table: CampaignTable): boolean {
-  return known?.table === table && known.database === campaignDatabaseName()
+  return getKnownCampaign() === table
 }
 
 /** The campaign as it is now, whoever wrote it last. */
