@@ -47,6 +47,8 @@ test('a name without a count is named, too: it may not have been recognised', ()
 test.each([
   ['Ruby worth 500 gp'],
   ['Ring (gold band, 25 gp)'],
+  ['Necklace (gold, 25 gp)'],
+  ['Dagger (2 gp, 5 sp)'],
   ['a gold ring for\n25 gp', 'a gold ring for 25 gp'],
   ['Diamond    5,000 gp', 'Diamond 5,000 gp'],
   ['Mira owes me 3 gp.'],

@@ -81,9 +81,9 @@ const atHand = new RegExp(
 /** "A pouch containing 15 gp". */
 const filledPurse = /\b(purse|pouch|bag|sack|wallet) (?:with|containing|holding|of) (?=\d)/gi
 
-/** "Coins (CP 12, SP 7)", and not "Ring (25 gp)": a price is in one coin. */
+/** "Coins (CP 12, SP 7)", and not "Ring (gold, 25 gp)". */
 const bracketedPurse = new RegExp(
-  String.raw`^([^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)?:?[^\S\n]*)\((?=[^()\n]*${coinName}[^()\n]*${coinName})((?:${coinName}|and|[^a-z()\n])+)\)`,
+  String.raw`^([^\S\n]*(?:(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash):?)?[^\S\n]*)\((?=[^()\n]*${coinName}[^()\n]*${coinName})((?:${coinName}|and|[^a-z()\n])+)\)`,
   'gim',
 )
 
