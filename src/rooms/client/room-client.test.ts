@@ -826,6 +826,27 @@ test('what needs no turn waits for its end where it builds on it, and goes on ah
   expect(await questsOf(tablet)).toEqual(['The anvil', 'The forge'])
 })
 
+test('what needs no turn and builds on one that is over waits with it for the next', async () => {
+  const dm = await openRoom('turns', village())
+  const [ana, tablet] = [await join(dm, 'ana'), await openBeside(dm)]
+  const act = (command: DeviceCommand) => dm.run(({ queueRoomCommand }) => queueRoomCommand(command))
+  dm.line = 'cut'
+  await act({ kind: 'npc-create', npc: { ...smith, id: 'ysolde', name: 'Ysolde' }, copper: 0, inventory: [] })
+  for (const giverNpcId of ['ysolde', smith.id])
+    await act({
+      kind: 'quest-save',
+      questId: null,
+      revision: null,
+      quest: { ...noQuest, title: 'The bell', giverNpcId },
+    })
+  await tablet.run(({ endTurn }) => endTurn())
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ mine: false, pending: 2, staged: 0 })
+  await refresh(ana)
+  await ana.run(({ endTurn }) => endTurn())
+  await expect.poll(() => state(dm)).toMatchObject({ mine: true, pending: 2, staged: 2 })
+})
+
 test('a turn that begins on one device can end on another one of the same seat', async () => {
   const dm = await openRoom('turns', party())
   const tablet = await openWindow(server.app)

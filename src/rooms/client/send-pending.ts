@@ -162,23 +162,29 @@ export async function commitPending(): Promise<void> {
   if (refused.length > 0) tellTakenBack(refused)
 }
 
+/** Ids of what needs no turn, and waits for one all the same. */
+const bound = new Set<string>()
+
 /**
- * In turns, what needs none doesn't wait for the end of one either. What the room refuses may be about what this turn has
- * made, such as a quest's giver: then it joins that, and the room keeps both.
+ * In turns, what needs none doesn't wait for the end of one either. What the room refuses may be about what waits here for
+ * a turn, such as a quest's giver: then it goes along with that.
  */
 export async function sendForAnyTurn(): Promise<void> {
   const { pending, ...seat } = expectRoomSeat()
   const { live, mine, staged } = getRoomState()
   if (live) return
   const isFree = (command: Command) => isForAnyTurn(commandDefinition(command), seat)
-  const inTurn = mine ? pending.findIndex((command) => !isFree(command)) : -1
+  const inTurn = pending.findIndex((command) => !isFree(command))
   for (const [index, command] of pending.entries()) {
-    if (!isFree(command) || (mine && index < staged)) continue
+    if (!isFree(command) || bound.has(command.id) || (mine && index < staged)) continue
     try {
       await submitAlone(command.id, [command])
     } catch (error) {
       if (!isRefusedForGood(error)) throw error
-      if (inTurn >= 0 && inTurn < index) continue
+      if (inTurn >= 0 && inTurn < index) {
+        bound.add(command.id)
+        continue
+      }
       await takeBack([command])
       await tellRefused(command, error)
     }
