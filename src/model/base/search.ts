@@ -69,7 +69,7 @@ export function wordAt(text: string, term: string): number {
 /** Whether a name has a word anywhere: a longsword is a sword. Two letters are in every other name. */
 const isNamed = (name: string, term: string) => (term.length > 2 ? name.includes(term) : wordAt(name, term) >= 0)
 
-type PlainMatcher = (name: string, more?: string, called?: string) => number
+export type PlainMatcher = (name: string, more?: string, called?: string) => number
 
 /**
  * The one way to search, for texts that are plain already. Each word counts by itself: anywhere in a name, and
@@ -97,8 +97,8 @@ export function plainMatcher(query: string, within = Infinity): PlainMatcher {
  * For texts that somebody half remembers, such as the "haven" of Whitehaven. Shorter words are within too many others, and
  * count there only where nothing else answers.
  */
-export function halfRemembered<Item>(query: string, find: (match: PlainMatcher) => Item[], within = 5): Item[] {
-  const found = find(plainMatcher(query, within))
+export function halfRemembered<Item>(query: string, find: (match: PlainMatcher) => Item[]): Item[] {
+  const found = find(plainMatcher(query, 5))
   return found.length > 0 ? found : find(plainMatcher(query, 3))
 }
 
@@ -107,7 +107,7 @@ export function halfRemembered<Item>(query: string, find: (match: PlainMatcher) 
  * "start a fight with goblins" means the fight.
  */
 export function answersTo<Item>(query: string, find: (match: PlainMatcher) => Item[]): Item[] {
-  const found = halfRemembered(query, find, Infinity)
+  const found = find(plainMatcher(query))
   if (found.length > 0) return found
   const words = searchTerms(query).map((word) => plainMatcher(word))
   return find((...texts) => words.reduce((sum, match) => sum + match(...texts), 0))

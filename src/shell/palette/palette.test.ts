@@ -39,6 +39,7 @@ describe('searching', () => {
     entry('Café Åse', 'Shop', '', 'Records'),
     entry('Party'),
     entry('Cellar', 'Shop', '', 'Records'),
+    entry('Day one', 'We slept at Whitehaven.', '', 'Records'),
   ]
   test.each([
     [
@@ -54,6 +55,7 @@ describe('searching', () => {
     ['words may stand in different places', 'groups  SPLIT', ['Split the party']],
     ['accents don’t matter in a name', 'cafe ase', ['Café Åse']],
     ['nor in the search', 'pärty & inv', ['Party & inventory']],
+    ['a page is found by what is left of a word', 'haven', ['Day one']],
     ['equals stand by name', 'shop', ['Café Åse', 'Cellar']],
     ['no records without a search', ' ', ['Deparry', 'Add loot', 'Split the party', 'Party & inventory', 'Party']],
   ])('%s', (_, query, found) => expect(labels(rankPaletteEntries(entries, query))).toEqual(found))

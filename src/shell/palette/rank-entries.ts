@@ -1,6 +1,6 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { compareNames } from '#model/base/compare-names.ts'
-import { answersTo, plainTextsOf } from '#model/base/search.ts'
+import { answersTo, halfRemembered, type PlainMatcher, plainTextsOf } from '#model/base/search.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 
 const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }
@@ -27,14 +27,17 @@ function waysOn(entries: readonly PaletteEntry[]): PaletteEntry[] {
 /** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
 export function rankPaletteEntries(entries: readonly PaletteEntry[], query: string, limit = 40): PaletteEntry[] {
   if (query.trim() === '') return waysOn(entries).slice(0, limit)
-  return answersTo(query, (match) => {
+  const rank = (match: PlainMatcher) => {
     const best: Ranked[] = []
     for (const entry of entries) {
       const score = match(...textsOf(entry))
       if (score > 0) insert(best, { entry, score: score - penalties[entry.group] }, limit)
     }
     return best.map(({ entry }) => entry)
-  })
+  }
+  const found = answersTo(query, rank)
+  // A page of the journal, say.
+  return found.length > 0 ? found : halfRemembered(query, rank)
 }
 
 function isBetter(a: Ranked, b: Ranked): boolean {

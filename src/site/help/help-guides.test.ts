@@ -75,6 +75,8 @@ test('a search finds whatever a topic shows, and where it leads', () => {
   expect(found('help@coinreckoner.example')).toEqual(['contact-support'])
   expect(found('dm approval').slice(0, 2)).toEqual(['loans', 'review-inbox'])
   expect(found('zzz')).toEqual([])
+  // Neither asking nor closing and returning is meant.
+  expect([found('king'), found('lose turn')[0]]).toEqual([[], 'encounters'])
   expect(found(' ')).toHaveLength(49)
 })
 
