@@ -162,7 +162,7 @@ export async function commitPending(): Promise<void> {
   if (refused.length > 0) tellTakenBack(refused)
 }
 
-/** Ids of what needs no turn, and waits for one all the same. */
+/** Ids of what the room refused by itself: it may build on what waits for a turn. */
 const bound = new Set<string>()
 
 /**
@@ -176,12 +176,13 @@ export async function sendForAnyTurn(): Promise<void> {
   const isFree = (command: Command) => isForAnyTurn(commandDefinition(command), seat)
   const inTurn = pending.findIndex((command) => !isFree(command))
   for (const [index, command] of pending.entries()) {
-    if (!isFree(command) || bound.has(command.id) || (mine && index < staged)) continue
+    const mayBuild = inTurn >= 0 && inTurn < index
+    if (!isFree(command) || (mayBuild && bound.has(command.id)) || (mine && index < staged)) continue
     try {
       await submitAlone(command.id, [command])
     } catch (error) {
       if (!isRefusedForGood(error)) throw error
-      if (inTurn >= 0 && inTurn < index) {
+      if (mayBuild) {
         bound.add(command.id)
         continue
       }
