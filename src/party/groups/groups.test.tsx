@@ -106,6 +106,18 @@ test('a party that changed since the split was reviewed is split only after anot
   expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Riders', letter: 'C' }])
 })
 
+test('whoever splits off from a hidden group stays hidden unless the DM decides otherwise', async () => {
+  const characterPositions = ['ben', 'cleo'].map((purseId) => position({ purseId, groupId: 'scouts' }))
+  const world = { ...readWorld(undefined), groups: [{ ...scouts, hidden: true }], characterPositions }
+  await open(campaign({ purses, journal: { world } }))
+  await press('Split off a group')
+  await userEvent.type(await screen.findByLabelText('Group C name'), 'Thieves')
+  const cleo = screen.getByRole('group', { name: 'Group for cleo' })
+  await userEvent.click(within(cleo).getByRole('button', { name: /Thieves/ }))
+  await press('Review split…')
+  expect(within(screen.getByRole('dialog')).getByRole('checkbox')).toHaveProperty('checked', true)
+})
+
 test('whoever is somewhere alone begins a group there, in one step with the split', async () => {
   const alone = { purseId: 'dara', inParty: false, locationId: 'mill', visible: true, sheetVisible: true }
   const mill = { id: 'mill', kind: 'region', parentId: null, name: 'Mill', description: '' } as const

@@ -11,6 +11,7 @@ import {
 import { readWorld } from '#model/records/world/world-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement, isAlone, isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupLeftBy } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
@@ -22,7 +23,8 @@ export interface PlannedGroup {
   colour: GroupColour
   /** Empty: it stays where the group is that it leaves. */
   locationId: string
-  hidden: boolean
+  /** Until the DM decides, it is as hidden as the group that it leaves. */
+  hidden?: boolean
 }
 
 export interface SplitDraft {
@@ -43,7 +45,7 @@ export interface DraftGroup {
   /** The group at whose place it stays unless it moves: itself, or the one that it leaves. */
   from: string
   /** It splits off with this. */
-  planned?: PlannedGroup
+  planned?: Required<PlannedGroup>
   members: readonly Purse[]
 }
 
@@ -52,7 +54,7 @@ function unusedColours(taken: readonly GroupColour[]): GroupColour[] {
 }
 
 export function plannedGroup(taken: readonly GroupColour[]): PlannedGroup {
-  return { key: randomId(), name: '', colour: unusedColours(taken)[0] ?? 'blue', locationId: '', hidden: false }
+  return { key: randomId(), name: '', colour: unusedColours(taken)[0] ?? 'blue', locationId: '' }
 }
 
 export function firstDraft(table: CampaignTable): SplitDraft {
@@ -129,7 +131,8 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
         members.map((purse) => purse.id),
       )
       const locationId = group.locationId || groupPlace(table, from).locationId
-      return { id, letter, colour, name, locationId, from, planned: group, members }
+      const planned = { ...group, hidden: group.hidden ?? groupBadge(table, from).hidden }
+      return { id, letter, colour, name, locationId, from, planned, members }
     }),
   ]
 }

@@ -104,6 +104,12 @@ test('whoever leaves the others makes a group of its own, where the token stands
   expect(back.journal.world?.mainGroup).toBeUndefined()
 })
 
+test('whoever leaves a hidden group is as hidden, under a name that tells no place', () => {
+  const hidden = party([group('thieves', { hidden: true })], { ana: 'thieves', ben: 'thieves' })
+  const { groups } = go(hidden, 'ana', 'cave').journal.world ?? {}
+  expect(groups).toMatchObject([{ id: 'thieves' }, { id: 'split-w', name: 'ana', hidden: true }])
+})
+
 test('whoever left a party without a place finds it again where its tokens are', () => {
   const token = {
     id: 'ben',

@@ -52,7 +52,7 @@ export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove):
     placeGroup(context, own, placeOnMap(before, map, at))
     summary = `${groupBadge(before, own).name} went to ${map.name}.`
   } else {
-    splitOff(context, move)
+    splitOff(context, move, groupBadge(before, own).hidden)
   }
   writeMapEvent(context, map, summary, purse.id)
 }
@@ -73,7 +73,8 @@ function joinGroup(context: CommandContext, { purse, own, isAlone, other }: Join
   placeGroup(context, own, groupPlace(before, other))
 }
 
-function splitOff(context: CommandContext, move: TokenMove): void {
+/** Whoever leaves a hidden group goes on in secret, and by a name that doesn't tell where. */
+function splitOff(context: CommandContext, move: TokenMove, hidden: boolean): void {
   const { before, run, now } = context
   const { purse, map, at } = move
   makeRoomForGroups(context, 1)
@@ -82,11 +83,12 @@ function splitOff(context: CommandContext, move: TokenMove): void {
   const taken = [world.mainGroup, ...activeGroups(before)].map(({ colour }) => colour)
   const group: PartyGroup = {
     id: derivedId(`split-${run.command.id}`),
-    name: cutText(`${purse.name} — ${map.name}`, 60),
+    name: cutText(hidden ? purse.name : `${purse.name} — ${map.name}`, 60),
     colour: groupColours.find((colour) => !taken.includes(colour)) ?? 'blue',
     letter: nextGroupLetter(before),
     status: 'active',
     createdAt: now,
+    ...(hidden && { hidden }),
     ...placeOnMap(before, map, at),
   }
   world.groups = [...(world.groups ?? []), group]
