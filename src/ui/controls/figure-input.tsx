@@ -93,6 +93,7 @@ export function FigureInput(props: FigureAttributes & FigureValue & FigureMeanin
       // A form that is sent from the emptied field would take what stood there before.
       required={!nullable}
       {...rest}
+      aria-invalid={(!nullable && text.trim() === '') || rest['aria-invalid']}
       kind={{ ...rest.kind, read }}
       isFresh={!current}
       onFocus={(event) => {

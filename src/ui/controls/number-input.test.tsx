@@ -124,10 +124,13 @@ test.each([
   expect([field().value, screen.getByRole('status').textContent]).toEqual([shown, shown])
 })
 
-test('a form isn’t sent from an emptied field with the number that stood there before', async () => {
+test.each([
+  ['a form', false],
+  ['a form with words of its own for what is missing', true],
+])('%s isn’t sent from an emptied field with the number that stood there before', async (_, noValidate) => {
   const send = vi.fn((event: React.SubmitEvent) => event.preventDefault())
   render(
-    <form onSubmit={send}>
+    <form noValidate={noValidate} onSubmit={send}>
       <Figure />
       <button type="submit">Save</button>
     </form>,
