@@ -175,13 +175,13 @@ function AwardPreview({ plan }: { plan: XpAwardPlan }) {
   return (
     <section aria-label="Award preview" className="sheet p-4" data-tone="paper">
       <ul className="lines">
-        {shares.map(({ purseId, name, gain, after, ready }) => (
+        {shares.map(({ purseId, name, gain, before, after, ready }) => (
           <li key={purseId}>
             <span>{name}</span>
             <span className="figure">
               {unit === 'xp'
                 ? `+${formatCount(gain)} XP → ${formatCount(after)} XP`
-                : `+${gain} → level ${formatCount(after)}`}
+                : `+${after - before} → level ${after}`}
               {ready !== null && ` · ready to level up to ${ready}`}
             </span>
           </li>
