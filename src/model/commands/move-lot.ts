@@ -1,5 +1,6 @@
 import { findById } from '../base/index-of-id.ts'
 import { must, refuse } from '../base/refusal.ts'
+import type { Holding } from '../records/items/holding.ts'
 import { mostMounts } from '../records/party/journey.ts'
 import { deedForNewOwner } from '../rules/estates/deed-for-new-owner.ts'
 import { repointProperty } from '../rules/estates/property-transfer.ts'
@@ -43,25 +44,26 @@ export function moveLot(context: CommandContext, lot: LotOnItsWay): void {
     }),
   })
   holding.quantity = left
-  leadAlong(context, lot, left)
+  leadAlong(context, holdingId, { id: lotId, purseId: recipient.id }, left)
   if (left > 0) return
   context.remove('holdings', holdingId)
   if (original.kind === 'property') repointProperty(context.draft, holdingId, { id: lotId, purseId: recipient.id })
 }
 
 /** An animal that a journey feeds still eats when it walks with another of the travellers, or as the party's. */
-function leadAlong(
+export function leadAlong(
   { before, draft }: CommandContext,
-  { holdingId, recipient, lotId }: LotOnItsWay,
+  holdingId: string,
+  led: Pick<Holding, 'id' | 'purseId'>,
   left: number,
 ): void {
-  const isPartys = partyFunds(before).some(({ id }) => id === recipient.id)
+  const isPartys = partyFunds(before).some(({ id }) => id === led.purseId)
   for (const [index, { status, frozen, costs }] of journeysOf(before).entries()) {
     const place = costs.mountHoldingIds.indexOf(holdingId)
-    if (place < 0 || !costs.mounts || !(isPartys || frozen?.travellerIds.includes(recipient.id))) continue
+    if (place < 0 || !costs.mounts || !(isPartys || frozen?.travellerIds.includes(led.purseId))) continue
     const mounts = draft.journal.world?.journeys?.[index]?.costs.mountHoldingIds
     if (!mounts || (status !== 'planned' && status !== 'active')) continue
-    if (left === 0) mounts[place] = lotId
-    else if (mounts.length < mostMounts) mounts.push(lotId)
+    if (left === 0) mounts[place] = led.id
+    else if (mounts.length < mostMounts) mounts.push(led.id)
   }
 }

@@ -14,6 +14,8 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { groupPlaceCommand } from '../../rules/party/group-move-command.ts'
+import { lootReturnFingerprint } from '../../rules/treasure/loot-return.ts'
+import { resolutionExpect } from '../../rules/treasure/resolution/resolution-request.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaign, dm, holding, money, player, position, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -199,6 +201,39 @@ describe('a journey', () => {
     const both = lead(one, 'ana', 'fund', 'horses', 1)
     expect(eating(both)).toBe(2)
     expect(eating(lead(both, 'ben', 'cleo', 'ben-item', 1))).toBe(1)
+  })
+
+  test('feeds animals that somebody who leaves the party returns to it, and whoever gets them from the pool', () => {
+    const costs = { rations: false, mounts: true, payerId: 'fund', mountHoldingIds: ['horses'] }
+    const eating = (table: CampaignTable) => planDowntime(table, 1, ['way']).quote.journey?.lines[0]?.quantity
+    const departed = approve(plan(save(start, { ...ofDm, costs }), 1))
+    const anaIs = (inParty: boolean, { journal, ...table }: CampaignTable): CampaignTable => {
+      const world = { ...emptyWorld(), ...journal.world, characterPositions: [position({ inParty })] }
+      return { ...table, journal: { ...journal, world } }
+    }
+    const left = anaIs(false, departed)
+    const returned = applyCommand(left, dm, {
+      id: 'r',
+      kind: 'loot-return',
+      purseId: 'ana',
+      to: { fundId: 'fund', pool: true },
+      items: [{ holdingId: 'horses', quantity: 2 }],
+      copper: 0,
+      expect: lootReturnFingerprint(left, 'ana', 'fund'),
+    })
+    expect([eating(departed), eating(returned)]).toEqual([2, 2])
+    const back = anaIs(true, returned)
+    const handOut = (...purseIds: string[]) => {
+      const awards = purseIds.map((purseId) => ({ purseId, quantity: 1 }))
+      const request = { method: 'manual' as const, lots: [{ holdingId: 'r-item-0', quantity: awards.length, awards }] }
+      return applyCommand(back, dm, {
+        id: 'p',
+        kind: 'loot-resolve',
+        ...request,
+        expect: resolutionExpect(back, request),
+      })
+    }
+    expect([eating(handOut('ben')), eating(handOut('ana', 'ben'))]).toEqual([2, 2])
   })
 
   test('that feeds no animals isn’t reviewed anew when somebody else leads them', () => {

@@ -14,6 +14,7 @@ import { resolutionExpect } from '../../rules/treasure/resolution/resolution-req
 import type { RollSource } from '../../rules/treasure/resolution/roll-off.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { leadAlong } from '../move-lot.ts'
 import { writeNews } from '../write-news.ts'
 import { resolutionNote } from './resolution-note.ts'
 
@@ -154,7 +155,9 @@ function handOut(context: CommandContext, planned: PlannedLot, index: number): L
     // The item in use goes to the first; all others are as good as new.
     const keepsUses = place === 0 && kept === 0
     const theirs = uses && { uses: keepsUses ? uses : { ...uses, current: uses.max } }
-    draft.holdings.push({ ...item, ...theirs, id: lotId, purseId, quantity: units })
+    const won = { ...item, ...theirs, id: lotId, purseId, quantity: units }
+    draft.holdings.push(won)
+    leadAlong(context, holdingId, won, kept + lot.awards.length - 1 - place)
     context.writeLedgerLine(
       {
         purseId,

@@ -25,6 +25,7 @@ import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { leadAlong } from '../move-lot.ts'
 import { samePayment } from '../terms.ts'
 
 const schema = z.strictObject({
@@ -141,14 +142,16 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
   const left = original.quantity - units
   const uses = usesForNewLot(original, left)
   const { attuned: _a, equipped: _e, ...item } = original
-  draft.holdings.push({
+  const returned: Holding = {
     ...item,
     id: lotId,
     purseId: fund.id,
     quantity: units,
     ...(uses && { uses }),
     ...(pool && { pool: { at: now, source: 'dm', receiptId: commandId } }),
-  })
+  }
+  draft.holdings.push(returned)
+  leadAlong(context, holdingId, returned, left)
   held.quantity = left
   if (left === 0) context.remove('holdings', holdingId)
 
