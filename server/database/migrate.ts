@@ -23,6 +23,7 @@ import * as boundedTables from './migrations/bounded-tables.ts'
 import * as testRooms from './migrations/test-rooms.ts'
 import * as closedBytes from './migrations/closed-bytes.ts'
 import * as interruptedTurns from './migrations/interrupted-turns.ts'
+import * as hiddenFights from './migrations/hidden-fights.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
 const migrations: Record<string, Migration> = {
@@ -46,6 +47,7 @@ const migrations: Record<string, Migration> = {
   '018-bounded-tables': boundedTables,
   '019-closed-bytes': closedBytes,
   '020-interrupted-turns': interruptedTurns,
+  '021-hidden-fights': hiddenFights,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -59,8 +59,10 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     /** Between play sessions, players only look. */
     viewOnly: Flag
     closed: Flag
-    /** 1: the map shows a fight that the room doesn't keep. 2: the DM keeps the one on the map from the players. */
-    encounterActive: Flag | 2
+    /** Whether the map shows players a fight that the room doesn't keep. */
+    encounterActive: Flag
+    /** The encounter on the map that the DM keeps from the players; else empty. */
+    hiddenEncounterId: string
     /** How many turns have ended, and whose it is. */
     turn: number
     turnSeatId: string

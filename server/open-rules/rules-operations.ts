@@ -5,7 +5,6 @@ import { must } from '#model/base/refusal.ts'
 import { checkReferenceAccess, referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import type { Answers } from '../answer-operations.ts'
 import { admitSeat, roomOf } from '../rooms/admit-seat.ts'
-import { isFightKnown } from '../rooms/room.ts'
 import { createOpen5eLists, type EntryList, plainName } from './open5e-lists.ts'
 
 export type RulesOperations = Pick<Answers<ServerFunctions>, 'searchOpen5e' | 'searchScopedOpen5e'>
@@ -25,7 +24,7 @@ export function rulesOperations(
       const { allowed, reason } = checkReferenceAccess(
         seat.role,
         room.table.journal.referenceAccess,
-        isFightKnown(room, Boolean(caller.isFighting)),
+        room.encounterActive === 1 || Boolean(caller.isFighting),
         referenceSectionFor(query.kind),
       )
       must(allowed, reason)

@@ -14,7 +14,7 @@ export type Caller = Pick<Seat, 'id' | 'code' | 'version' | 'status' | 'called' 
   Pick<StoredRoom, 'revision' | 'sessionId' | 'encounterActive' | 'closed'> & {
     /** How much was rolled in the room; null where nothing was. */
     rolls: number | null
-    /** Whether an encounter that the room keeps is being played. */
+    /** Whether an encounter that the room keeps is being played, but for one that the DM keeps from the players. */
     isFighting: SqlBool
   }
 
@@ -44,6 +44,7 @@ export async function findSeat({ db, hash }: RoomService, { code, token }: SeatC
             .selectFrom('encounter')
             .select('id')
             .whereRef('encounter.code', '=', 'seat.code')
+            .whereRef('encounter.id', '!=', 'room.hiddenEncounterId')
             .where('status', '=', 'active'),
         )
         .as('isFighting'),

@@ -104,6 +104,13 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     order: await running.server.call('readMapCombatOrder', { code, token, mapId }),
     hud: await running.server.call('readMapCombatPresentation', { code, token, mapId }),
   })
+  /** Whether a player's books are closed for a fight. */
+  const isFighting = async (seat: TestSeat) => {
+    const { revision, encounterActive } = await read(running.server, seat)
+    const poll = { ...seat, knownRevision: revision, knownSeatId: seat.seatId }
+    expect(await running.server.call('pollCloudRoom', poll)).toMatchObject({ unchanged: true, encounterActive })
+    return encounterActive
+  }
   const step = (seat: TestSeat, tokenId: string, row: number, column: number) =>
     send(running.server, seat, [
       {
@@ -165,21 +172,29 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
   })
 
   test('players hear nothing of a fight that isn’t shown to them, nor of maps that they can’t open', async () => {
-    const { ana, dm } = await fight(() => [], { combatants: [newCustomEnemy('ana')] }, { showPlayers: false })
+    const { ana, dm, ask, id } = await fight(() => [], { combatants: [newCustomEnemy('ana')] }, { showPlayers: false })
     expect(await about(ana)).toEqual({ order: null, hud: null })
     expect(await about(ana, 'lair')).toEqual({ order: null, hud: null })
-    expect((await read(running.server, ana)).encounterActive).toBe(false)
+    expect(await isFighting(ana)).toBe(false)
     expect((await about(dm)).hud).toMatchObject({ mapId: 'field', round: 1 })
     // A refusal would tell them.
     await step(ana, 'ana-token', 1, 1)
+
+    // Any other one is theirs, also once this one is over.
+    const next = await ask('encounters/create', { code: dm.code, encounter: newEncounter() })
+    await ask('encounters/start', { id: next.id, revision: 0 })
+    expect(await isFighting(ana)).toBe(true)
+    await ask('encounters/conclude', { id, revision: 1 })
+    expect(await isFighting(ana)).toBe(true)
+    await ask('encounters/conclude', { id: next.id, revision: 1 })
+    expect(await isFighting(ana)).toBe(false)
   })
 
   test('once it is over, players may look things up again, though the map still shows it', async () => {
     const { ana, ask, id } = await fight(() => [], { combatants: [newCustomEnemy('ana')] })
-    const isOn = async () => (await read(running.server, ana)).encounterActive
-    expect(await isOn()).toBe(true)
+    expect(await isFighting(ana)).toBe(true)
     await ask('encounters/conclude', { id, revision: 1 })
-    expect(await isOn()).toBe(false)
+    expect(await isFighting(ana)).toBe(false)
   })
 
   test('who acts moves, and nobody else', async () => {

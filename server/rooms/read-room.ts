@@ -15,7 +15,6 @@ import { roomAnswer } from './room-answer.ts'
 import { recentViewOf, viewOf } from './seat-view.ts'
 import { newestRoll } from './roll-log.ts'
 import { seated } from './seats.ts'
-import { isFightKnown } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { shownMedia } from './shown-media.ts'
 import { fillAnswer, readImage, withImages } from './store/room-images.ts'
@@ -67,7 +66,7 @@ export async function readRoomImage(
 /** Tells what is new; of an unchanged room, only that it is. */
 export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
   const caller = await admitSeat(service, input)
-  const { code, id, userId, sessionId, revision, isFighting } = caller
+  const { code, id, userId, sessionId, revision, encounterActive, isFighting } = caller
   const dice = input.watchRolls && { rollSeq: await newestRoll(service, caller) }
   if (input.knownRevision !== revision || input.knownSeatId !== id) {
     const { room, seat } = await roomOf(service, caller)
@@ -81,7 +80,7 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
     ...(userId !== null && { userId }),
     sessionId,
     revision,
-    encounterActive: isFightKnown(caller, Boolean(isFighting)),
+    encounterActive: encounterActive === 1 || Boolean(isFighting),
     ...dice,
   }
 }

@@ -5,7 +5,7 @@ import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
 import { draftText } from './known-commands.ts'
 import { newestCommands } from './receipts.ts'
-import { isFightKnown, type Room, type Seat } from './room.ts'
+import type { Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
 import { recentViewOf } from './seat-view.ts'
@@ -75,7 +75,7 @@ export async function roomAnswer(
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
     ...(room.testSetup && { testMode: true }),
-    encounterActive: isFightKnown(room, await isFighting(service, room)),
+    encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),
     draft,
@@ -115,8 +115,11 @@ async function countImports({ db }: RoomService, { code, role, userId }: Seat): 
   return Number((await shown.executeTakeFirstOrThrow()).count)
 }
 
-/** Whether one of the room's encounters is being played. They are no part of the campaign, nor of its revision. */
-async function isFighting({ db }: RoomService, { code }: Room): Promise<boolean> {
+/**
+ * Whether one of the room's encounters is being played that the DM doesn't keep from the players. They are no part of the
+ * campaign, nor of its revision.
+ */
+async function isFighting({ db }: RoomService, { code, hiddenEncounterId }: StoredRoom): Promise<boolean> {
   const active = db.selectFrom('encounter').select('id').where('code', '=', code).where('status', '=', 'active')
-  return (await active.limit(1).executeTakeFirst()) !== undefined
+  return (await active.where('id', '!=', hiddenEncounterId).limit(1).executeTakeFirst()) !== undefined
 }

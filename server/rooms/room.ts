@@ -8,18 +8,10 @@ export type Seat = Selectable<Schema['seat']>
  * A shared campaign at one revision, with all that its seats may hear of it. It never changes: what happens makes the
  * next one, and exactly what differs is written.
  */
-export interface Room extends Omit<Selectable<Schema['room']>, 'bytes' | 'encounterActive'> {
+export interface Room extends Omit<Selectable<Schema['room']>, 'bytes' | 'encounterActive' | 'hiddenEncounterId'> {
   /** Everybody who has a seat or had one, in the order of turns. */
   seats: readonly Seat[]
   /** By seat, the commands that wait for the end of its turn, as they were sent. */
   drafts: ReadonlyMap<string, readonly unknown[]>
   table: CampaignTable
-}
-
-/**
- * Whether players are in a fight that they may know of, given whether the room keeps one that is being played. One that the
- * DM keeps from them closes no book, or they would learn of it.
- */
-export function isFightKnown({ encounterActive }: Pick<Schema['room'], 'encounterActive'>, isFighting: boolean) {
-  return encounterActive === 1 || (isFighting && encounterActive !== 2)
 }

@@ -24,6 +24,7 @@ export async function makeRoom<T>(
     closed: 1,
     bytes: 0,
     encounterActive: 0,
+    hiddenEncounterId: '',
     campaignName: '',
     origin: '',
   } as const

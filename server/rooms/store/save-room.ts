@@ -61,16 +61,20 @@ export async function saveTexts(
 }
 
 /**
- * What the map tells of a fight that the room can't tell by itself: whether the DM keeps it from the players, from its
+ * What the map tells of a fight that the room can't tell by itself: which one the DM keeps from the players, from its
  * preparation on, and whether one goes on that isn't kept in the room. Of those that are, `isFighting` knows it: the map
  * shows them long after.
  */
-async function fightOnMap(db: Kysely<Schema>, { code, table }: Room): Promise<StoredRoom['encounterActive']> {
+async function fightOnMap(
+  db: Kysely<Schema>,
+  { code, table }: Room,
+): Promise<Pick<StoredRoom, 'encounterActive' | 'hiddenEncounterId'>> {
   const combat = table.journal.world?.combat
-  if (combat?.showPlayers === false) return 2
-  if (combat?.phase !== 'active') return 0
+  if (combat?.showPlayers === false) return { encounterActive: 0, hiddenEncounterId: combat.encounterId }
+  const nothing = { encounterActive: 0, hiddenEncounterId: '' } as const
+  if (combat?.phase !== 'active') return nothing
   const kept = db.selectFrom('encounter').select('id').where('id', '=', combat.encounterId).where('code', '=', code)
-  return (await kept.executeTakeFirst()) ? 0 : 1
+  return (await kept.executeTakeFirst()) ? nothing : { ...nothing, encounterActive: 1 }
 }
 
 /** Writes everything else, when the texts are there. */
@@ -80,11 +84,11 @@ export async function saveChange(
   next: Room,
   { snapshots, campaign, rows, dropsTexts }: Change,
 ): Promise<StoredRoom> {
-  const encounterActive = await fightOnMap(db, next)
+  const fight = await fightOnMap(db, next)
   const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
   const cleaned = forgetsGone && { cleanedAt: next.revision }
   const closing = next.closed && !before?.closed && { closedBytes: await bytesOnDisk(db, next.code) }
-  const room: StoredRoom = { ...next, ...campaign, encounterActive, ...cleaned, ...closing }
+  const room: StoredRoom = { ...next, ...campaign, ...fight, ...cleaned, ...closing }
   if (before) await keepSheets(db, before, room)
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
