@@ -5,6 +5,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { dm as localDm, purse } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isOwnNote } from '#model/rules/journal/note-threads.ts'
 import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { OpenRooms } from './store/open-rooms.ts'
@@ -56,6 +57,7 @@ test.each([
   await note(ana, 'The DM cheats.')
   const before = await privately(ana)
   expect(before).toHaveLength(4)
+  await say(ana, 'Ben stinks.', { to: 'party', purseId: 'ana' })
 
   await goes(dm, ana)
   await say(dm, 'Welcome!')
@@ -64,6 +66,10 @@ test.each([
   expect(await privately(next)).toEqual(reads ? [...before.slice(0, 3), 'Welcome!', ...before.slice(3)] : ['Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
   expect(await privately(dm)).toContain('Oh no!')
+  // All can read it still, and nobody else has said it.
+  const aloud = ((await read(server, next)).table as CampaignTable).notes.filter(({ to }) => to === 'party')
+  const actor = { role: 'player', purseIds: ['ana'] } as const
+  expect(aloud.map((message) => [message.text, isOwnNote(message, actor)])).toEqual([['Ben stinks.', reads]])
 
   await server.call('closeCloudRoom', { ...dm, keepOnline: true })
   const { reports = [] } = (await readWhole(server, next)).journal

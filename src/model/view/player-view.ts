@@ -39,9 +39,10 @@ const withoutSeats = remembered((note: ChatNote): ChatNote => {
   return seatId || recipientSeatId ? told : note
 })
 
+/** What others told the party as a character that somebody plays by now stays theirs. */
 const toldNotes = viewPart(
-  (viewing) => [shownNotes(viewing)],
-  (notes) => notes.map(withoutSeats),
+  (viewing) => [shownNotes(viewing), viewing.actor],
+  (notes, { id }) => notes.map((note) => (note.to === 'party' && note.seatId !== id ? note : withoutSeats(note))),
 )
 
 const ownLoans = viewPart(

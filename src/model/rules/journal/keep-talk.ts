@@ -4,13 +4,12 @@ import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
 
 /**
- * The campaign when somebody has given up a character: what was written privately until then stays theirs, whoever plays
- * the character next.
+ * The campaign when somebody has given up a character: what was written until then stays theirs, whoever plays the
+ * character next.
  */
 export function withTalkOf(table: CampaignTable, { id, purseId }: { id: string; purseId: string }): CampaignTable {
   const keep = <Note extends NoteHead>(notes: readonly Note[]) => {
     const kept = notes.map((note): Note => {
-      if (note.to === 'party') return note
       if (note.purseId === purseId) return note.seatId ? note : { ...note, seatId: id }
       return note.recipientId === purseId && !note.recipientSeatId ? { ...note, recipientSeatId: id } : note
     })

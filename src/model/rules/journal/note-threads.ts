@@ -3,9 +3,12 @@ import type { ChatNote } from '../../records/notes/chat-note.ts'
 
 type Reader = Pick<Actor, 'role' | 'purseIds'>
 
-/** Whether somebody wrote a message. */
-export function isOwnNote({ from, purseId }: Pick<ChatNote, 'from' | 'purseId'>, { role, purseIds }: Reader): boolean {
-  return from === role && (role === 'dm' || purseIds.includes(purseId))
+/** Whether somebody wrote a message. In what they read, only others who played their character have a seat. */
+export function isOwnNote(
+  { from, purseId, seatId }: Pick<ChatNote, 'from' | 'purseId' | 'seatId'>,
+  { role, purseIds }: Reader,
+): boolean {
+  return from === role && (role === 'dm' || (purseIds.includes(purseId) && !seatId))
 }
 
 /**
