@@ -264,7 +264,8 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     expect((await restore(requestKey)).answer).toEqual(seat)
     expect(seat.name).toBe('Tuesdays')
     const room = await read(server, { ...dm, ...seat })
-    expect([room.seats.map(({ role }) => role), room.viewOnly, seat.code === dm.code]).toEqual([['dm'], true, false])
+    expect([room.seats.map(({ role }) => role), seat.code === dm.code]).toEqual([['dm'], false])
+    expect(room).toMatchObject({ viewOnly: true, live: true })
     const restored = await readWhole(server, seat)
     const withoutSeats = ({ journal, ...lists }: typeof whole) => ({
       ...lists,

@@ -57,6 +57,7 @@ export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKe
     origin: '',
     viewOnly: 1,
     playSession: '',
+    live: recovery.live ?? 1,
     manualRolls: recovery.manualRolls,
   }
   const archived = namedMedia({ journal: { reports: payload.journal.reports } })

@@ -16,6 +16,8 @@ import { keepAside, readUnsentTurns, type UnsentTurn } from '../../rooms/unsent-
 /** What a room keeps beside its campaign, for the copy that is left of it when it is deleted. */
 export interface RoomRecovery {
   campaignName: string
+  /** Earlier copies don't tell it. */
+  live?: Schema['room']['live']
   manualRolls: Schema['room']['manualRolls']
   encounters: RoomEncounter[]
   /** The oldest first. */
@@ -30,7 +32,7 @@ export async function readRecovery(
   db: Kysely<Schema>,
   { room, seat }: { room: StoredRoom; seat: Seat },
 ): Promise<RoomRecovery> {
-  const { code, campaignName, manualRolls, table } = room
+  const { code, campaignName, live, manualRolls, table } = room
   const rolls = await db
     .selectFrom('characterRoll')
     .select(['seq', 'roll'])
@@ -48,6 +50,7 @@ export async function readRecovery(
   const draft = draftOf(room, seat)
   return {
     campaignName,
+    live,
     manualRolls,
     encounters: await readAllEncounters(db, code),
     rolls: rolls.map(readRoll),
