@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { getRoomState, markAttention, publishNoRoom, publishRoomState, publishSeat } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -8,7 +8,14 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { followCampaign, getSnapshot, publishTable, showNewest, subscribeSnapshot } from './snapshot.ts'
+import {
+  countShownCampaigns,
+  followCampaign,
+  getSnapshot,
+  publishTable,
+  showNewest,
+  subscribeSnapshot,
+} from './snapshot.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => {
@@ -48,6 +55,12 @@ test('a player who may use the party fund from now on sees it as it is, and not 
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'fund'] })
   await expect.poll(() => getSnapshot().ready).toBe(true)
   expect(shown).toEqual([undefined, 2])
+  // Other shops make nobody another player: what came with them is news.
+  const before = countShownCampaigns()
+  await changeCampaign((table) => ({ ...table, shops: [shop()] }))
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'fund'], shopIds: ['shop'] })
+  expect([getSnapshot().table?.shops.length, countShownCampaigns()]).toEqual([1, before])
+  expect(shown).toEqual([undefined, 2, 2])
   leave()
   stop()
 })

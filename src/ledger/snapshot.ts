@@ -92,13 +92,19 @@ function unreached(): string {
   return `The room can't be reached just now. Your ${what} comes back with the connection.`
 }
 
+/** Who sits here, at which campaign. What shops a player finds changes with every place. */
+const whoSits = () => JSON.stringify([campaignDatabaseName(), { ...getSeat(), shopIds: [] }])
+
 /**
  * The room's campaign is on the device before its seat is followed. A player who may use the party fund from now on sees
  * that one: after the one before, all that was ever done with the fund would pass for news.
  */
 function followSeat(): () => void {
+  let last = whoSits()
   return subscribeSeat(() => {
-    show({ ready: false })
+    const now = whoSits()
+    if (now !== last) show({ ready: false })
+    last = now
     if (whole) void present(unwritten ?? getKnownCampaign() ?? whole)
   })
 }
