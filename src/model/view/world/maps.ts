@@ -32,15 +32,19 @@ const waysBack = viewPart(
     ),
 )
 
-/** What is on a map for these people alone: their figures and familiars, and the areas of their spells. */
-function broughtBy(people: ReadonlySet<string>, { tokens = [], tabletop }: MapRecord): ReadonlySet<string> {
-  const isTheirs = (owners: readonly string[]) => owners.length > 0 && owners.every((id) => people.has(id))
-  const figures = tokens.filter(({ kind, entityId = '', controllerPurseIds = [] }) =>
-    isTheirs(kind === 'character' ? [entityId] : controllerPurseIds),
-  )
-  const areas = tabletop?.templates.filter(({ controllerPurseId: id }) => id !== undefined && isTheirs([id])) ?? []
-  return new Set([...figures, ...areas].map(({ id }) => id))
+/**
+ * Whether a figure is on a map for these people alone, as a familiar is. Whoever is in an encounter stays: to go with its
+ * leader would tell on whose side an innkeeper is.
+ */
+function isBroughtBy(people: ReadonlySet<string>, token: MapToken | undefined): boolean {
+  const { kind, entityId = '', encounterId, controllerPurseIds = [] } = token ?? {}
+  const leaders = kind === 'character' ? [entityId] : encounterId === undefined ? controllerPurseIds : []
+  return leaders.length > 0 && leaders.every((id) => people.has(id))
 }
+
+/** The areas of spells that players have laid. */
+const isPlayersArea = ({ tabletop }: MapRecord, id: string) =>
+  findById(tabletop?.templates ?? [], id)?.controllerPurseId !== undefined
 
 const playerMap = viewPart(
   (viewing) => [
@@ -66,15 +70,21 @@ const playerMap = viewPart(
       const standing = seen?.filter((token) => token.visibility === 'party' && !isOf(token, hidden))
       // Whoever stands there, too, sees also those whose ways are their own.
       const isHere = standing?.some((token) => isOf(token, own))
-      const theirs = isHere || secret.size === 0 ? undefined : broughtBy(secret, map)
-      const isTold = ({ id }: { id: string }) => !theirs?.has(id)
+      const isWatched = !isHere && secret.size > 0
       // An empty list would tell that there is something on the map.
-      const tokens = anyOf(standing?.filter(isTold))
+      const tokens = anyOf(
+        isWatched ? standing?.filter(({ id }) => !isBroughtBy(secret, findById(map.tokens ?? [], id))) : standing,
+      )
+      // Where nobody else is, whose area it is would tell who is there.
+      const hidesAreas = isWatched && !tokens?.some(({ kind }) => kind === 'character')
       return {
         ...rest,
-        ...(theirs &&
+        ...(hidesAreas &&
           rest.tabletop && {
-            tabletop: { ...rest.tabletop, templates: rest.tabletop.templates.filter(isTold) },
+            tabletop: {
+              ...rest.tabletop,
+              templates: rest.tabletop.templates.filter(({ id }) => !isPlayersArea(map, id)),
+            },
           }),
         ...(connected && { connected: { ...connected, links: map.connected?.links.filter(isShownLink) ?? [] } }),
         ...(propertyId && findById(land, propertyId) && { propertyId }),
