@@ -63,14 +63,18 @@ export async function listRecords(
   const codes = [...rooms.keys()].toSorted().filter((code) => code > after)
   const found = new Map<string, { since: number; report: AccountReport }>()
   let next: string | undefined
+  let read = 0
   for (const code of codes) {
     const seats = rooms.get(code) ?? []
-    for (const report of await readSessionNames(db, code)) {
+    const sessions = await readSessionNames(db, code)
+    // Also what is told already takes its time to read.
+    read += sessions.length
+    for (const report of sessions) {
       const seat = seats.find((own) => isFor(report, own))
       if (!seat || seat.since >= (found.get(report.id)?.since ?? Infinity)) continue
       found.set(report.id, { since: seat.since, report: { ...named(report, seat), deferred: true } })
     }
-    if (found.size < pageLength || code === codes.at(-1)) continue
+    if (read < pageLength || code === codes.at(-1)) continue
     next = code
     break
   }

@@ -119,16 +119,17 @@ export const fullStores: Attack[] = [
     name: 'closed campaigns full of names of archived sessions',
     async run({ server }) {
       const token = await signUp(server)
-      const reports = Array.from({ length: 1000 }, (_, at) => ({
-        id: `s${at}`,
-        name: 'Evening',
-        at,
-        snapshot: '',
-        seatIds: ['earlier'],
-        error: 'x'.repeat(3800),
-      }))
+      const reportsOf = (round: number) =>
+        Array.from({ length: 1000 }, (_, at) => ({
+          id: `s${round}-${at}`,
+          name: 'Evening',
+          at,
+          snapshot: '',
+          seatIds: ['earlier'],
+          error: 'x'.repeat(3800),
+        }))
       for (let round = 0; round < 20; round += 1) {
-        const table = campaign({ purses: [purse({ name: `Ana ${round}` })], journal: { reports } })
+        const table = campaign({ purses: [purse({ name: `Ana ${round}` })], journal: { reports: reportsOf(round) } })
         const dm = await host(server, table, { token })
         await server.call('closeCloudRoom', dm)
       }
