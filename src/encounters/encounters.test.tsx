@@ -526,6 +526,7 @@ test('a character who leaves the fight keeps their wounds, whether they come bac
   await userEvent.click(screen.getAllByText('Stats, notes & source')[1] ?? document.body)
   await press('Remove combatant')
   await press('Save encounter')
+  await screen.findByText('Encounter saved.')
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
   await screen.findByText(/ Ana 9 HP \(sheet: 13\)\.$/)
