@@ -106,8 +106,10 @@ test('whoever leaves the others makes a group of its own, where the token stands
 
 test('whoever leaves a hidden group is as hidden, under a name that tells no place', () => {
   const hidden = party([group('thieves', { hidden: true })], { ana: 'thieves', ben: 'thieves' })
-  const { groups } = go(hidden, 'ana', 'cave').journal.world ?? {}
-  expect(groups).toMatchObject([{ id: 'thieves' }, { id: 'split-w', name: 'ana', hidden: true }])
+  const gone = go(hidden, 'ana', 'cave')
+  expect(gone.journal.world?.groups).toMatchObject([{ id: 'thieves' }, { id: 'split-w', name: 'ana', hidden: true }])
+  // The main group is in the city, too.
+  expect(groupMembers(go(gone, 'ana', 'city'), 'thieves')).toHaveLength(2)
 })
 
 test('whoever left a party without a place finds it again where its tokens are', () => {

@@ -7,6 +7,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { tokenOf } from '../maps/token-squares.ts'
+import { groupBadge } from '../party/group-badge.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId, standpointOf } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
@@ -62,15 +63,20 @@ export function isOnTheRoad(table: CampaignTable, groupId: string): boolean {
   return isGone || placeTravelSettings(table, mapPlaceKey(table, mapId)).travel === 'journey'
 }
 
-/** The first group that stands at a place. One that nobody gave a place yet is where its tokens are. */
-function groupAtPlace(table: CampaignTable, key: string, exceptGroupId?: string): string | undefined {
-  return partyGroupIds(table).find((groupId) => {
-    if (groupId === exceptGroupId) return false
+/**
+ * The group that somebody finds at a place: who comes back to a hidden one doesn't show up among the others there. One that
+ * nobody gave a place yet is where its tokens are.
+ */
+function groupAtPlace(table: CampaignTable, key: string, own?: string): string | undefined {
+  const there = partyGroupIds(table).filter((groupId) => {
+    if (groupId === own) return false
     const { locationId, position } = groupPlace(table, groupId)
     if (position) return position.mapId !== undefined && mapPlaceKey(table, position.mapId) === key
     const place = locationPlaceKey(table, locationId)
     return place === undefined ? hasTokenAt(table, groupId, key) : place === key
   })
+  const isHidden = (groupId: string | undefined) => groupBadge(table, groupId).hidden
+  return there.find((groupId) => isHidden(groupId) === isHidden(own)) ?? there[0]
 }
 
 function hasTokenAt(table: CampaignTable, groupId: string, key: string): boolean {
