@@ -12,7 +12,8 @@ interface Identified {
 export function indexOfDraft(draft: readonly Identified[], before: readonly Identified[], id: string): number {
   const index = indexOfId(before, id)
   if (index >= 0 && draft[index]?.id === id) return index
-  if (index < 0 && draft.length <= before.length) return -1
+  // What is added comes last: with the same end as before, nothing was.
+  if (index < 0 && draft.at(-1)?.id === before.at(-1)?.id) return -1
   return draft.findLastIndex((record) => record.id === id)
 }
 
