@@ -14,7 +14,7 @@ import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
-import { unanswered } from '#model/rules/review/message.ts'
+import { asksDmInTalk, unanswered } from '#model/rules/review/message.ts'
 import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import { RemovePurseButton } from '#party/purses/remove-purse-button.tsx'
@@ -75,7 +75,7 @@ export function NpcRecord(props: NpcRecordProps) {
   const presence = isNear ? 'Nearby' : isNpcVisible(npc, table) ? 'Away' : 'Hidden'
   const facts = [place, presence, barterAllowed ? 'Bartering allowed' : 'No bartering']
   const waiting = talk.threads.filter(
-    (thread) => isDm && (npc.controllerPurseId === null || thread.asksDm) && unanswered(thread).length > 0,
+    (thread) => isDm && unanswered(thread).length > 0 && asksDmInTalk(table, npc, thread),
   )
   const asking = waiting.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Somebody')
   const messages = talk.threads.reduce((sum, thread) => sum + thread.messages.length, 0)

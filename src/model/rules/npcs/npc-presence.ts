@@ -3,7 +3,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { characterPlacement } from '../party/character-placement.ts'
-import { groupShipId } from '../party/group-members.ts'
+import { groupShipId, seatStandpoints } from '../party/group-members.ts'
 import { activeGroupId, groupIsWithin, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
@@ -32,4 +32,11 @@ export function npcPresentForGroups(
 /** Whether somebody may speak as an NPC. */
 export function controlsNpc(npc: Pick<Npc, 'controllerPurseId'>, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
   return actor.role === 'dm' || (npc.controllerPurseId !== null && actor.purseIds.includes(npc.controllerPurseId))
+}
+
+/** Whether a player speaks for an NPC and meets it: from anywhere else, they hear nothing of what it is told or offered. */
+export function isSpeakerThere(npc: KnownNpc & Pick<Npc, 'controllerPurseId'>, table: CampaignTable): boolean {
+  const { controllerPurseId } = npc
+  if (controllerPurseId === null) return false
+  return npcPresentForGroups(npc, table, seatStandpoints(table, { role: 'player', purseIds: [controllerPurseId] }))
 }

@@ -1,7 +1,9 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
-import { isLetter, isSold } from '../npcs/thread-messages.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
+import { isNpcVisible, isSpeakerThere } from '../npcs/npc-presence.ts'
+import { hasLetter, isLetter, isSold } from '../npcs/thread-messages.ts'
 import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
 
 /** What a character said last, by letter too, and nobody answered yet. */
@@ -25,16 +27,23 @@ export function isAwaited({ journal }: CampaignTable, thread: Conversation): boo
   return unanswered(thread).some((message) => message.at >= lastEvening || isLetter(message))
 }
 
+/** Whether the DM has to answer. Whoever speaks for the NPC reads its letters from anywhere, and all else when they meet it. */
+export function asksDmInTalk(table: CampaignTable, npc: Npc, thread: Conversation): boolean {
+  if (thread.asksDm) return true
+  const reads = npc.controllerPurseId !== null && hasLetter(thread) && isNpcVisible(npc, table)
+  return !reads && !isSpeakerThere(npc, table)
+}
+
 /** One row for all that a character said since the last answer: what is added meanwhile joins it. */
 export const messageReview: ReviewRule = {
   kind: 'message',
   type: 'messages',
   waiting: (table) =>
     waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
-      const { npcId, purseId, asksDm } = thread
+      const { npcId, purseId } = thread
       const [first] = unanswered(thread)
       const npc = npcOf(table, npcId)
-      if (!first || !npc || (npc.controllerPurseId !== null && !asksDm) || !isAwaited(table, thread)) return []
+      if (!first || !npc || !isAwaited(table, thread) || !asksDmInTalk(table, npc, thread)) return []
       return {
         key: `message:${first.id}`,
         kind: 'message',

@@ -11,8 +11,9 @@ import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { PoolClaim } from '../../records/treasure/loot-claims.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, faction, holding, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, faction, holding, position, purse, shop } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { person, serviceTown, townPlaces } from '../../testing/services.ts'
 import {
   buildReviewQueue,
   decidedOutcome,
@@ -303,6 +304,29 @@ test('what characters say to people of the world waits until somebody answers, o
   expect(waiting(talk, {}, null, [evening(11)])).toEqual([])
   expect(waiting([...talk, said('a-letter')], {}, null, [evening(99)]), 'a letter waits').toHaveLength(1)
   expect(waiting(talk, {}, null, [evening(1), { id: 'tonight', name: 'Tonight', startedAt: 100 }])).toHaveLength(1)
+})
+
+test.each<[string, string, string, number]>([
+  ['there', 'mill', 'asked', 0],
+  ['elsewhere', 'docks', 'asked', 2],
+  ['elsewhere, with a letter that can be answered from there', 'docks', 'a-letter', 1],
+])('what is said and offered to somebody of the world whose speaker is %s', (_, scoutsAt, messageId, count) => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+  const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
+  const sides = { left: side('ana'), right: side('elm'), awaitingId: 'elm' }
+  const messages = [{ id: messageId, author: 'character' as const, text: 'Who was here?', at: 1 }]
+  const table = serviceTown({
+    providers: [],
+    people: [person('elm', { locationId: 'mill', controllerPurseId: 'ben' })],
+    journal: { market: { locations: townPlaces, currentLocationId: 'mill' } },
+    world: {
+      groups: [{ ...scouts, locationId: scoutsAt }],
+      characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+      conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }],
+      trades: [{ id: 't', revision: 0, status: 'pending', note: '', at: 1, ...sides }],
+    },
+  })
+  expect(buildReviewQueue(table)).toHaveLength(count)
 })
 
 test('a row says who asks for what, and what is left afterwards', () => {

@@ -10,7 +10,7 @@ import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
 import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
-import { controlsNpc, npcPresentForGroups } from '../npc-presence.ts'
+import { controlsNpc, isSpeakerThere, npcPresentForGroups } from '../npc-presence.ts'
 import { readLot } from './trade-side.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
@@ -30,11 +30,11 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
  * Whether an offer waits for the DM: no player has to answer for the party's fund, for a character that the DM runs by now
  * or whose player isn't there, nor for most of the world.
  */
-export function asksDmInBarter({ journal, purses }: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean {
+export function asksDmInBarter(table: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean {
   if (asksDm) return true
-  const npc = findById(journal.world?.npcs ?? [], awaitingId)
-  if (npc) return npc.controllerPurseId === null
-  const purse = findById(purses, awaitingId)
+  const npc = findById(table.journal.world?.npcs ?? [], awaitingId)
+  if (npc) return !isSpeakerThere(npc, table)
+  const purse = findById(table.purses, awaitingId)
   return purse?.kind === 'party' || purse?.control === 'npc'
 }
 
