@@ -90,7 +90,7 @@ export function SetupChecklist({ scope }: { scope: string }) {
     setHidden(true)
   }
   return (
-    <section className="sheet setup beside" data-tone="paper" aria-labelledby="setup-title">
+    <section className="sheet setup" data-tone="paper" aria-labelledby="setup-title">
       <div className="setup-head">
         <h2 id="setup-title" className="subheading">
           Set up your campaign
