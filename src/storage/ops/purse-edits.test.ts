@@ -234,6 +234,8 @@ describe('holdings', () => {
       { ...used, notes: 'Old', ...uses(1, 6) },
     ])
     expect(() => applyEdit(campaign(), dm, saveHolding(edited, shown))).toThrow('no longer in the inventory')
+    const written = campaign({ holdings: [{ ...used, notes: 'From my aunt' }] })
+    expect(() => applyEdit(written, dm, saveHolding(edited, shown))).toThrow('changed the same')
   })
 
   test('what is moved into a fund by hand is taken off', () =>
