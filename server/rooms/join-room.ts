@@ -203,7 +203,10 @@ function seatFor(
   const userId = asker && !isPlaying ? asker.id : null
   const place = Math.max(...room.seats.map((seat) => seat.place)) + 1
   const { id, version } = known ?? { id: randomUUID(), version: 0 }
-  return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
+  // What the DM allowed somebody holds until it is taken back, or they are sent away.
+  const allowParty = known && !wasSentAway(known.status) ? known.allowParty : 0
+  const seat = { ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since } as const
+  return newSeat({ ...seat, allowParty })
 }
 
 /** Whom somebody plays is nobody's sample any more: with a sheet, they share with the party like all others. */

@@ -152,6 +152,24 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     await expect(rejoin).rejects.toThrow('The DM has banned this account')
   })
 
+  test('whoever comes back still has the party fund that the DM allowed them, unless they were sent away', async () => {
+    const dm = await host(server, randomCampaign())
+    const token = await signUp(server, 'Kim')
+    const allowed = async () => (await read(server, dm)).seats.map(({ allowParty }) => allowParty)
+    const kim = await join(server, dm, 'ana', {}, token)
+    await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: kim.seatId, allowParty: true })
+    await act(dm, 'release', kim)
+    const substitute = await join(server, dm, 'ana')
+    expect(await allowed()).toEqual([false, false])
+    await act(dm, 'release', substitute)
+    const back = await join(server, dm, 'ana', {}, token)
+    expect(await allowed()).toEqual([false, true])
+    const sessionId = (await act(dm, 'kick', back))?.sessionId
+    const invitation = (await act(dm, 'invite', back))?.departed?.find(({ id }) => id === back.seatId)?.invitation
+    await join(server, dm, 'ana', { sessionId, invitation }, token)
+    expect(await allowed()).toEqual([false, false])
+  })
+
   test.each([
     ['kick', 'The DM has sent this account away. Ask for a fresh invitation.'],
     ['ban', 'The DM has banned this account from the campaign.'],
