@@ -8,6 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { withWithdrawalsFor } from '#model/rules/estates/storage-access.ts'
 import { withAnswersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
@@ -100,7 +101,7 @@ export async function joinRoom(
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
     const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(known, proof))
     const own = await withOwnNotes(transaction, kept, seat, proof)
-    const back = { ...own, table: withAnswersFor(own.table, purseId, false) }
+    const back = { ...own, table: withWithdrawalsFor(withAnswersFor(own.table, purseId, false), purseId, seat.id) }
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(back, purseId)), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import { answerId } from '#model/base/derived-id.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -8,7 +9,8 @@ import { coachFareLineId } from '#model/rules/travel/coach-fare.ts'
 import { favourTotals } from '#model/rules/treasure/favour-totals.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
-import { money } from '#model/testing/campaign.ts'
+import { holding, money } from '#model/testing/campaign.ts'
+import { estate, inMill } from '#model/testing/estate.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { host, join, read, readWhole, send, signUp, signUpOwner, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
@@ -55,6 +57,27 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await isAsked()).toBe(true)
     await join(server, dm, 'ben')
     expect(await isAsked()).toBeUndefined()
+  })
+
+  test('what a character may have out of a storage, whoever plays it next collects, in the next room as well', async () => {
+    const rope = holding({ id: 'rope', quantity: 2, weight: 1, custody: inMill })
+    let dm = await host(server, estate({ goods: [rope], site: { withdrawalApproval: true } }))
+    const take = {
+      kind: 'estate-storage',
+      propertyId: 'mill',
+      purseId: 'ana',
+      direction: 'withdraw',
+      holdingId: 'rope',
+    }
+    await send(server, await join(server, dm, 'ana'), [{ ...take, id: 'ask', quantity: 2 }])
+    const requests = async (seat: TestSeat) => (await tableOf(seat)).journal.propertyOperations?.withdrawals ?? []
+    const answer = { kind: 'estate-withdrawal-review', requestId: 'ask', status: 'approved', reason: '' }
+    await send(server, dm, [{ ...answer, before: canonicalJson((await requests(dm))[0]) }])
+    dm = await host(server, await readWhole(server, dm))
+    expect(await requests(await join(server, dm, 'ben'))).toEqual([])
+    const next = await join(server, dm, 'ana', { name: 'Lou' })
+    await send(server, next, [{ ...take, quantity: 2, approvalId: 'ask' }])
+    expect(await requests(next)).toMatchObject([{ id: 'ask', status: 'fulfilled' }])
   })
 
   test('what a device sends again is done once, and an id means one action', async () => {

@@ -1,8 +1,9 @@
+import { deepFreeze } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import type { PropertySite } from '../../records/estates/property-site.ts'
+import type { PropertySite, StorageWithdrawal } from '../../records/estates/property-site.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -47,6 +48,21 @@ export function canAccessPropertyStorage(
       return purse.kind === 'party' || characterPlacement(table, purse).inParty || sailsWithParty(purse.id)
     })
   )
+}
+
+/**
+ * The campaign when somebody takes a character's seat: what the character asked to have out of a storage is theirs to
+ * collect. The seat that asked may be gone, as every one is in a room that is made anew.
+ */
+export function withWithdrawalsFor(table: CampaignTable, purseId: string, seatId: string): CampaignTable {
+  const { journal } = table
+  const { propertyOperations } = journal
+  const isOfEarlierSeat = (request: StorageWithdrawal) => request.purseId === purseId && request.requestedBy !== seatId
+  if (!propertyOperations?.withdrawals.some(isOfEarlierSeat)) return table
+  const withdrawals = propertyOperations.withdrawals.map((request) =>
+    isOfEarlierSeat(request) ? { ...request, requestedBy: seatId } : request,
+  )
+  return deepFreeze({ ...table, journal: { ...journal, propertyOperations: { ...propertyOperations, withdrawals } } })
 }
 
 /** The DM looks after all properties, players after their own and those whose stores they may use. */
