@@ -101,7 +101,8 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
           <button type="button" className="text-button" onClick={onRename}>
             Builder &amp; generator
           </button>
-          .
+          . Everyone travelling with the party sees under Fairness what each character got. What one of them gets in
+          secret, give with “Add loot” in Party.
         </p>
       )}
       <p className="small hint">
