@@ -56,15 +56,15 @@ test('a covered item passes through hands and shops without its name, until the 
 })
 
 test('loot that gets its cover late, or again after a slip, is told by it from then on', () => {
-  const table = awardLoot(campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] }), { name: 'Wand of Fear' })
-  const holdingId = table.holdings.find(({ name }) => name === 'Wand of Fear')?.id ?? ''
+  const table = awardLoot(campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] }), { name: 'Orb of Fear' })
+  const holdingId = table.holdings.find(({ name }) => name === 'Orb of Fear')?.id ?? ''
   const late = applyCommand(table, dm, { ...unidentify, holdingId })
   const known = applyCommand(late, dm, { ...identify, holdingId })
   for (const covered of [late, applyCommand(known, dm, { ...unidentify, holdingId, id: 'v' })])
     for (const seat of [player('ana'), player('ben')]) {
       const view = JSON.stringify(playerView(covered, seat))
       expect(view).toContain('A stick')
-      expect(view).not.toContain('Wand of Fear')
+      expect(view).not.toMatch(/Orb of Fear|an A stick/)
     }
 })
 

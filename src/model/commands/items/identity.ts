@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { piecesText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -75,10 +76,13 @@ function coverNews(
   const { news = [] } = draft.journal
   const mistaken = news.findLastIndex((entry) => isMistaken(entry.purseId, entry.text))
   if (mistaken >= 0) news.splice(mistaken, 1)
+  // Of one piece, the article goes by the name: "an Idol" is "a Clay figure" again.
+  const cover = (text: string) =>
+    text.replaceAll(piecesText(1, trueName), piecesText(1, told)).replaceAll(trueName, told)
   for (const entry of news) {
     if (entry.purseId !== purseId) continue
-    entry.text = entry.text.replaceAll(trueName, told)
-    if (entry.lines) entry.lines = entry.lines.map((line) => line.replaceAll(trueName, told))
+    entry.text = cover(entry.text)
+    if (entry.lines) entry.lines = entry.lines.map(cover)
   }
 }
 
