@@ -9,6 +9,7 @@ import { emptyMarket } from '#model/records/places/market-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { campaign, holding, position, purse } from '#model/testing/campaign.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -98,6 +99,18 @@ test('a property stays with who leaves, which the question says, and can be give
   await press('Choose what to return…')
   await screen.findByText(stays)
   expect(giversAway(await readCampaign()).map(({ name }) => name)).toEqual(['Ana'])
+})
+
+test('what cannot be returned any more is told, although nothing is left to choose from', async () => {
+  await open(start({}, { inParty: false }))
+  await press(/^Return Ana's items/)
+  await press('Review return')
+  await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 0 }), fund], holdings: [] }))
+  await press('Return to party')
+  await act(showNewest)
+  await expect
+    .poll(() => earlyToasts.read())
+    .toMatchObject([{ type: 'error', title: expect.stringContaining('Nothing moved.') }])
 })
 
 test('a downtime in hours ends to the minute, and until then nothing but the visibility changes', async () => {

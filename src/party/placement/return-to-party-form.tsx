@@ -15,6 +15,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { takeOver } from '#ui/take-over.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -55,7 +56,9 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
   })
   /** The campaign as it was when the review opened: that is what the DM agrees to, whatever happens meanwhile. */
   const [reviewed, setReviewed] = useState<CampaignTable>()
-  const [refusal, setRefusal] = useState<string>()
+  const [isBack, setBack] = useState(false)
+  // Until the room has answered, its device shows that nothing is left to return, and no form.
+  const [refusal, setRefusal] = useFault()
   const setCount = (id: string, count: number | undefined) => {
     const { [id]: _, ...others } = choices.counts
     choose({ counts: count === undefined ? others : { ...others, [id]: count } })
@@ -73,6 +76,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         }}
         onBack={(fault = '') => {
           setRefusal(fault)
+          setBack(true)
           setReviewed(undefined)
         }}
       />
@@ -90,7 +94,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
   }
   return (
     <form
-      ref={refusal === undefined ? undefined : takeOver}
+      ref={isBack ? takeOver : undefined}
       tabIndex={-1}
       aria-label="Return to party"
       noValidate

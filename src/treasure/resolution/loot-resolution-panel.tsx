@@ -49,7 +49,7 @@ export function LootResolutionPanel({ isFolded = false }: LootResolutionPanelPro
 function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean }) {
   const resolution = useResolution(table)
   const isLotAddressed = useLocation({ select: ({ hash }) => hash.startsWith('loot-') })
-  const { lots, wanted, receiptId } = resolution
+  const { lots, wanted, receiptId, fault } = resolution
   const receipt = resolutionEvents(table).find(({ lootResolution }) => lootResolution.id === receiptId)
   const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
   const summary = lots.length > 0 ? `${countOf(units, 'item')} · ${wanted.length} ready` : 'None pending'
@@ -83,6 +83,7 @@ function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean })
       ) : (
         <>
           {receipt && <ResolutionReceipt table={table} event={receipt} />}
+          <ErrorLine>{fault}</ErrorLine>
           <p className="hint py-2">
             {funds.length > 0
               ? 'Nothing is in the treasure pool.'
