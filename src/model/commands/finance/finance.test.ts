@@ -88,6 +88,17 @@ describe('a loan', () => {
     expect(agreements.outcome().loans[0]).toMatchObject(after)
   })
 
+  test('is paid on its day with what another one brings then, before any expense', () => {
+    const [owed, due] = [{ payment: 100, lenderId: 'cleo' }, { payment: 100 }]
+    const loans = [debt({ ...owed, purseId: 'ben' }), debt({ ...due, id: 'm', lenderId: 'ben' })]
+    const rules = [{ ...schedule, purseId: 'ben', periodDays: 1 }]
+    const purses = [purse(), purse({ id: 'ben', copper: 0 }), purse({ id: 'cleo', copper: 0 })]
+    const balances = new Balances(purses)
+    const agreements = new Agreements({ ...emptyFinance(), loans, rules }, balances)
+    agreements.passDay(scheduleGrounds(campaign()))
+    expect([agreements.outcome().loans.map((loan) => loan.due), balances.of('cleo')]).toEqual([[0, 0], 100])
+  })
+
   const terms = {
     name: 'Boat',
     purseId: 'ana',

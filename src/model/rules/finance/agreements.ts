@@ -52,7 +52,7 @@ export class Agreements {
 
   passDay(grounds: ScheduleGrounds): void {
     // First what is owed from before: what somebody can pay stops no rent.
-    for (const { agreement, line } of this.#loans) payInstalments(agreement, line, this.#balances)
+    this.#payInstalments()
     this.#payExpenses()
     this.#noticeDebts()
     this.#goingOn ??= this.#schedules.filter(({ agreement, line }) => {
@@ -63,7 +63,13 @@ export class Agreements {
     })
     for (const { agreement, line } of this.#goingOn) this.#passScheduleDay(agreement, line)
     for (const { agreement, line } of this.#loans) passLoanDay(agreement, line, this.#balances)
+    // Whoever was just paid back may owe it to the next.
+    this.#payInstalments()
     this.#payExpenses()
+  }
+
+  #payInstalments(): void {
+    for (const { agreement, line } of this.#loans) payInstalments(agreement, line, this.#balances)
   }
 
   #passScheduleDay(rule: FinanceRule, line: DowntimeQuoteLine): void {
