@@ -84,6 +84,7 @@ describe('purses', () => {
       return gone.length
     })
     expect(oneByOne).toEqual([1, 1, 1, 1, 4])
+    expect(left.ledger).toEqual([])
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group, no journey and no open offer behind', () => {

@@ -120,11 +120,6 @@ function emptySampleFund(context: CommandContext): void {
   if (!fund) return
   for (const { id, purseId, name } of holdings)
     if (purseId === fund.id && sampleHoldings.some((sample) => sample === name)) removeHolding(id)(context)
+  // The ledger never had them come in: a line for them here would count as the party's first expense.
   Object.assign(context.find('purses', fund.id) ?? {}, { coins: emptyCoins() })
-  const line = {
-    purseId: fund.id,
-    summary: 'Left with the sample’s characters',
-    transactionType: 'adjustment',
-  } as const
-  context.writeLedgerLine({ ...line, copper: -coinsToCopper(sampleCoins) }, '-left-sample')
 }
