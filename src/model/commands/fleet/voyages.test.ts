@@ -113,6 +113,15 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
   expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])
 })
 
+test('whoever boards in a town from one of its quays, and comes ashore again, is with the others as before', () => {
+  const { holdings, ...rest } = bay()
+  const inTown = holdings.map((one) => (one.id === 'gull' ? { ...one, locationId: 'port' } : one))
+  const back: Step = [dm, { kind: 'ship-board', purseId: 'ben', action: 'disembark' }]
+  const landed = afterAtGull({ ...rest, holdings: inTown }, aboard('ben'), back)
+  expect(characterPlacement(landed, { id: 'ben' })).toMatchObject({ inParty: true, groupId: 'scouts' })
+  expect(characterLocationId(landed, { id: 'ben' })).toBe('docks')
+})
+
 test('a group that went aboard one by one ends where its last one comes ashore among others', () => {
   const land = (purseId: string): Step => [dm, { kind: 'ship-board', purseId, action: 'disembark' }]
   const teleport: Step = [dm, { kind: 'ship-teleport', destinationId: 'mill', facilityId: null, reason: '' }]

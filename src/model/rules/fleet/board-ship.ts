@@ -10,7 +10,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
-import { activeGroupId, activeGroups, groupPlace, partyGroupIds } from '../party/party-groups.ts'
+import { activeGroupId, activeGroups, groupIsWithin, groupPlace, partyGroupIds } from '../party/party-groups.ts'
 import { storePlacement } from '../party/store-placement.ts'
 import { journeyGroupId, journeysOf, journeyUnderWay } from '../travel/journeys.ts'
 import type { FleetWork } from './move-ship.ts'
@@ -49,15 +49,21 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
   const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
   if (entry?.propertyId !== ship.id) return refuse('This character is not aboard this ship.')
   const group = landingGroup(table, entry, locationId)
-  if (group !== undefined && groupPlace(table, group).locationId !== locationId) moveGroup(work, group, locationId)
+  if (group !== undefined && !groupIsWithin(table, group, locationId)) moveGroup(work, group, locationId)
   storePlacement(work, { ...placement, inParty: group !== undefined, locationId, groupId: group })
   leaveShip(work, purseId)
 }
 
-/** The group that stands ashore at a place: the one that a character left, or else any. */
+/**
+ * The group that stands ashore at a place: the one that a character left, or else any. Who left from one of a town's quays
+ * comes back there.
+ */
 export function groupThere(table: CampaignTable, locationId: string, leftId?: string): string | undefined {
-  return [activeGroupId(table, leftId), ...partyGroupIds(table)].find(
-    (groupId) => groupPlace(table, groupId).locationId === locationId && groupShipId(table, groupId) === undefined,
+  const own = activeGroupId(table, leftId)
+  const isAshore = (groupId: string) => groupShipId(table, groupId) === undefined
+  if (isAshore(own) && groupIsWithin(table, own, locationId)) return own
+  return partyGroupIds(table).find(
+    (groupId) => groupPlace(table, groupId).locationId === locationId && isAshore(groupId),
   )
 }
 
