@@ -83,6 +83,8 @@ const pixelsPerSquare = 40
 const usualSquares = 25
 /** Down or across. */
 export const mostSquares = 200
+/** In feet. */
+const widestSquare = 1_000_000
 
 export const feetPerMile = 5280
 export const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = {
@@ -97,14 +99,15 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
   const acrossByScale = scale?.unit === 'ft' ? scaleAcross(scale) / 5 : 0
   const isUsable = acrossByScale >= 4 && acrossByScale <= mostSquares
   const wanted = Math.round(isUsable ? acrossByScale : scale ? size.width / pixelsPerSquare : usualSquares)
-  const columns = clamp(wanted, 4, mostSquares)
+  const feetAcross = scale && scale.unit !== 'ft' ? scaleAcross(scale) * milesPerUnit[scale.unit] * feetPerMile : 0
+  // An ocean has more squares than its picture alone would get: none is wider than a grid can say.
+  const columns = clamp(Math.max(wanted, Math.ceil(feetAcross / widestSquare)), 4, mostSquares)
   const rowsOf = (count: number) => clamp(count, 1, mostSquares)
   const shareOf = (rows: number) => Math.min(1, (rows / columns) * aspect)
-  if (scale && scale.unit !== 'ft') {
+  if (feetAcross > 0) {
     // Routes are measured on the grid from now on: it covers all of the land, and its squares are as large as that is.
     const rows = rowsOf(Math.ceil(columns / aspect - 1e-6))
-    const feet = (scaleAcross(scale) * milesPerUnit[scale.unit] * feetPerMile) / columns
-    const feetPerTile = clamp(Math.round(feet), 1, 1_000_000)
+    const feetPerTile = clamp(Math.round(feetAcross / columns), 1, widestSquare)
     return { columns, rows, feetPerTile, diagonal: 'euclidean', x: 0, y: 0, width: 1, height: shareOf(rows) }
   }
   const rows = rowsOf(Math.floor(columns / aspect + 1e-6))

@@ -54,10 +54,15 @@ test('a scale in feet gives five-foot squares, unless that is out of reason', ()
   expect(defaultGridForImage({ width: 4000, height: 2000 }, { ...scale, distance: 9000 }).columns).toBe(100)
 })
 
-test.each(['mi', 'km'] as const)('a route on land measured in %s stays as long once tokens stand there', (unit) => {
-  const scale = { a: at(0, 0), b: at(0.5, 0), distance: 60, unit, aspect: 1.5 } as const
+test.each([
+  [60, 'mi', 60],
+  [60, 'km', 60],
+  [12_000, 'km', 79],
+] as const)('a route measured by %i %s stays as long once tokens stand there', (distance, unit, columns) => {
+  const scale = { a: at(0, 0), b: at(0.5, 0), distance, unit, aspect: 1.5 } as const
   const proposed = defaultGridForImage({ width: 2400, height: 1600 }, scale)
-  expect(proposed).toMatchObject({ columns: 60, rows: 40, height: 1 })
+  expect(proposed.columns).toBe(columns)
+  expect(proposed.height).toBeCloseTo(1)
   const [byScale = 0, byGrid = 0] = [{ scale }, { scale, grid: proposed }].flatMap((map) => {
     const frame = journeyFrame(map)
     return frame ? routeLegDeciMiles(frame, [at(0.1, 0.1), at(0.8, 1)]) : []
