@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { defaultGridForImage, mostSquares } from '#model/rules/maps/geometry.ts'
+import { defaultGridForImage, mostSquares, settingsOnGrid } from '#model/rules/maps/geometry.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -35,9 +35,11 @@ const edges = [
   { key: 'height', label: 'Grid height (%)', min: 1 },
 ] as const
 
-/** The grid that the map would have been given with its picture, as far as that picture's proportions are known. */
-function newGrid({ tabletop, scale }: Omit<MapRecord, 'grid'>): MapGrid {
-  return defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, scale)
+/** The map with the grid that it would have been given with its picture, as far as that picture's proportions are known. */
+function withNewGrid(map: Omit<MapRecord, 'grid'>): MapRecord {
+  const { tabletop, scale } = map
+  const grid = defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, scale)
+  return { ...map, grid, ...(scale && { tabletop: settingsOnGrid(grid, map) }) }
 }
 
 /** Squares stay square: so many across make so many down. Whoever counts others on the picture types these afterwards. */
@@ -62,7 +64,7 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
     change((draft) => (draft.grid ? { ...draft, grid: { ...draft.grid, ...changes } } : draft))
   const enable = (isOn: boolean) =>
     change(({ grid: before, ...draft }) => {
-      if (isOn) return { ...draft, grid: before ?? newGrid(draft) }
+      if (isOn) return before ? { ...draft, grid: before } : withNewGrid(draft)
       return before && draft.tokens?.length ? { ...draft, grid: before } : draft
     })
   return (

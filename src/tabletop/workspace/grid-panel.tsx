@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { defaultGridForImage } from '#model/rules/maps/geometry.ts'
+import { defaultGridForImage, settingsOnGrid } from '#model/rules/maps/geometry.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 
@@ -55,10 +55,10 @@ export function GridPanel({ map, tiles, edit }: { map: MapRecord; tiles: TileMod
 /** Gives a map squares for tokens to stand on, without anybody seeing them. */
 export function AutomaticGridForm({ map }: { map: MapRecord }) {
   const submit = async () => {
-    const settings = mapTabletopSettings(map)
     // Where there is a file, the campaign has only a small preview of it.
-    const grid = defaultGridForImage(settings.media ?? (await readImageSize(map.image)), map.scale)
-    const tabletop = { ...settings, snap: false, gridHidden: true }
+    const size = mapTabletopSettings(map).media ?? (await readImageSize(map.image))
+    const grid = defaultGridForImage(size, map.scale)
+    const tabletop = { ...settingsOnGrid(grid, map), snap: false, gridHidden: true }
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
   }
   return (

@@ -2,7 +2,9 @@ import { clamp } from '../../base/clamp.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
+import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { distance, slack } from './distance.ts'
 
 /** A place on the grid in squares, from its top left corner. */
@@ -112,6 +114,21 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
   }
   const rows = rowsOf(Math.floor(columns / aspect + 1e-6))
   return { columns, rows, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: shareOf(rows) }
+}
+
+/**
+ * How a map is played on once it has a grid. On land, lengths are told as by its scale bar: nobody counts a voyage in feet.
+ * They are where squares are too small for that, and whatever the DM chose stays.
+ */
+export function settingsOnGrid(
+  { feetPerTile }: Pick<MapGrid, 'feetPerTile'>,
+  map: Pick<MapRecord, 'scale' | 'tabletop'>,
+): TabletopSettings {
+  const settings = mapTabletopSettings(map)
+  const { unit = 'ft' } = map.scale ?? {}
+  const isChosen = settings.unitLabel !== 'ft' || settings.unitsPerFoot !== 1
+  const unitsPerFoot = Number((1 / (feetPerMile * milesPerUnit[unit])).toPrecision(7))
+  return isChosen || feetPerTile * unitsPerFoot < 0.1 ? settings : { ...settings, unitLabel: unit, unitsPerFoot }
 }
 
 /** The picture's width in the unit of its scale. */

@@ -5,7 +5,14 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { mapWallSchema, tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import { applyFogDiff, fogDiff, isFogRevealed, rebaseFogHistory } from './fog.ts'
-import { defaultGridForImage, gridStepCost, pathFeet, pointInPolygon, segmentsTouch } from './geometry.ts'
+import {
+  defaultGridForImage,
+  gridStepCost,
+  pathFeet,
+  pointInPolygon,
+  segmentsTouch,
+  settingsOnGrid,
+} from './geometry.ts'
 import { journeyFrame, routeLegDeciMiles } from './measure.ts'
 import { isPointVisible } from './sight.ts'
 import {
@@ -69,6 +76,18 @@ test.each([
   })
   expect(byScale).toBeGreaterThan(500)
   expect(Math.abs(byGrid / byScale - 1)).toBeLessThan(0.03)
+})
+
+test.each([
+  ['on a sea chart', 9, 'km', {}, 'km', 0.0003048],
+  ['on a county', 1, 'mi', {}, 'mi', 0.0001893939],
+  ['in a village, where squares are small', 0.02, 'km', {}, 'ft', 1],
+  ['in the DM’s own units', 9, 'km', { unitLabel: 'leagues', unitsPerFoot: 0.00006 }, 'leagues', 0.00006],
+] as const)('%s, a grid tells lengths as people do', (_, distance, unit, own, unitLabel, unitsPerFoot) => {
+  const scale = { a: at(0, 0), b: at(0.025, 0), distance, unit, aspect: 1 } as const
+  const map = { scale, tabletop: tabletopSettingsSchema.parse(own) }
+  const squares = defaultGridForImage({ width: 1600, height: 1600 }, scale)
+  expect(settingsOnGrid(squares, map)).toMatchObject({ unitLabel, unitsPerFoot })
 })
 
 test('what only touches counts: ends of segments, edges of polygons', () => {
