@@ -9,6 +9,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { awardReceiptId, type ReceiptLink, receiptKey } from '#model/rules/quests/quest-receipt.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -206,7 +207,7 @@ interface Receipt extends ReceiptLink {
 function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
   const awards = new Map<string, LedgerLine[]>()
   const lines: Receipt[] = []
-  for (const line of ledger) {
+  for (const line of ledger.filter((each) => isStanding(ledger, each))) {
     const { id, at, summary, copper, purseId } = line
     const award = awardReceiptId(line)
     if (award === undefined) {

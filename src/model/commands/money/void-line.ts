@@ -2,9 +2,10 @@ import { derivedId } from '../../base/derived-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import type { QuestRewardLink } from '../../records/quests/quest.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { awardReceiptId, findQuestReceipt } from '../../rules/quests/quest-receipt.ts'
+import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import { merchantSummary } from '../../view/history/hidden-shops.ts'
 import type { CommandContext } from '../command-context.ts'
 import { writeNews } from '../write-news.ts'
@@ -31,13 +32,16 @@ export function writeVoidLine(context: CommandContext, line: LedgerLine, suffix:
   unlinkReward(context, line)
 }
 
-/** No quest goes on naming a reward that was taken back. */
-function unlinkReward({ before, draft }: CommandContext, { id }: LedgerLine): void {
-  const isOther = (link: QuestRewardLink) => link.kind !== 'ledger' || link.id !== id
-  for (const [place, { rewardLinks }] of (before.journal.quests?.quests ?? []).entries()) {
-    if (rewardLinks.every(isOther)) continue
-    const quest = draft.journal.quests?.quests[place]
-    if (quest) quest.rewardLinks = rewardLinks.filter(isOther)
+/** No quest goes on naming a reward that was taken back, nor more of one than is left. */
+function unlinkReward({ before, draft }: CommandContext, line: LedgerLine): void {
+  const receiptIds = [line.id, awardReceiptId(line)]
+  for (const quest of draft.journal.quests?.quests ?? []) {
+    if (!quest.rewardLinks.some(({ id }) => receiptIds.includes(id))) continue
+    quest.rewardLinks = quest.rewardLinks.flatMap((link) => {
+      if (!receiptIds.includes(link.id)) return link
+      const left = findQuestReceipt(before, link).filter(({ id }) => id !== line.id)
+      return left.length > 0 ? { ...link, label: receiptLinkLabel(link.kind, left) } : []
+    })
   }
 }
 

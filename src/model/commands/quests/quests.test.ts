@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { commandDefinition } from '../../engine/vocabulary.ts'
@@ -256,13 +257,21 @@ describe('a linked receipt', () => {
     expect(() => send(linked, link('ledger', 'x'))).toThrow('That receipt is not in this campaign.')
   })
 
-  test('is linked no longer once the DM took it back', () => {
-    const paid = send({ ...known(party), ledger }, link('ledger', 'paid'))
-    expect(labels(paid)).toEqual(['Bounty · 90 gp'])
-    const reviewed = { target: { kind: 'ledger', id: 'paid' }, before: canonicalJson(line({})), reason: 'A slip' }
-    const voiding = unchecked({ id: 'v', kind: 'ledger-void', ...reviewed })
-    const rich = { ...paid, purses: paid.purses.map((each) => ({ ...each, coins: copperToCoins(90_000) })) }
-    expect(labels(applyCommand(rich, dm, voiding))).toEqual([])
+  test('tells what is left of it once the DM took some of it back, and is linked no longer without any', () => {
+    const linked = send({ ...known(party), ledger }, link('ledger', 'paid'))
+    const both = send(linked, { ...link('encounter-award', 'award'), id: 'd' })
+    const rich = { ...both, purses: both.purses.map((each) => ({ ...each, coins: copperToCoins(90_000) })) }
+    const takeBack = (table: CampaignTable, id: string) => {
+      const reviewed = { before: canonicalJson(findById(ledger, id)), reason: 'A slip' }
+      const target = { kind: 'ledger', id }
+      return applyCommand(table, dm, unchecked({ id: `void-${id}`, kind: 'ledger-void', target, ...reviewed }))
+    }
+    expect(labels(rich)).toEqual(['Bounty · 90 gp', 'Encounter loot share · 2 gp'])
+    const less = takeBack(takeBack(rich, 'paid'), 'a1')
+    expect(labels(less)).toEqual(['Encounter loot share · 1 gp'])
+    expect(labels(playerView(less, player('ana')))).toEqual(['Encounter loot share · 1 gp'])
+    expect(labels(takeBack(less, 'a2'))).toEqual([])
+    expect(() => send(less, { ...link('ledger', 'paid'), id: 'e' })).toThrow('That receipt is not in this campaign.')
   })
 
   test('is found in an ended session, which is read only once', () => {

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isUnidentified } from '../items/told-holding.ts'
+import { isStanding } from '../ledger/voided-line.ts'
 import { awardReceiptId, type ReceiptLink } from '../quests/quest-receipt.ts'
 import { noExtract, type SessionExtract } from './deferred-report.ts'
 
@@ -21,7 +22,9 @@ function readExtract(snapshot: string, links: readonly ReceiptLink[]): SessionEx
     new Set<string | undefined>(links.flatMap((link) => (link.kind === kind ? link.id : [])))
   const [lines, awards, pools] = [linked('ledger'), linked('encounter-award'), linked('loot-resolution')]
   return {
-    ledger: ledger.filter((line) => lines.has(line.id) || awards.has(awardReceiptId(line))),
+    ledger: ledger.filter(
+      (line) => (lines.has(line.id) || awards.has(awardReceiptId(line))) && isStanding(ledger, line),
+    ),
     events: journal.events.filter(({ lootResolution }) => pools.has(lootResolution?.id)),
     tradeLineIds: ledger.flatMap(({ id, trade }) => (trade ? id : [])),
     unidentifiedIds: holdings.flatMap((holding) => (isUnidentified(holding) ? holding.id : [])),

@@ -8,6 +8,7 @@ import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { type LedgerLine, ledgerLineSchema } from '../../records/ledger/ledger-line.ts'
 import type { QuestRewardLink } from '../../records/quests/quest.ts'
 import { extractOf } from '../journal/deferred-report.ts'
+import { isStanding } from '../ledger/voided-line.ts'
 
 export type ReceiptLink = Pick<QuestRewardLink, 'kind' | 'id'>
 
@@ -23,7 +24,10 @@ export function awardReceiptId({ award, split, transactionType }: LedgerLine): s
   return award?.receiptId ?? (transactionType === 'adjustment' ? split?.id : undefined)
 }
 
-/** Looks linked receipts up: in the present campaign, else in the sessions that ended. Those that are nowhere are left out. */
+/**
+ * Looks linked receipts up: in the present campaign, else in the sessions that ended. Those that are nowhere are left out,
+ * as is what was taken back.
+ */
 export function findQuestReceipts(
   { ledger, journal }: Pick<CampaignTable, 'ledger' | 'journal'>,
   links: readonly ReceiptLink[],
@@ -32,7 +36,10 @@ export function findQuestReceipts(
   for (const report of journal.reports ?? []) {
     const missing = links.filter((link) => !found.has(receiptKey(link)))
     if (missing.length === 0) break
-    for (const [key, lines] of archivedReceipts(report, missing)) if (!found.has(key)) found.set(key, lines)
+    for (const [key, lines] of archivedReceipts(report, missing)) {
+      const left = lines.filter((line) => isStanding(ledger, line))
+      if (left.length > 0 && !found.has(key)) found.set(key, left)
+    }
   }
   return found
 }
@@ -65,7 +72,10 @@ function receiptsIn({ ledger, events }: Books, links: readonly ReceiptLink[]): Q
   }
   for (const event of events)
     if (event.lootResolution) found['loot-resolution'].get(event.lootResolution.id)?.push(...resolutionLines(event))
-  const lines = links.map((link) => [receiptKey(link), found[link.kind].get(link.id) ?? []] as const)
+  const lines = links.map((link) => {
+    const all = found[link.kind].get(link.id) ?? []
+    return [receiptKey(link), all.filter((line) => isStanding(ledger, line))] as const
+  })
   return new Map(lines.filter(([, { length }]) => length > 0))
 }
 
