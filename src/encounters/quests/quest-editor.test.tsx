@@ -39,6 +39,15 @@ test('a reward in renown that was only typed is saved before its quest is comple
   await waitFor(async () => expect(await standing()).toMatchObject({ ana: [10, 10] }))
 })
 
+test('renown that is given after a secret quest doesn’t tell its title', async () => {
+  await openQuest(quest({ status: 'completed' }))
+  await userEvent.selectOptions(await screen.findByLabelText('Offer faction'), 'The Guild')
+  await press('Apply renown')
+  const news = async () => JSON.stringify((await readCampaign()).journal.news)
+  await waitFor(async () => expect(await news()).toMatch(/Quest reward/))
+  expect(await news()).not.toContain('missing ledger')
+})
+
 test('what was only typed of a draft is saved before players are told of it', async () => {
   await openQuest(quest())
   await userEvent.type(await screen.findByLabelText('What the players read'), 'The abbot wants his bell back.')

@@ -4,12 +4,12 @@ import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward } from '#model/records/quests/quest.ts'
 import { renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { questReason } from '#model/rules/quests/quest-knowers.ts'
 import { toast } from '#platform/toasts.ts'
 import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -300,7 +300,7 @@ export function QuestRenownOffer({ table, quest }: QuestRenownProps) {
     setError(fault)
     if (fault || delta === undefined) return
     const characters = purseIds.map((characterId) => ({ characterId, delta }))
-    const reason = cutText(`Quest: ${quest.title}`, 200)
+    const reason = questReason(table, quest, purseIds)
     if (await run({ id: commandId, kind: 'faction-renown', factionId, characters, reason }, 'Renown changed.'))
       dismiss()
   }

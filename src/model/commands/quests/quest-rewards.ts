@@ -2,7 +2,6 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { factionId } from '../../records/factions/faction.ts'
@@ -17,7 +16,7 @@ import {
 } from '../../records/quests/quest.ts'
 import { renownCharacters } from '../../rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
-import { canSeeQuest } from '../../rules/quests/quest-knowers.ts'
+import { questReason, unknownQuestReason } from '../../rules/quests/quest-knowers.ts'
 import { findQuestReceipt } from '../../rules/quests/quest-receipt.ts'
 import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -124,13 +123,14 @@ export function applyRenownRewards(context: CommandContext, quest: Quest, stored
       tellDm(`Quest renown reward skipped (${faction ? 'it reaches nobody now' : 'its faction was deleted'})`)
       continue
     }
-    // Whoever never learned of the quest reads no more than that it was one.
-    const allKnow = characters.every((purse) => canSeeQuest(before, stored, { role: 'player', purseIds: [purse.id] }))
-    if (!allKnow) tellDm('Quest renown reward applied as "Quest reward" (not every rewarded character knows the quest)')
+    const characterIds = characters.map((purse) => purse.id)
+    const reason = questReason(before, stored, characterIds)
+    if (reason === unknownQuestReason)
+      tellDm('Quest renown reward applied as "Quest reward" (not every rewarded character knows the quest)')
     changeRenown(context, {
       factionId: id,
-      characters: characters.map((purse) => ({ characterId: purse.id, delta })),
-      reason: allKnow ? cutText(`Quest: ${title}`, 200) : 'Quest reward',
+      characters: characterIds.map((characterId) => ({ characterId, delta })),
+      reason,
     })
   }
   quest.renownAppliedAt = context.now

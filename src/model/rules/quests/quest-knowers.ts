@@ -1,3 +1,4 @@
+import { cutText } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -29,4 +30,17 @@ export function canSeeQuest(
   if (actor.role === 'dm') return true
   if (quest.audience.kind === 'none') return false
   return questAudienceCharacters(table, quest).some(({ id }) => actor.purseIds.includes(id))
+}
+
+/** What a reward is said to be for where not all who get it know the quest. */
+export const unknownQuestReason = 'Quest reward'
+
+/** What characters read a quest's reward to be for. Whoever never learned of it reads no more than that it was one. */
+export function questReason(
+  table: CampaignTable,
+  quest: Pick<Quest, 'audience' | 'title'>,
+  characterIds: readonly string[],
+): string {
+  const allKnow = characterIds.every((id) => canSeeQuest(table, quest, { role: 'player', purseIds: [id] }))
+  return allKnow ? cutText(`Quest: ${quest.title}`, 200) : unknownQuestReason
 }
