@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { removedPurse } from '#model/records/characters/purse.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { unitsText } from '#model/rules/trade/exchange-offer.ts'
@@ -102,7 +103,7 @@ function ReceiptEntry({ receipt, reversal, account, exchange, property, dm, onRe
         <strong>{formatCopper(copper)}</strong> · Season {epoch} · {formatMoment(at)}
       </p>
       <p className="small hint">
-        Exchange: {exchange ?? unknownExchange} · Purse: {account ?? 'not shown to you'}
+        Exchange: {exchange ?? unknownExchange} · Purse: {account ?? (dm ? removedPurse : 'not shown to you')}
         <br />
         Source: {sources[origin]}
         {propertyId && ` · Property storage: ${property ?? 'Property unavailable in this view'}`}
