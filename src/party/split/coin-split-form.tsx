@@ -37,6 +37,9 @@ export function CoinSplitForm({ purses, purseId, copper, isLocked, onDone }: Lin
   const isCopy = useIsPlayerCopy()
   // Whoever may put in what was found can also split from an empty purse.
   const sources = purses.filter((purse) => !isLocked || coinsToCopper(purse.coins) > 0)
+  // Until the room has answered, its device shows the purse as emptied: what was chosen has to outlive that.
+  const [hasBegun, setBegun] = useState(false)
+  if (sources.length > 0 && !hasBegun) setBegun(true)
   if (isCopy)
     return (
       <p>
@@ -44,7 +47,7 @@ export function CoinSplitForm({ purses, purseId, copper, isLocked, onDone }: Lin
         split, or use Give for one character at a time.
       </p>
     )
-  if (!table || sources.length === 0) return <p>None of your purses holds coins to split.</p>
+  if (!table || (sources.length === 0 && !hasBegun)) return <p>None of your purses holds coins to split.</p>
   const first = chosenOrOnly(sources, purseId, isLocked ? '' : defaultPartyFundId(table))
   // What the DM comes to split may just have been found: a fund's own coins join only where somebody asks for them.
   const isWhole = first !== undefined && (isLocked || first.id === purseId)

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ComponentType } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
@@ -188,4 +188,16 @@ test.each<[string, ComponentType<LinkedActionProps>, () => Promise<unknown>]>([
   expect(getSnapshot().table?.purses.find(({ kind }) => kind === 'party')?.name).toBe('Party fund')
   await press('Split coins')
   await waitFor(() => expect(held()).toEqual([undefined, 600, 600]))
+})
+
+test('what a player chose outlives the moment in which the split has emptied their only purse', async () => {
+  const purses = [purse({ copper: 100 }), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })]
+  await open(({ purses: [ana], ...props }) => <CoinSplitForm {...props} purses={ana ? [ana] : []} isLocked />, purses)
+  await press('None')
+  await user.click(screen.getByRole('checkbox', { name: 'Ben' }))
+  for (const copper of [0, 90])
+    await act(async () =>
+      publishTable(await changeCampaign((table) => ({ ...table, purses: [purse({ copper }), ...purses.slice(1)] }))),
+    )
+  expect(screen.getAllByRole('checkbox', { checked: true })).toEqual([screen.getByRole('checkbox', { name: 'Ben' })])
 })
