@@ -865,7 +865,7 @@ test('a turn that begins on one device can end on another one of the same seat',
   dm.run(({ stopRoomPolling }) => stopRoomPolling())
   await dm.run(({ queueDirectEdit }) => queueDirectEdit((context) => context.remove('stock', 'torch')))
   expect(state(dm)).toMatchObject({ pending: 3, staged: 3, status: 'pending', error: '' })
-  await refresh(tablet)
+  // The tablet hasn't heard of that yet.
   await tablet.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect([state(dm).pending, money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'ben')]).toEqual([0, 1999, 1999])
