@@ -175,7 +175,8 @@ export const questClose = defineCommand({
   ...decidedOn(({ status }) => status),
   run(context, { status, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
-    if (stored.status === status) return nothingChanged
+    // Words that somebody wrote to it are refused, and so handed back, where another device was first.
+    if (stored.status === status && !text) return nothingChanged
     const label = statusLabels[status]
     quest.status = status
     if (status === 'active') delete quest.closedAt

@@ -83,6 +83,14 @@ describe('a quest on two devices of the DM', () => {
     expect(play(once, tell('b'))).toEqual(once)
   })
 
+  test('is completed once, and hands back what the second device wrote to it', () => {
+    const close = (id: string, text?: string) =>
+      onDevice(shared, id, { kind: 'quest-close', status: 'completed', text }).sent
+    const once = play(shared, close('a', 'They paid in silver.'))
+    expect(play(once, close('b'))).toEqual(once)
+    expect(() => play(once, close('c', 'And the clerk wept.'))).toThrow('changed on another device')
+  })
+
   test('refuses the older of two that decided on the same, and all that built on it', () => {
     const first = onDevice(shared, 'a', edit(shared, { summary: 'Old.' }))
     const second = onDevice(first.shown, 'b', edit(first.shown, { summary: 'Older.' }))
