@@ -43,6 +43,7 @@ import { VoyageTrails } from '../travel/voyage-trails.tsx'
 import { MapCombatStatus, TurnStrip } from '../turns/combat-status.tsx'
 import { speedInFeet } from '../turns/movement-chips.tsx'
 import { useMapFight } from '../turns/use-map-fight.ts'
+import { ownPoint } from './party-on-map.ts'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { TravelHandles, TravelLines } from './travel-parts.tsx'
@@ -73,12 +74,13 @@ export function MapViewport(props: MapViewportProps) {
   const isDm = seat.role === 'dm'
   const { ratio, tellRatio } = useRatio(props)
   const ownToken = seat.purseIds.map((purseId) => tokenOf(map, purseId)).find((each) => each !== undefined)
+  const ownPlace = ownPoint(table, map, seat) ?? party
   const { camera, isPlaced } = useMapCamera({
     mapId: map.id,
     ratio,
     asked: useAskedView(props, isDm),
     initialView: mapTabletopSettings(map).initialView,
-    focus: party ?? groupPins[0]?.point,
+    focus: ownPlace ?? groupPins[0]?.point,
     own: !isDm && map.grid && ownToken ? tokenImagePoint(map.grid, ownToken) : undefined,
     scope: viewScope,
   })
@@ -137,7 +139,7 @@ export function MapViewport(props: MapViewportProps) {
   const ownActing = movement.myTurn ? findById(tokens, movement.acting?.tokenId ?? '') : undefined
   const selected = findById(tokens, tools.selection.ids[0] ?? '')
   const token = selected ?? ownActing ?? ownToken ?? tokens.find((each) => isOwnToken(each, seat))
-  const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
+  const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : ownPlace)
   const speedFeet = ownActing && walkingSpeed(ownActing, table)
   const strip = movement.combat && fight.order && !panels.isHidden && (
     <TurnStrip map={map} movement={movement} order={fight.order} speedFeet={speedFeet} />

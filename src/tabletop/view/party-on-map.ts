@@ -1,11 +1,13 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { voyagesOn } from '#model/rules/maps/map-record-entries.ts'
 import { type GroupBadge, groupBadge } from '#model/rules/party/group-badge.ts'
-import { partyStandpoints } from '#model/rules/party/group-members.ts'
+import { groupShipId, partyStandpoints, seatStandpoints } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
+import type { Seat } from '#storage/device/seat.ts'
 
 /** Where a map shows a group: out on its road, else at its place. */
 function groupPoint(table: CampaignTable, map: MapRecord, groupId?: string): MapPoint | undefined {
@@ -19,6 +21,21 @@ function groupPoint(table: CampaignTable, map: MapRecord, groupId?: string): Map
 /** Where a map shows the party: with its main group, or where everybody went without it. */
 export function partyPoint(table: CampaignTable, map: MapRecord): MapPoint | undefined {
   return groupPoint(table, map, partyStandpoints(table)[0])
+}
+
+/** Where a map shows a player's own people, be it on their ship's way: the others may be far off. */
+export function ownPoint(
+  table: CampaignTable,
+  map: MapRecord,
+  seat: Pick<Seat, 'role' | 'purseIds'>,
+): MapPoint | undefined {
+  if (seat.role === 'dm') return undefined
+  const points = seatStandpoints(table, seat).flatMap((standpoint) => {
+    const shipId = groupShipId(table, standpoint)
+    const ship = shipId && voyagesOn(table, map).find((voyage) => voyage.shipId === shipId)
+    return (ship ? ship.point : groupPoint(table, map, standpoint)) ?? []
+  })
+  return points[0]
 }
 
 export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {
