@@ -54,20 +54,19 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
   leaveShip(work, purseId)
 }
 
-/**
- * The group that stands ashore at a place: the one that a character left, or else any. Who left from one of a town's quays
- * comes back there.
- */
-export function groupThere(table: CampaignTable, locationId: string, leftId?: string): string | undefined {
-  const own = activeGroupId(table, leftId)
-  const isAshore = (groupId: string) => groupShipId(table, groupId) === undefined
-  if (isAshore(own) && groupIsWithin(table, own, locationId)) return own
+/** The group that stands ashore just there. */
+export function groupThere(table: CampaignTable, locationId: string): string | undefined {
   return partyGroupIds(table).find(
-    (groupId) => groupPlace(table, groupId).locationId === locationId && isAshore(groupId),
+    (groupId) => groupPlace(table, groupId).locationId === locationId && isAshore(table, groupId),
   )
 }
 
-/** Whom somebody joins who comes ashore: a group there, or the own one if everybody left it, which follows. */
+const isAshore = (table: CampaignTable, groupId: string) => groupShipId(table, groupId) === undefined
+
+/**
+ * Whom somebody joins who comes ashore: their own group where it stands there or in a part of that town, such as the quay
+ * from which they boarded, else another one there, or the own one if everybody left it, which follows.
+ */
 export function landingGroup(
   table: CampaignTable,
   { returnInParty, returnGroupId }: AboardEntry,
@@ -75,8 +74,9 @@ export function landingGroup(
 ): string | undefined {
   if (!returnInParty) return undefined
   const own = activeGroupId(table, returnGroupId)
+  if (isAshore(table, own) && groupIsWithin(table, own, locationId)) return own
   const isFree = groupMembers(table, own).length === 0 && !journeyUnderWay(table, own)
-  return groupThere(table, locationId, returnGroupId) ?? (isFree ? own : undefined)
+  return groupThere(table, locationId) ?? (isFree ? own : undefined)
 }
 
 function moveGroup({ draft: { journal } }: BoardingWork, groupId: string, locationId: string): void {

@@ -16,7 +16,7 @@ import { characterLocationId } from '../party/character-location.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 import { travellersName } from '../party/group-members.ts'
 import { assertBerthAvailable } from './assert-berth-available.ts'
-import { boardCharacter, boardGroup } from './board-ship.ts'
+import { boardCharacter, boardGroup, groupThere } from './board-ship.ts'
 import { type FleetWork, moveShip } from './move-ship.ts'
 import { shipAsDecidedOn, shipFingerprint, shipWithCargo } from './ship-fingerprint.ts'
 
@@ -61,6 +61,10 @@ const placeOf = (table: CampaignTable, purseId: string) => {
   const { inParty, groupId, shipId } = placementOf(table, purseId)
   return [characterLocationId(table, { id: purseId }), inParty, groupId, shipId]
 }
+
+test('whoever comes to a town finds the group that stands just there, and not one in its quarters', () => {
+  expect(groupThere(after(harbour(), party('docks', 'port')), 'port')).toBe('scouts')
+})
 
 test('a ship takes everyone aboard along, and nobody else', () => {
   const laden = after(harbour(), board('ana'), board('mira'), scoutsDo('board'))
