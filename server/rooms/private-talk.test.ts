@@ -65,6 +65,10 @@ test.each([
   const next = await join(server, dm, 'ana', { name }, comesBack ? token : undefined)
   expect(await privately(next)).toEqual(reads ? [...before.slice(0, 3), 'Welcome!', ...before.slice(3)] : ['Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
+  const [toOther] = ((await read(server, ben)).table as CampaignTable).notes.filter(
+    (message) => message.to === 'player',
+  )
+  expect(toOther?.seatId === next.seatId).toBe(reads)
   expect(await privately(dm)).toContain('Oh no!')
   // All can read it still, and nobody else has said it.
   const aloud = ((await read(server, next)).table as CampaignTable).notes.filter(({ to }) => to === 'party')

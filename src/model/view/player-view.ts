@@ -33,16 +33,22 @@ const shownNotes = viewPart(
   (notes, actor) => notes.filter((note) => canSeeNote(note, actor)),
 )
 
-/** Whose seat it was is the DM's to know. A device looks at what it got once more, and then nothing hides it. */
-const withoutSeats = remembered((note: ChatNote): ChatNote => {
-  const { seatId, recipientSeatId, ...told } = note
-  return seatId || recipientSeatId ? told : note
-})
+const withoutSeat = remembered(({ seatId: _, ...told }: ChatNote): ChatNote => told)
+const withoutRecipientSeat = remembered(({ recipientSeatId: _, ...told }: ChatNote): ChatNote => told)
 
-/** What others told the party as a character that somebody plays by now stays theirs. */
+/**
+ * What others told the party as a character that somebody plays by now stays theirs. Of a private talk, the reader's own
+ * side is the DM's to know: a device looks at what it got once more, and then nothing hides it. The other one says whether
+ * an answer would still reach the same player.
+ */
 const toldNotes = viewPart(
   (viewing) => [shownNotes(viewing), viewing.actor],
-  (notes, { id }) => notes.map((note) => (note.to === 'party' && note.seatId !== id ? note : withoutSeats(note))),
+  (notes, { id, purseIds }) =>
+    notes.map((note) => {
+      const { to, purseId, seatId, recipientSeatId } = note
+      if (to === 'party' ? seatId === id : purseIds.includes(purseId)) return seatId ? withoutSeat(note) : note
+      return recipientSeatId ? withoutRecipientSeat(note) : note
+    }),
 )
 
 const ownLoans = viewPart(

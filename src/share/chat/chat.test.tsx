@@ -14,7 +14,7 @@ import { getRoomState, publishNoRoom, publishRoomState } from '#rooms/room-state
 import { keepValue } from '#platform/device-values.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { draftKey } from '#storage/device/kept-drafts.ts'
-import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
@@ -27,16 +27,20 @@ const ben = purse({ id: 'ben', name: 'Ben' })
 const seat = { code: 'K7MQ2P', token: 'secret', seatId: 'dm', revision: 0, pending: [], batchId: 'batch' }
 
 /** The DM's device, in a room that answers nothing but what is sent to it. */
-async function openChat(answer: (body: string) => Response | Promise<Response>, notes: ChatNote[] = []) {
+async function openChat(
+  answer: (body: string) => Response | Promise<Response>,
+  notes: ChatNote[] = [],
+  user: Pick<RoomSeat, 'role' | 'purseIds'> = { role: 'dm', purseIds: [] },
+) {
   vi.stubGlobal('fetch', async (address: string, request: { body?: string } = {}) => {
     if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(request.body ?? '')
     throw new TypeError('Failed to fetch')
   })
-  saveRoomSeat({ ...seat, role: 'dm', purseIds: [] })
+  saveRoomSeat({ ...seat, ...user })
   await changeCampaign(() => ({ ...campaign({ purses: [purse({ copper: 100 }), ben] }), notes }))
   onTestFinished(followCampaign())
   render(<ChatPanel onOpenRoom={() => {}} />)
-  await screen.findByRole('radio', { name: 'Ben' })
+  await screen.findByRole('radio', { name: user.purseIds.includes('ben') ? /^Ana/ : 'Ben' })
 }
 
 beforeEach(async () => {
@@ -64,10 +68,13 @@ test('whoever loads the page without a line reads why nothing is there', async (
   await screen.findByText(/^The room can't be reached just now\./)
 })
 
-test('a DM who answers what an earlier player wrote sees who would read it', async () => {
+test.each([
+  ['a DM', whisper, undefined],
+  ['a player', { ...whisper, to: 'player', recipientId: 'ben' }, { role: 'player', purseIds: ['ben'] }],
+] as const)('%s who answers what an earlier player wrote sees who would read it', async (_, note, user) => {
   const told = /^Mia plays Ana now/
   const mia = { id: 'mia', name: 'Mia', role: 'player', purseId: 'ana', pending: 0, allowParty: true } as const
-  await openChat(() => Response.error(), [{ ...whisper, seatId: 'gone' }])
+  await openChat(() => Response.error(), [{ ...note, seatId: 'gone' }], user)
   act(() => publishRoomState({ seats: [mia] }))
   await screen.findByText(told)
   act(() => publishRoomState({ seats: [{ ...mia, id: 'gone' }] }))

@@ -60,7 +60,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
     () => inTalkOrder(notes.filter((note) => canSeeNote(note, seat) && noteThreadId(note, seat) === id)),
     [notes, seat, id],
   )
-  const player = seat.role === 'dm' ? room.seats.find(({ purseId }) => purseId === id) : undefined
+  const player = room.seats.find(({ purseId }) => purseId === id)
   const lastOfOthers = messages.findLast(({ purseId, seatId, recipientSeatId }) => {
     const reader = purseId === id ? seatId : recipientSeatId
     return player && reader !== undefined && reader !== player.id

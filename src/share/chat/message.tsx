@@ -129,7 +129,7 @@ export function NewLine() {
   return <li className="chat-line chat-line--new">New messages</li>
 }
 
-/** Where the talk with an earlier player ends: what the DM answers to it would reach somebody else. */
+/** Where the talk with an earlier player ends: an answer to it would reach somebody else. */
 export function PlayerLine({ player, character }: { player: string; character: string }) {
   return (
     <li className="chat-line hint">
