@@ -257,16 +257,19 @@ test('the treasure pool waits with what somebody who is here wants', () => {
   expect(waiting({ ...claim('orb', 'need', 4), by: 'dm' })).toMatchObject([{ isOwn: true }])
 })
 
-test.each<[string, Partial<Purse>, number]>([
+test.each<[string, Partial<Purse>, number, boolean?]>([
   ['a player’s character waits for its player', {}, 0],
+  ['a character that the DM has hidden from its player, too, waits for the DM', {}, 1, false],
   ['a character that the DM has taken over waits for the DM', { control: 'npc' }, 1],
   ['the party’s fund waits for the DM', { kind: 'party' }, 1],
-])('an offer to %s', (_, fields, count) => {
+])('an offer to %s', (_, fields, count, visible = true) => {
   const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
   const sides = { left: side('ana'), right: side('ben'), awaitingId: 'ben' }
   const trades = [{ id: 't', revision: 0, status: 'pending' as const, note: '', at: 1, ...sides }]
   const purses = [purse(), purse({ id: 'ben', name: 'Ben', ...fields })]
-  const queue = buildReviewQueue(campaign({ purses, journal: { world: { ...emptyWorld(), trades } } }))
+  const characterPositions = [position({ purseId: 'ben', visible })]
+  const world = { ...emptyWorld(), trades, characterPositions }
+  const queue = buildReviewQueue(campaign({ purses, journal: { world } }))
   expect(queue.filter(({ kind }) => kind === 'trade')).toHaveLength(count)
 })
 

@@ -119,9 +119,9 @@ export class RequestWatch {
     }
     const ids = queue.map(({ id }) => id)
     for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans])) {
-      // Somebody else at the table may be the one who is asked.
+      // Where the DM isn't asked, somebody else at the table is.
       const askedId = 'awaitingId' in record ? String(record.awaitingId) : ''
-      const asked = this.#players.find((actor) => actsInBarter(after, actor, askedId))
+      const asked = !ids.includes(record.id) && this.#players.find((actor) => actsInBarter(after, actor, askedId))
       if (asked) {
         expectAsked(after, asked, record)
         continue

@@ -8,6 +8,7 @@ import type { Holding } from '../../../records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '../../../records/npcs/barter-trade.ts'
 import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
+import { isCharacterVisible } from '../../party/character-placement.ts'
 import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, isSpeakerThere, npcPresentForGroups } from '../npc-presence.ts'
@@ -27,15 +28,15 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
 }
 
 /**
- * Whether an offer waits for the DM: no player has to answer for the party's fund, for a character that the DM runs by now
- * or whose player isn't there, nor for most of the world.
+ * Whether an offer waits for the DM: no player has to answer for the party's fund, for a character that the DM runs or
+ * hides by now or whose player isn't there, nor for most of the world.
  */
 export function asksDmInBarter(table: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean {
   if (asksDm) return true
   const npc = findById(table.journal.world?.npcs ?? [], awaitingId)
   if (npc) return !isSpeakerThere(npc, table)
   const purse = findById(table.purses, awaitingId)
-  return purse?.kind === 'party' || purse?.control === 'npc'
+  return purse !== undefined && (purse.kind === 'party' || purse.control === 'npc' || !isCharacterVisible(table, purse))
 }
 
 /**
