@@ -136,6 +136,20 @@ describe('who is where', () => {
     ).not.toHaveProperty('hiddenShop')
   })
 
+  test('what the party’s fund pays where a hidden group is names no shop to the others who look after it', () => {
+    const night = { id: 'night', name: 'Night crew', colour: 'blue', status: 'active', createdAt: 1 } as const
+    const world = {
+      ...emptyWorld(),
+      groups: [{ ...night, locationId: 'keep', hidden: true as const }],
+      characterPositions: [position({ purseId: 'ben', groupId: 'night' })],
+    }
+    const purses = [purse(), ben, { ...fund, coins: purse().coins }]
+    const table = campaign({ purses, shops: [shop({ locationId: 'keep' })], journal: { ...journal, world } })
+    const bought = applyCommand(table, player('ben', 'fund'), { ...buy, purseId: 'fund' })
+    expect(playerView(bought, player('ben', 'fund')).ledger[0]?.summary).toContain('The Full Sack')
+    expect(JSON.stringify(playerView(bought, player('ana', 'fund')))).not.toContain('The Full Sack')
+  })
+
   test('what the market offers elsewhere isn’t sold to a player either', () => {
     const offer = {
       id: 'l',
