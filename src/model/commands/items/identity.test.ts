@@ -68,6 +68,16 @@ test('loot that gets its cover late, or again after a slip, is told by it from t
     }
 })
 
+test('whoever may claim a thing of the treasure pool hears what it is, and no more of it once that was a slip', () => {
+  const fund = purse({ id: 'fund', kind: 'party' })
+  const pooled = { ...wand, purseId: 'fund', unidentified: cover, pool: { at: 1, source: 'dm' as const } }
+  const known = applyCommand({ ...table, purses: [...table.purses, fund], holdings: [pooled] }, dm, identify)
+  const heard = (after: CampaignTable) => ['ana', 'ben'].map((id) => toldAnswers(playerView(after, player(id)), [id]))
+  const answer = { text: 'Identified: A stick is Wand of Fear', href: '/party?section=pool' }
+  expect(heard(known)).toMatchObject([[answer], [answer]])
+  expect(heard(applyCommand(known, dm, { ...unidentify, id: 'v' }))).toEqual([[], []])
+})
+
 test('who was told what their thing is still reads it when somebody else’s of that name gets its cover', () => {
   const second = { ...wand, id: 'second', purseId: 'ben' }
   const known = applyCommand({ ...covered, holdings: [...covered.holdings, second] }, dm, identify)

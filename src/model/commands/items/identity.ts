@@ -9,6 +9,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
+import { poolClaimants } from '../../rules/treasure/pool-lots.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
@@ -74,8 +75,9 @@ function coverNews(
     draft.journal.events[before.journal.events.findLastIndex((entry) => isMistaken(entry.purseId, entry.summary))]
   if (event) event.dmOnly = true
   const { news = [] } = draft.journal
-  const mistaken = news.findLastIndex((entry) => isMistaken(entry.purseId, entry.text))
-  if (mistaken >= 0) news.splice(mistaken, 1)
+  const mistaken = news.filter((entry) => isMistaken(entry.purseId, entry.text))
+  // Of what was in the treasure pool, several were told at once.
+  for (const entry of mistaken) if (entry.at === mistaken.at(-1)?.at) news.splice(news.indexOf(entry), 1)
   // Of one piece, the article goes by the name: "an Idol" is "a Clay figure" again.
   const cover = (text: string) =>
     text.replaceAll(piecesText(1, trueName), piecesText(1, told)).replaceAll(trueName, told)
@@ -94,9 +96,11 @@ export const itemIdentify = defineCommand({
   run(context, { id: commandId, holdingId }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
-    const { name, purseId, unidentified: cover } = holding
+    const { name, purseId, pool, unidentified: cover } = holding
     must(cover, 'This item is already identified.')
     identifyHolding(context.draft, holding, commandId, context.now)
-    writeNews(context, purseId, { goods: true, text: `Identified: ${cover.name} is ${name}` })
+    // Whoever may claim it decided on what it seemed to be.
+    for (const hearerId of pool ? poolClaimants(context.before).map((purse) => purse.id) : [purseId])
+      writeNews(context, hearerId, { ...(!pool && { goods: true }), text: `Identified: ${cover.name} is ${name}` })
   },
 })
