@@ -82,6 +82,8 @@ describe('what a seat finds', () => {
       'Moon gem: Item · Bó',
       'Ring of doom: Item · Ana',
     ])
+    // As players speak of it.
+    expect(labels(rankPaletteEntries(records(defaultSeat), 'plain ring'))).toEqual(['Ring of doom'])
   })
 
   test('a player finds what is the player’s or the party’s, and only as what it seems to be', () => {

@@ -37,13 +37,15 @@ const items = listEntries(
       yield [shown, owner.name] as const
     }
   },
-  ({ id, name, notes }, owner): PaletteEntry => ({
+  ({ id, name, notes, unidentified }, owner): PaletteEntry => ({
     id: `item:${id}`,
     group: 'Records',
     label: name,
     hint: `Item · ${owner}`,
     href: `/party?section=funds#${holdingAnchorId(id)}`,
     keywords: `item inventory ${notes}`,
+    // Players speak of it by this name, and the DM looks for it.
+    called: unidentified?.name ?? '',
   }),
 )
 
