@@ -6,6 +6,7 @@ import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { actsInBarter, asksDmInBarter } from '#model/rules/npcs/barter/barter-table.ts'
 import { dealText } from '#model/rules/npcs/barter/trade-side.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -161,6 +162,7 @@ function PendingOffer({ table, offer, isNext, isBusy, onCounter, onDecide, child
         <p className="small hint">{awaitedText(table, offer)}</p>
       </header>
       <BarterReadout table={table} offer={offer} />
+      <GoodsInTruth table={table} sides={[left, right]} />
       {note && <p className="barter-note">{note}</p>}
       <fieldset disabled={isBusy} className="barter-acts">
         {actsInBarter(table, seat, awaitingId) && (

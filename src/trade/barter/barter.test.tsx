@@ -28,10 +28,12 @@ const offer: BarterTrade = {
   at: 1,
 }
 
-test('an offer says in what state its goods are, and whoever answers one that was taken back reads so', async () => {
+test('an offer says in what state its goods are, to the DM what they truly are, and whoever answers one that was taken back reads so', async () => {
   await ensureDeviceCampaignReady()
   const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
-  const wand = holding({ id: 'wand', notes: 'Hums.', uses: { current: 0, max: 7, whenEmpty: 'keep' } })
+  const unidentified = { name: 'Stick', description: 'Hums.' }
+  const uses = { current: 0, max: 7, whenEmpty: 'keep' } as const
+  const wand = holding({ id: 'wand', name: 'Wand of Fear', unitCopper: 90_000, uses, unidentified })
   const left = { ...offer.left, items: [{ holdingId: 'wand', quantity: 1, before: toldHoldingJson(wand) }] }
   const world = { ...emptyWorld(), trades: [{ ...offer, left }] }
   await changeCampaign(() => campaign({ purses, holdings: [wand], journal: { world } }))
@@ -39,7 +41,8 @@ test('an offer says in what state its goods are, and whoever answers one that wa
   const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   await userEvent.click(await screen.findByRole('button', { name: /Awaiting Ben/ }))
-  screen.getByText(/recorded value · 0\/7 uses$/)
+  screen.getByText(/recorded value · 0\/7 uses/)
+  screen.getByText('Only you know: Stick is Wand of Fear (900 gp each).')
   screen.getByText('“Hums.”')
   await userEvent.click(screen.getByRole('button', { name: 'Counteroffer' }))
   expect(screen.queryByRole('alert')).toBeNull()

@@ -4,6 +4,7 @@ import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { participantName } from './participant-card.tsx'
@@ -42,6 +43,7 @@ export function TradeReview(props: ReviewCardProps) {
       receiptHref="/features/trading"
       receiptLabel="Open Trading & Barter"
     >
+      <GoodsInTruth table={table} sides={[own, other]} />
       {note && <p>“{note}”</p>}
       <AppLink href="/features/trading" className="link">
         Look at the goods, or make a counteroffer <span className="arrow">→</span>

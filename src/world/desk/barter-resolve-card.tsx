@@ -9,6 +9,7 @@ import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -75,6 +76,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
         </Disclosure>
         <BarterQuoteFacts attempt={attempt} character={character} npc={npc?.name ?? 'NPC'} />
       </div>
+      <GoodsInTruth table={table} sides={[attempt.give, attempt.ask]} />
       <fieldset disabled={form.isBusy} className="grid gap-3">
         {valueFields}
         {status === 'queued' ? (

@@ -10,6 +10,7 @@ import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import { decidedOutcome } from '#model/rules/review/review-queue.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -106,6 +107,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
       receiptLabel="Open Trading & Barter"
     >
       <div className="grid gap-3" data-every-tap>
+        <GoodsInTruth table={table} sides={[give, ask]} />
         {valueFields}
         {status === 'queued' && (
           <label className="barter-counter">

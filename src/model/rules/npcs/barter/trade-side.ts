@@ -33,6 +33,17 @@ export function offerSummary({ items, copper }: TradeSide): string {
   return [...goods, ...(copper > 0 ? [formatCopper(copper)] : [])].join(', ') || 'nothing'
 }
 
+/** What the unidentified goods of an offer truly are, as only the DM's table has them. */
+export function goodsInTruth({ holdings }: CampaignTable, ...sides: readonly Pick<TradeSide, 'items'>[]): string {
+  const truths = sides
+    .flatMap(({ items }) => items)
+    .flatMap(({ holdingId }) => {
+      const { unidentified, name, unitCopper } = findById(holdings, holdingId) ?? {}
+      return unidentified ? `${unidentified.name} is ${name} (${formatCopper(unitCopper ?? 0)} each)` : []
+    })
+  return truths.join(', ')
+}
+
 /** Tells apart what the same two offer each other. */
 export const dealText = (give: TradeSide, ask: TradeSide) => `${offerSummary(give)} for ${offerSummary(ask)}`
 
