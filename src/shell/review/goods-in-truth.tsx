@@ -1,14 +1,13 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
-import { goodsInTruth } from '#model/rules/npcs/barter/trade-side.ts'
+import { goodsInTruth, type ShownGoods } from '#model/rules/npcs/barter/trade-side.ts'
 
 interface GoodsInTruthProps {
   table: CampaignTable
-  sides: readonly TradeSide[]
+  sides: readonly ShownGoods[]
 }
 
-/** An offer has the names that players know: whoever lets a fortune go for a trinket has to know that they do. */
+/** Players' requests have the names that players know: whoever lets a fortune go for a trinket has to know that they do. */
 export function GoodsInTruth({ table, sides }: GoodsInTruthProps) {
   const { role } = useSeat()
   const truth = role === 'dm' && goodsInTruth(table, ...sides)

@@ -12,6 +12,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { serviceOrderChecks } from '#model/rules/services/service-order-checks.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -30,10 +31,11 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
   const { command } = useLedgerActions()
   const { id, purseId, terms } = order
   const { item, npcName, priceCopper } = terms
+  const trueName = (item && findById(table.holdings, item.holdingId)?.name) ?? item?.name ?? ''
   const edit = useDraft({
     form: `service-answer/${id}`,
     subject: 'answer to a service request',
-    blank: () => ({ note: '', text: '', appendToNotes: true, renames: false, name: item?.name ?? '' }),
+    blank: () => ({ note: '', text: '', appendToNotes: true, renames: false, name: trueName }),
     textOf: ({ text, note }) => [text, note].filter(Boolean).join('\n\n'),
     isOver: props.decided !== undefined,
   })
@@ -72,6 +74,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
     >
       <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request" data-every-tap>
         <RequestFacts table={table} order={order} />
+        <GoodsInTruth table={table} sides={[{ items: [...(item ? [item] : []), ...order.request.contributions] }]} />
         <div>
           <p className="small hint">Rechecked now (runs again on approve):</p>
           <ul className="service-checks">
@@ -145,7 +148,7 @@ function effectOf(
   if (item) {
     const changed = [answer.appendToNotes && 'notes', answer.renames && 'name'].filter(Boolean).join(' and ')
     const update = changed && `; the same command updates the item's ${changed}`
-    return `Approving charges ${payer} ${price} once and posts the answer to ${payer}'s thread with ${npcName}${update}. Attunement and charges are not touched.`
+    return `Approving charges ${payer} ${price} once and posts the answer to ${payer}'s thread with ${npcName}${update}. Attunement and charges are not touched. If it was unidentified, players then read its true name, notes and value.`
   }
   const isUsedUp = components.some(({ consumed, supplied }) => consumed && supplied === 'party')
   return `Approving pays ${shopName} ${price} from ${payer} (one ledger line)${isUsedUp ? ' and consumes the item they bring' : ''}. It does not change any sheet.`

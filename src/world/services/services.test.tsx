@@ -133,7 +133,7 @@ async function decide(card: HTMLElement | undefined, key: 'a' | 'd') {
 }
 
 test('the DM answers what was asked about an item, and denies only with a reason', async () => {
-  const ring = holding({ id: 'ring', name: 'Odd ring' })
+  const ring = holding({ id: 'ring', name: 'Ring of doom', unidentified: { name: 'Odd ring' } })
   await open(serviceTown({ providers: [serviceProvider('sage')], holdings: [ring] }))
   const request = orderRequest({ itemHoldingId: 'ring' })
   for (const id of ['one', 'two']) {
@@ -153,8 +153,11 @@ test('the DM answers what was asked about an item, and denies only with a reason
   const two = within(second as HTMLElement)
   const answer = one.getByRole('button', { name: /^Answer/ })
   expect(answer).toHaveProperty('disabled', true)
+  one.getByText('Only you know: Odd ring is Ring of doom (1 gp each).')
   await userEvent.type(one.getByLabelText(/^What Mira says/), 'It hums.')
   await userEvent.click(one.getByLabelText('Rename the item'))
+  // Whoever leaves it as it stands doesn't lose the true one.
+  expect(one.getByLabelText('New name')).toHaveProperty('value', 'Ring of doom')
   await userEvent.clear(one.getByLabelText('New name'))
   expect(answer).toHaveProperty('disabled', true)
   await userEvent.type(one.getByLabelText('New name'), 'Humming ring')

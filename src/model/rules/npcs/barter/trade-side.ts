@@ -33,8 +33,13 @@ export function offerSummary({ items, copper }: TradeSide): string {
   return [...goods, ...(copper > 0 ? [formatCopper(copper)] : [])].join(', ') || 'nothing'
 }
 
-/** What the unidentified goods of an offer truly are, as only the DM's table has them. */
-export function goodsInTruth({ holdings }: CampaignTable, ...sides: readonly Pick<TradeSide, 'items'>[]): string {
+/** Goods by the names that players know. */
+export interface ShownGoods {
+  items: readonly { holdingId: string }[]
+}
+
+/** What the unidentified ones of these truly are, as only the DM's table has them. */
+export function goodsInTruth({ holdings }: CampaignTable, ...sides: readonly ShownGoods[]): string {
   const truths = sides
     .flatMap(({ items }) => items)
     .flatMap(({ holdingId }) => {
