@@ -5,6 +5,7 @@ import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -39,6 +40,7 @@ export function WithdrawalReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View storage"
     >
+      <GoodsInTruth sides={[{ items: [request] }]} />
       {request.reason && <p className="say">{request.reason}</p>}
       <SmallFold title="Cancel instead" isQuiet>
         <WithdrawalDecisionForm request={request} status="cancelled" />

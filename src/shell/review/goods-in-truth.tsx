@@ -1,15 +1,9 @@
-import { useSeat } from '#ledger/use-ledger.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { goodsInTruth, type ShownGoods } from '#model/rules/npcs/barter/trade-side.ts'
 
-interface GoodsInTruthProps {
-  table: CampaignTable
-  sides: readonly ShownGoods[]
-}
-
 /** Players' requests have the names that players know: whoever lets a fortune go for a trinket has to know that they do. */
-export function GoodsInTruth({ table, sides }: GoodsInTruthProps) {
+export function GoodsInTruth({ sides }: { sides: readonly ShownGoods[] }) {
   const { role } = useSeat()
-  const truth = role === 'dm' && goodsInTruth(table, ...sides)
-  return truth ? <p className="small">Only you know: {truth}.</p> : null
+  const truth = useLedgerValue((table) => goodsInTruth(table, ...sides))
+  return role === 'dm' && truth ? <p className="small">Only you know: {truth}.</p> : null
 }

@@ -162,7 +162,7 @@ function PendingOffer({ table, offer, isNext, isBusy, onCounter, onDecide, child
         <p className="small hint">{awaitedText(table, offer)}</p>
       </header>
       <BarterReadout table={table} offer={offer} />
-      <GoodsInTruth table={table} sides={[left, right]} />
+      <GoodsInTruth sides={[left, right]} />
       {note && <p className="barter-note">{note}</p>}
       <fieldset disabled={isBusy} className="barter-acts">
         {actsInBarter(table, seat, awaitingId) && (

@@ -43,7 +43,7 @@ export function TradeReview(props: ReviewCardProps) {
       receiptHref="/features/trading"
       receiptLabel="Open Trading & Barter"
     >
-      <GoodsInTruth table={table} sides={[own, other]} />
+      <GoodsInTruth sides={[own, other]} />
       {note && <p>“{note}”</p>}
       <AppLink href="/features/trading" className="link">
         Look at the goods, or make a counteroffer <span className="arrow">→</span>

@@ -76,7 +76,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
         </Disclosure>
         <BarterQuoteFacts attempt={attempt} character={character} npc={npc?.name ?? 'NPC'} />
       </div>
-      <GoodsInTruth table={table} sides={[attempt.give, attempt.ask]} />
+      <GoodsInTruth sides={[attempt.give, attempt.ask]} />
       <fieldset disabled={form.isBusy} className="grid gap-3">
         {valueFields}
         {status === 'queued' ? (

@@ -107,7 +107,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
       receiptLabel="Open Trading & Barter"
     >
       <div className="grid gap-3" data-every-tap>
-        <GoodsInTruth table={table} sides={[give, ask]} />
+        <GoodsInTruth sides={[give, ask]} />
         {valueFields}
         {status === 'queued' && (
           <label className="barter-counter">

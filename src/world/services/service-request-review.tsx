@@ -74,7 +74,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
     >
       <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request" data-every-tap>
         <RequestFacts table={table} order={order} />
-        <GoodsInTruth table={table} sides={[{ items: [...(item ? [item] : []), ...order.request.contributions] }]} />
+        <GoodsInTruth sides={[{ items: [...(item ? [item] : []), ...order.request.contributions] }]} />
         <div>
           <p className="small hint">Rechecked now (runs again on approve):</p>
           <ul className="service-checks">
