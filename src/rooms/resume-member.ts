@@ -38,10 +38,13 @@ export async function resumeMember(member: OpenMember | LibraryMember, reload?: 
   }
 }
 
+/** So long, a room may be silent before something could have happened there; the server's clock is known less exactly. */
+const unheard = 20_000
+
 /**
  * The DM's room that the open campaign isn't played in, though it has left it, or has its name: the room may have been begun
  * anew on another device, or this campaign come from a backup. What is done on this device doesn't reach it. A closed one
- * counts where another device closed it: this one may lack what was played last.
+ * counts where another device closed it, or opened it since: this one may lack what was done last.
  */
 export async function findLeftRoom(): Promise<LibraryMember | undefined> {
   if (readRoomSeat()) return undefined
@@ -53,10 +56,11 @@ export async function findLeftRoom(): Promise<LibraryMember | undefined> {
   const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
   const open = own.filter(({ closed }) => !closed)
   // A room without a name may be where the closed one's campaign goes on by now.
-  const isBehind = left?.isBehind && open.every((member) => !isGenericCampaignName(libraryCampaignName(member)))
+  const mayHaveMoved = open.some((member) => isGenericCampaignName(libraryCampaignName(member)))
+  const isBehind = ({ updated_at: at }: LibraryMember) => at > (left?.knownUntil ?? at) + unheard
   return (
     open.find(({ code }) => code === left?.code) ??
     open.find((member) => ownName && libraryCampaignName(member) === ownName) ??
-    own.find(({ code }) => isBehind && code === left.code)
+    own.find((member) => !mayHaveMoved && member.code === left?.code && isBehind(member))
   )
 }

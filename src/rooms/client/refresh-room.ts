@@ -4,6 +4,7 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
+import { serverNow } from '#platform/server-clock.ts'
 import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import {
   expectRoomSeat,
@@ -52,9 +53,8 @@ export function isAccessEnded(error: unknown): boolean {
 const knowsNoPolls =
   /server function|serverFnId|not found|invariant failed|content-type|unsupported framed protocol|unexpected token|not valid JSON/i
 
-/** When the room last answered, and how long it may be silent before something could have happened there unheard. */
+/** When the room last answered, by the server's clock. Unlike performance.now(), it goes on while a device sleeps. */
 let heardAt = 0
-const betweenPolls = 10_000
 
 /** Takes over what is new in the room; `asPoll`: only if anything is. Callers hold the write lock. */
 export async function refreshRoomState(asPoll = false): Promise<void> {
@@ -86,7 +86,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
     return endAccess(error)
   }
   if (isLeft()) return
-  heardAt = Date.now()
+  heardAt = serverNow()
   if ('unchanged' in answer) takeUnchanged(seat, answer)
   else await applyRoomResponse(answer)
 }
@@ -183,9 +183,7 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
     if (hasUnsent) await noteUnsentChange()
     await addHistoryDeviceNotice()
   }
-  // Unlike performance.now(), the clock goes on while a device sleeps.
-  const now = Date.now()
-  await resetToLocal(isPlayer, Math.abs(now - heardAt) < betweenPolls)
+  await resetToLocal(isPlayer, heardAt)
   return hasUnsent ? exportUnsent : ''
 }
 

@@ -174,6 +174,35 @@ test('a device that slept while its room went on elsewhere is led to what it mis
   expect(await left(dm)).toBeUndefined()
 })
 
+const reopenRoom = (window: TestWindow, code: string) =>
+  window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+    const { members } = await accountRequest('library')
+    const seat = await accountRequest('resume', { code, reopen: true, revision: members[0]?.room_revision ?? 0 })
+    keepVerifiedAccount(seat.userId)
+    await resumeAccountCampaign(seat)
+  })
+
+test('a device that closed its room is led back there once another one has prepared something in it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  try {
+    const dm = await openRoom('live')
+    const left = (window: TestWindow) => window.run(({ findLeftRoom }) => findLeftRoom())
+    const { code } = state(dm)
+    await dm.run(({ setRoomMode }) => setRoomMode('local'))
+    expect(await left(dm)).toBeUndefined()
+
+    vi.setSystemTime(Date.now() + 4 * 86_400_000)
+    const tablet = await openWindow(server.app, dm.account)
+    await reopenRoom(tablet, code)
+    await tablet.reload()
+    await tablet.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await tablet.run(({ setRoomMode }) => setRoomMode('local'))
+    expect([await left(dm), await left(tablet)]).toMatchObject([{ code, closed: true }, undefined])
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('what a closed room never took stays on the device when the room opens again', async () => {
   const dm = await openRoom('live')
   const { code } = state(dm)
@@ -186,12 +215,7 @@ test('what a closed room never took stays on the device when the room opens agai
   expect(state(dm).joined).toBe(false)
   dm.line = 'up'
   expect(await dm.run(({ findLeftRoom }) => findLeftRoom())).toBeUndefined()
-  await dm.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-    const { members } = await accountRequest('library')
-    const seat = await accountRequest('resume', { code, reopen: true, revision: members[0]?.room_revision ?? 0 })
-    keepVerifiedAccount(seat.userId)
-    await resumeAccountCampaign(seat)
-  })
+  await reopenRoom(dm, code)
   const left = await dm.run(async ({ getCampaignRegistry, readCampaignIn }) => {
     const { campaigns, active } = getCampaignRegistry()
     return Promise.all(campaigns.filter(({ id }) => id !== active.id).map(({ db }) => readCampaignIn(db)))

@@ -1,7 +1,7 @@
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
 import { forgetHeldEncounters } from '#storage/db/held-encounters.ts'
-import { noteBehind, noteUnsentChange } from '#storage/db/room-copy.ts'
+import { noteLeaving, noteUnsentChange } from '#storage/db/room-copy.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -15,10 +15,10 @@ import { forgetServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
 /**
- * Takes this device out of the room; a player's copy of the campaign goes with the seat. The DM's `isWhole` where it has all
- * that was ever done there.
+ * Takes this device out of the room; a player's copy of the campaign goes with the seat. The DM's has all that was done
+ * there until `knownUntil`.
  */
-export async function resetToLocal(wipe: boolean, isWhole = false): Promise<void> {
+export async function resetToLocal(wipe: boolean, knownUntil = 0): Promise<void> {
   if (wipe) {
     await writeDeviceTable(emptyRoomTable())
     setSeat({ ...defaultSeat, role: 'player', openedAt: Date.now() })
@@ -26,7 +26,7 @@ export async function resetToLocal(wipe: boolean, isWhole = false): Promise<void
   const seat = readRoomSeat()
   if (seat?.role === 'dm' && !wipe) {
     await takeEncountersHome(seat)
-    if (!isWhole) await noteBehind().catch(() => undefined)
+    await noteLeaving(knownUntil).catch(() => undefined)
   }
   // A guest's device has none of the room's pictures.
   if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])

@@ -11,6 +11,7 @@ import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
+import { serverNow } from '#platform/server-clock.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
@@ -140,7 +141,7 @@ async function closeRoom(): Promise<void> {
     const { code, token, revision } = seat
     try {
       await guardedRoomClose({ code, token, revision })
-      return await endSessionHere().finally(() => resetToLocal(false, true))
+      return await endSessionHere().finally(() => resetToLocal(false, serverNow()))
     } catch (error) {
       // What players did since then would be missing from this device's copy.
       const isBehind = error instanceof Error && error.message === 'The table changed.'

@@ -14,8 +14,8 @@ const id = 'roomCopy'
 interface RoomCopy {
   code: string
   isChanged?: true
-  /** The room may have gone on from another device. */
-  isBehind?: true
+  /** Since it left: until when it has all that was done there, by the server's clock. */
+  knownUntil?: number
 }
 
 /** Notes that the campaign is what its room has. */
@@ -24,12 +24,12 @@ export function noteRoomCopy(meta: IDBObjectStore): void {
   if (code) meta.put({ id, code })
 }
 
-/** Notes that the room may go on without this device. */
-export function noteBehind(): Promise<void> {
+/** Notes how much it has of the room, which may go on without this device. */
+export function noteLeaving(knownUntil: number): Promise<void> {
   return writeTransaction(['meta'], async (transaction) => {
     const meta = transaction.objectStore('meta')
     const copy = await readCopy(meta)
-    if (copy) meta.put({ ...copy, isBehind: true })
+    if (copy) meta.put({ ...copy, knownUntil })
   })
 }
 
