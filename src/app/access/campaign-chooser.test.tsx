@@ -12,6 +12,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { deleteCampaign } from '#storage/device/campaign-registry.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
+import { recordRecentCampaign } from '#platform/campaign-recents.ts'
 import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -230,6 +231,19 @@ test('an emptied device offers the account’s cloud backups', async () => {
   await user.click(screen.getByRole('button', { name: /^Restore Saltmarsh/ }))
   expect((await screen.findByRole('alert')).textContent).toBe(refusals['read-backup'])
   expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual([null, true])
+})
+
+test('a browser that deleted the campaign says so, before a new one takes its place', async () => {
+  localStorage.setItem('velto.owner.main', 'ann')
+  recordRecentCampaign('main', { name: 'Saltmarsh', session: 12 })
+  await arrive()
+  expect(screen.getByRole('alert').textContent).toContain('This browser has deleted the campaign')
+  await user.click(screen.getByRole('button', { name: 'Start a new campaign' }))
+  await screen.findByText('The campaign')
+  await readCampaign()
+  cleanup()
+  await openGate()
+  await screen.findByText('The campaign')
 })
 
 test('an account finds the campaigns that it runs or plays in, and a refusal leaves the device as it was', async () => {

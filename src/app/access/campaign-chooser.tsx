@@ -18,7 +18,7 @@ interface CampaignChooserProps {
 
 /** Where somebody stands who may not see the device's open campaign. */
 export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps) {
-  const { unchecked, hasEnded, isNewDevice } = access
+  const { unchecked, hasEnded, isNewDevice, isDeleted } = access
   const lastSeats = listLastSeats()
   const wanted = useLocation({ select: ({ href }) => href })
   const from = new URLSearchParams({ from: wanted }).toString()
@@ -38,7 +38,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           (unchecked &&
             (isGuest
               ? 'There is no connection. Your character comes back with it, and all that you did meanwhile is kept here.'
-              : 'Your account could not be checked. Reconnect and retry before opening a campaign.'))}
+              : 'Your account could not be checked. Reconnect and retry before opening a campaign.')) ||
+          (isDeleted &&
+            'This browser has deleted the campaign that was on this device, as browsers do when a device runs out of space. Go on from what your account has, or from a backup file.')}
       </ErrorLine>
       {unchecked && (
         <Button variant="secondary" onClick={onRetry}>

@@ -1,6 +1,6 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { forgetLastCampaign } from '#platform/campaign-recents.ts'
+import { forgetLastCampaign, readRecents } from '#platform/campaign-recents.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { awaitedKey, hasSessionAged, hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import {
@@ -30,6 +30,8 @@ export interface CampaignAccess {
   hasEnded: boolean
   /** There is no campaign on this device yet that the account, or the last one that was here, could claim. */
   isNewDevice: boolean
+  /** The browser has deleted the account's campaign. */
+  isDeleted: boolean
 }
 
 export function isReconnecting(): boolean {
@@ -61,14 +63,27 @@ export async function checkCampaignAccess(
   }
   const lentId = account !== null && findLenders().get(account)
   if (lentId && !isReconnecting()) openLentCampaign(lentId)
-  const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
+  const isOwn = whoseCampaign(getActiveCampaignId(), account) === 'own'
+  const isDeleted = isOwn && !isReconnecting() && (await isCampaignDeleted())
+  const owned = isOwn && !isDeleted
   if (!owned) forgetLastCampaign()
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
   // A new device has only the campaign's name.
-  const isNewDevice = account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db))
+  const isNewDevice = isDeleted || (account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db)))
   const hasEnded = hasSessionEnded()
-  return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice }
+  return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice, isDeleted }
+}
+
+/**
+ * Where a device runs out of space, browsers delete databases, and leave the small texts that tell whose they were: a new
+ * campaign would take the place of the one that its DM looks for. A room brings its own back.
+ */
+async function isCampaignDeleted(): Promise<boolean> {
+  const { id, db } = getActiveCampaign()
+  if (!readRecents().campaigns[id] || (await isCampaignStored(db))) return false
+  const { readRoomSeat } = await import('#storage/device/room/room-seat.ts')
+  return readRoomSeat() === null
 }
 
 /**
