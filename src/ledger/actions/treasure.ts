@@ -10,7 +10,7 @@ interface Attempt {
 
 const fallback = 'The treasure pool could not be saved.'
 /** Some refusals say it themselves. */
-const refused = (reason: string) => (reason.includes('Nothing moved.') ? reason : `Nothing moved. ${reason}`)
+const refused = (reason: string) => (reason.includes('Nothing moved') ? reason : `Nothing moved. ${reason}`)
 const unmarked = (reason: string) =>
   `Claim not saved. ${reason}${reason.endsWith('Nothing changed.') ? '' : ' Nothing changed.'}`
 
