@@ -9,6 +9,7 @@ import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { isLastOfSample, leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { storePlacement } from '#model/rules/party/store-placement.ts'
 import { writtenSheets } from '#model/rules/journal/what-goes.ts'
@@ -35,7 +36,11 @@ export function newPurseTemplate(kind: Purse['kind']): Purse {
 export function storeNewPurse(purse: Purse): CampaignEdit<string> {
   return (context) => {
     must(coinsSchema.safeParse(purse.coins).success, 'Coin balances must be nonnegative whole numbers.')
-    const stored = context.before.purses.find(({ id }) => id === purse.id)
+    const { before, draft } = context
+    const stored = before.purses.find(({ id }) => id === purse.id)
+    // Funds stand in the order of their ids, which are random: what the party finds goes on into the one that it did.
+    const partyFundId = purse.kind === 'party' && defaultPartyFundId(before)
+    if (partyFundId) draft.journal.coinSplit = { ...draft.journal.coinSplit, partyFundId }
     putRecord(context, 'purses', purse)
     const told = ({ name, kind }: Purse) => ({ name, kind })
     context.writeEvent({
