@@ -16,7 +16,10 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
   await press('New quest')
   await dm.getByLabel('Quest name').fill('The missing ledger')
   await press('Add objective')
-  await dm.getByRole('textbox', { name: 'Objective 1' }).fill('Find the clerk')
+  // An address is longer than a phone's line.
+  await dm
+    .getByRole('textbox', { name: 'Objective 1' })
+    .fill(`Find the clerk: https://maps.example/${'port'.repeat(12)}`)
   await dm.keyboard.press('Enter')
   await dm.locator('textarea[aria-label="Objective 2"]:focus').waitFor()
   await dm.keyboard.type('Survive the trap')
@@ -38,6 +41,10 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
   await kaito.getByRole('button', { name: 'Follow this quest' }).click()
   expect(await kaito.getByText('Survive the trap').count()).toBe(0)
   await atEachWidth(kaito, expectUsable)
+  await kaito.getByRole('button', { name: '← Quest log' }).click()
+  await kaito.getByRole('button', { name: /^The missing ledger/ }).waitFor()
+  await atEachWidth(kaito, expectUsable)
+  await kaito.getByRole('button', { name: /^The missing ledger/ }).click()
 
   // From the list, two presses mark an objective.
   await goTo(dm, '/')
