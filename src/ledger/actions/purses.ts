@@ -2,6 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { PurseIdentity } from '#storage/ops/purse-edits.ts'
 import { reportEdit, reportFailure, runEdit } from '../run.ts'
+import { getWholeTable } from '../snapshot.ts'
 
 export const purseActions = {
   /** Gives the new purse's id. */
@@ -20,8 +21,10 @@ export const purseActions = {
   updatePurse: (purseId: string, changes: Partial<PurseIdentity>): Promise<boolean> =>
     reportEdit(({ savePurse }) => savePurse(purseId, changes)),
 
-  deletePurse: (purseId: string): Promise<boolean> =>
-    reportEdit(({ removePurse }) => removePurse(purseId), 'Removed from the campaign.'),
+  deletePurse: (purseId: string): Promise<boolean> => {
+    const seen = getWholeTable()
+    return reportEdit(({ removePurse }) => removePurse(purseId, seen), 'Removed from the campaign.')
+  },
 
   /** Lets some of the sample's people go, and keeps the others for good. */
   settleSample: (leavingIds: readonly string[]): Promise<boolean> =>

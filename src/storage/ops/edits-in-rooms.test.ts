@@ -179,7 +179,7 @@ const rows: Rows = {
   'purse-edits.ts': {
     storeNewPurse: [purseEdits.storeNewPurse(purseEdits.newPurseTemplate('character'))],
     savePurse: [purseEdits.savePurse('mira', { name: 'Mirabel', control: 'npc' })],
-    removePurse: ['cleo', 'mira'].map(purseEdits.removePurse),
+    removePurse: ['cleo', 'mira'].map((id) => purseEdits.removePurse(id)),
     settleSample: [purseEdits.settleSample(['hemi'])],
   },
   'shop-edits.ts': {

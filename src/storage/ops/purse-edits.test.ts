@@ -42,6 +42,16 @@ describe('purses', () => {
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
   })
 
+  test('what they are given while the DM removes them isn’t lost unasked', () => {
+    const removal = removePurse('fund', table)
+    const rope = holding({ id: 'rope', purseId: 'fund' })
+    const richer = { ...table, purses: [purse(), { ...fund, coins: { ...fund.coins, gp: fund.coins.gp + 1 } }] }
+    for (const now of [richer, { ...table, holdings: [...table.holdings, rope] }])
+      expect(() => applyEdit(now, dm, removal)).toThrow('just received something')
+    const poorer = { ...table, holdings: [holding()] }
+    for (const now of [table, poorer]) expect(applyEdit(now, dm, removal).table.purses).toHaveLength(1)
+  })
+
   test('what was written in a sheet stays closed to the other players when the DM plays the character on', () => {
     const isClosed = [0, 1].map((sheetRevision) => {
       const kaito = { ...newPurseTemplate('character'), sheetRevision }

@@ -3,8 +3,10 @@ import { coinsSchema, coinsToCopper, emptyCoins } from '#model/base/money/coins.
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
@@ -78,12 +80,25 @@ export function savePurse(id: string, changes: Partial<PurseIdentity>): Campaign
   }
 }
 
-/** Takes a purse out with all that it holds; what it booked stays in the ledger, which also says what coins went along. */
-export function removePurse(purseId: string): CampaignEdit {
+/**
+ * Takes a purse out with all that it holds; what it booked stays in the ledger, which also says what coins went along.
+ * `seen` is the campaign as it was when the DM agreed to that: what somebody gave in the same second isn't lost with it.
+ */
+export function removePurse(purseId: string, seen?: CampaignTable): CampaignEdit {
   return (context) => {
+    must(!seen || !hasReceived(context.before, seen, purseId), 'They have just received something. Look, then decide.')
     takeOut(context, purseId)
     if (isLastOfSample(context.before, purseId)) emptySampleFund(context)
   }
+}
+
+function hasReceived(now: CampaignTable, seen: CampaignTable, purseId: string): boolean {
+  const copperOf = ({ purses }: CampaignTable) => coinsToCopper(findById(purses, purseId)?.coins ?? emptyCoins())
+  const isNew = ({ id, quantity }: Holding) => {
+    const known = findById(seen.holdings, id)
+    return known?.purseId !== purseId || known.quantity < quantity
+  }
+  return copperOf(now) > copperOf(seen) || now.holdings.some((one) => one.purseId === purseId && isNew(one))
 }
 
 function takeOut(context: CommandContext, purseId: string): void {
