@@ -16,6 +16,7 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { draftKey } from '#storage/device/kept-drafts.ts'
 import { type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -37,9 +38,12 @@ async function openChat(
     throw new TypeError('Failed to fetch')
   })
   saveRoomSeat({ ...seat, ...user })
+  act(() => setSeat({ ...defaultSeat, ...user }))
+  onTestFinished(() => act(() => setSeat(defaultSeat)))
   await changeCampaign(() => ({ ...campaign({ purses: [purse({ copper: 100 }), ben] }), notes }))
   onTestFinished(followCampaign())
   render(<ChatPanel onOpenRoom={() => {}} />)
+  act(() => publishRoomState({ joined: true }))
   await screen.findByRole('radio', { name: user.purseIds.includes('ben') ? /^Ana/ : 'Ben' })
 }
 
@@ -76,6 +80,7 @@ test.each([
   const mia = { id: 'mia', name: 'Mia', role: 'player', purseId: 'ana', pending: 0, allowParty: true } as const
   await openChat(() => Response.error(), [{ ...note, seatId: 'gone' }], user)
   act(() => publishRoomState({ seats: [mia] }))
+  await userEvent.click(screen.getByRole('radio', { name: /^Ana/ }))
   await screen.findByText(told)
   act(() => publishRoomState({ seats: [{ ...mia, id: 'gone' }] }))
   expect(screen.queryByText(told)).toBeNull()
