@@ -1,6 +1,7 @@
 import type { SyntheticEvent } from 'react'
 import { parseOrRefuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { type SmithProfile, smithProfileSchema, smithSkills } from '#model/records/smithing/smith-profile.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
@@ -42,8 +43,9 @@ function unfold({ target }: SyntheticEvent): void {
 
 /** How a forge works and what it takes for that. */
 export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
+  const { materials } = readPropertyOperations(table.journal.propertyOperations)
   const edit = useForgeDraft(shop.id, profile, () =>
-    defaultSmithProfile(shop.id, likelyWorker(shop, table, smithing.isOn)?.id ?? noNpc),
+    defaultSmithProfile(shop.id, likelyWorker(shop, table, smithing.isOn)?.id ?? noNpc, materials),
   )
   const { draft, change } = edit
   const json = useForgeJson(shop.id, edit)

@@ -6,6 +6,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '#model/rules/smithing/quote-commission.ts'
@@ -82,7 +83,11 @@ test('a smith whom nobody described yet takes commissions as soon as the forge i
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   const shops = [shop({ keeper: 'Hild', category: 'smith', locationId: 'vale' })]
-  publishTable(await changeCampaign(() => village({ shops })))
+  const { journal, ...table } = village({ shops })
+  // The estate workshop has named a material of the usual forge before.
+  const materials = [{ key: 'steel', name: 'Moonsteel', unit: 'bar' }]
+  const propertyOperations = { ...emptyPropertyOperations(), materials }
+  publishTable(await changeCampaign(() => ({ ...table, journal: { ...journal, propertyOperations } })))
   const router = createRouter({ routeTree: createRootRoute({ component: Smithy }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await user.click(await screen.findByRole('button', { name: /^Configure blacksmith services/ }))
@@ -91,6 +96,7 @@ test('a smith whom nobody described yet takes commissions as soon as the forge i
   fireEvent.submit(save.form as HTMLFormElement)
   await screen.findByText('Recorded.')
   await screen.findByText(/^Hild · /)
+  expect(storedForge()?.materials[0]).toMatchObject({ name: 'Moonsteel', unit: 'bar', unitCopper: 100 })
   await screen.findByRole('button', { name: /^Design a custom item/ })
 })
 

@@ -1,3 +1,4 @@
+import type { PropertyMaterial } from '../../records/estates/property-recipe.ts'
 import {
   type SmithItem,
   type SmithMaterial,
@@ -26,6 +27,8 @@ const ornate: SmithStyle = {
 function material(materialKey: string, name: string, unitCopper: number): SmithMaterial {
   return { materialKey, name, unit: 'piece', rarity: 'common', unitCopper, rarityMultiplier: 1, quantity: 20 }
 }
+
+const supplies = [material('steel', 'Steel', 100), material('wood', 'Timber', 25), material('leather', 'Leather', 50)]
 
 function part(name: string, ...materialKeys: string[]): SmithPart {
   return { key: name.toLowerCase(), name, quantity: 1, materialKeys, options: [plain, ornate] }
@@ -68,8 +71,15 @@ const armor: SmithItem = {
   ],
 }
 
-/** A forge to begin with, which the DM makes their own. */
-export function defaultSmithProfile(shopId: string, npcId: string): SmithProfile {
+/**
+ * A forge to begin with, which the DM makes their own. What the campaign calls steel already, it calls so, too: otherwise it
+ * could never be saved.
+ */
+export function defaultSmithProfile(
+  shopId: string,
+  npcId: string,
+  known: readonly PropertyMaterial[] = [],
+): SmithProfile {
   return smithProfileSchema.parse({
     shopId,
     npcId,
@@ -81,7 +91,10 @@ export function defaultSmithProfile(shopId: string, npcId: string): SmithProfile
     quality: 'Sound, serviceable craftsmanship',
     engravingCopper: 100,
     engravingDays: 1,
-    materials: [material('steel', 'Steel', 100), material('wood', 'Timber', 25), material('leather', 'Leather', 50)],
+    materials: supplies.map((supply) => {
+      const { name, unit } = known.find(({ key }) => key === supply.materialKey) ?? supply
+      return { ...supply, name, unit }
+    }),
     items: [sword, armor],
     enchantments: [],
   } satisfies SmithProfile)
