@@ -25,7 +25,7 @@ export function VoyageReview(props: ReviewCardProps) {
 function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
   const { command } = useLedgerActions()
   const { planned, field } = useVoyageTerms(voyage)
-  const { id, durationMinutes, budgetCopper, routeNotes } = voyage
+  const { id, budgetCopper, routeNotes } = voyage
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'ship-voyage',
@@ -38,7 +38,7 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
       {...props}
       row={row}
       label="Ships"
-      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${countOf(voyageDays(durationMinutes), 'day')}`}
+      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${countOf(voyageDays(planned.durationMinutes), 'day')}`}
       approveLabel="Approve voyage"
       denyLabel="Deny voyage"
       onApprove={() => decide('active')}

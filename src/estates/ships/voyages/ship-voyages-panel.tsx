@@ -62,7 +62,7 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
 function VoyageRecord({ voyage }: { voyage: Voyage }) {
   const isDm = useSeat().role === 'dm'
   const { planned, field } = useVoyageTerms(voyage)
-  const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
+  const { originId, destinationId, status, elapsedMinutes, spentCopper, budgetCopper } = voyage
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   if (!market) return null
   // Until its first day at sea a voyage keeps the message of its proposal, which waits for what is decided by now.
@@ -76,8 +76,8 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
         <WorkState state={status} />
       </h5>
       <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>
-        {voyageDays(elapsedMinutes)}/{countOf(voyageDays(durationMinutes), 'day')} · {formatCopper(spentCopper)}/
-        {formatCopper(budgetCopper)} travel budget{!isOutdated && ` · ${roundFigures(voyage.message)}`}
+        {voyageDays(elapsedMinutes)}/{countOf(voyageDays(planned.durationMinutes), 'day')} · {formatCopper(spentCopper)}
+        /{formatCopper(budgetCopper)} travel budget{!isOutdated && ` · ${roundFigures(voyage.message)}`}
       </p>
       {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}
       {voyage.mapRoute && (

@@ -3,7 +3,9 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { remeasuredVoyage } from '#model/rules/fleet/voyage-duration.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -15,14 +17,15 @@ import './voyages.css'
  * sails, and for its berth, where that is taken. Players can put only their own characters to work. A ship that stopped is
  * offered what the rest of its way costs.
  */
-export function useVoyageTerms(voyage: Voyage) {
+export function useVoyageTerms(stored: Voyage) {
   const table = useLedgerValue((whole) => whole)
   const [typed, setTyped] = useState<number>()
   const [chosen, setChosen] = useState<readonly string[]>()
   const [moorsFreely, setMoorsFreely] = useState(true)
   const fleet = readFleet(table?.journal.fleet)
-  const vessel = fleet.vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
-  if (!table || !vessel) return { planned: voyage, field: undefined }
+  const vessel = fleet.vessels.find(({ propertyId }) => propertyId === stored.propertyId)
+  if (!table || !vessel) return { planned: stored, field: undefined }
+  const voyage = remeasuredVoyage(stored, vessel, readWorld(table.journal.world).maps)
   const cost = wholeTravelCost(vessel, voyage)
   const isStopped = voyage.status === 'blocked'
   const offered = isStopped ? Math.max(cost, voyage.budgetCopper) : voyage.budgetCopper

@@ -114,6 +114,22 @@ test('where nobody sails the ship, the DM reads it and puts somebody aboard to w
   await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'active', crewPurseIds: ['ana'] }]))
 })
 
+test('a ship sails at its present pace and over the map’s present squares, whatever these were when somebody asked', async () => {
+  const points = [0, 9].map((column) => ({ column, row: 0 }))
+  const grid = { ...(chart.grid ?? expect.fail('The chart has no squares.')), feetPerTile: 6 * 5280 }
+  const asked = { ...voyage, durationMinutes: 810, mapRoute: { mapId: 'chart', grid, points } }
+  await open(coast({ fleet: { voyages: [asked] } }))
+  const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage .* 2\.25 days/ })
+  // By key: cards take two clicks in a row for a double one.
+  within(card).getByRole('button', { name: 'Approve voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await waitFor(async () =>
+    expect(await voyages()).toMatchObject([
+      { status: 'active', durationMinutes: 3240, mapRoute: { grid: chart.grid, points } },
+    ]),
+  )
+})
+
 test('whom the DM lets aboard is on the ship, and the others stay ashore', async () => {
   const ask = { propertyId: 'gull', action: 'board', status: 'pending', requestedBy: 'seat' } as const
   const boarding = ['ben', 'cleo'].map((purseId) => ({ ...ask, id: `${purseId}-asks`, purseId }))
