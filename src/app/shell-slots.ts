@@ -1,6 +1,7 @@
 import { createElement } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { LeftRoomSlot, RoomPillSlot, SyncNoticeSlot, TurnNoticeSlot } from '#shell/connection/room-slots.tsx'
+import { SessionEndedNotice } from '#shell/connection/session-ended-notice.tsx'
 import { MessagesLink } from '#shell/frame/header-links.tsx'
 import { ManagementButton } from '#shell/frame/management-button.tsx'
 import { RemovedNotice } from '#shell/frame/removed-notice.tsx'
@@ -30,5 +31,13 @@ export const shellSlots: ShellSlots = {
   ManagementDialog,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
   headerTools: [CommandPaletteTrigger, PlayerDisplayTool, MessagesLink, ManagementButton],
-  notices: [RemovedNotice, OfflineNotice, LeftRoomSlot, SyncNoticeSlot, TurnNoticeSlot, PreviewBanner],
+  notices: [
+    RemovedNotice,
+    OfflineNotice,
+    SessionEndedNotice,
+    LeftRoomSlot,
+    SyncNoticeSlot,
+    TurnNoticeSlot,
+    PreviewBanner,
+  ],
 }

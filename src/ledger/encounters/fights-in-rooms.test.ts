@@ -17,6 +17,8 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const loadParts = async () => ({
+  ...(await import('#rooms/account-service/account-markers.ts')),
+  ...(await import('#rooms/account-service/account-request.ts')),
   ...(await import('#rooms/testing/window-parts.ts')),
   ...(await import('#rooms/client/share-encounters.ts')),
   ...(await import('#storage/db/held-encounters.ts')),
@@ -205,6 +207,32 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   await expect.poll(again.shown, slowly).toMatchObject({ combatants: [{ hp: 5 }] })
   expect(again.current().saved?.isWaiting).toBeUndefined()
   again.close()
+})
+
+test('a DM whose account is signed out by itself finds the fight in the room, and the room gets it once they are back', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const list = () => dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))
+  const [{ id } = { id: '' }] = (await list()).encounters
+  await expect.poll(() => dm.run(({ readHeldEncounters }) => readHeldEncounters()), slowly).toHaveLength(1)
+  const { account = '' } = dm.window
+  const signIn = (token: string) => {
+    dm.window.account = token
+    dm.run(({ keepAccountToken }) => keepAccountToken(token))
+  }
+
+  signIn('ended')
+  expect(await list()).toMatchObject({ isOffline: true, encounters: [{ id }] })
+  expect(dm.run(({ endedToken }) => endedToken.read())).toBe('ended')
+  const fought = await dm.open(id)
+  fought.hit()
+  expect(await fought.save()).toBe(true)
+  expect(fought.current()).toMatchObject({ error: '', saved: { isWaiting: true } })
+
+  signIn(account)
+  const tablet = await withFights(await openWindow(server.app, account))
+  await expect.poll(async () => (await ask(tablet, id)).body, slowly).toMatchObject({ combatants: [{ hp: 9 }] })
+  fought.close()
 })
 
 test('two names for one fight: what was written without a line is refused by the room, and stands there as unsaved', async () => {

@@ -1,6 +1,7 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { noteSave } from '#platform/saves.ts'
 import { heedServerDate } from '#platform/server-clock.ts'
+import { createStore } from '#platform/store.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { proxyLimit } from '#contract/call-server.ts'
 import { sendWithin } from '#contract/send-in-time.ts'
@@ -17,6 +18,9 @@ export const accountChangedEvent = 'coinreckon-account-changed'
 
 /** Heard where one can sign in again. Whoever says there that the session is over prevents the default: an error's text. */
 export const sessionEndedEvent = 'coinreckon-session-ended'
+
+/** The token that the server last turned away. It stays on the device until somebody signs in again. */
+export const endedToken = createStore<string | null>(null)
 
 /** A refusal of the account service, with the status of its answer. */
 export class AccountError extends Refusal {
@@ -170,6 +174,7 @@ async function send<Answer>(
   const isRefused = status === 401 && token === readValue(accountTokenKey)
   if (operation === 'activity' && isRefused) keepValue(activeAccountKey, null)
   const isEnded = isRefused && !operation.startsWith('auth/')
+  if (isEnded) endedToken.write(token)
   const pageTells =
     isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
   if (!ok) {

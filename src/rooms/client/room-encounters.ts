@@ -104,7 +104,7 @@ async function list(code: string, signal?: AbortSignal): Promise<EncounterReques
     return answer
   } catch (error) {
     signal?.throwIfAborted()
-    if (isAnswered(error)) throw error
+    if (isJudged(error)) throw error
     const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
     const encounters = held.flatMap((each): EncounterSummary[] => {
       const { id, body, status, updated_at } = shown(each, table) ?? {}
@@ -134,7 +134,7 @@ async function read(code: string, id: string, signal?: AbortSignal): Promise<Enc
     return detail
   } catch (error) {
     signal?.throwIfAborted()
-    if (!held || isAnswered(error)) throw error
+    if (!held || isJudged(error)) throw error
     return readHere(code, held)
   }
 }

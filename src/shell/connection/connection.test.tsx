@@ -2,6 +2,8 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { keepAccountToken } from '#rooms/account-service/account-markers.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { registerRecovery } from '#storage/device/room/recovery-copies.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
@@ -10,6 +12,7 @@ import { HeardRoom } from '../chat/heard-arrivals.tsx'
 import { SplitViewContext, useSplitView } from '../panes/split-view.ts'
 import { RoomPill } from './room-pill.tsx'
 import { RoomStatusLine } from './room-status-line.tsx'
+import { SessionEndedNotice } from './session-ended-notice.tsx'
 import { SyncNotice } from './sync-status-banner.tsx'
 import { ScreenTurnNotice } from './turn-notice.tsx'
 
@@ -27,6 +30,7 @@ async function openPage(path: string, secondaryHref: string | null = null) {
   const Page = () => (
     <SplitViewContext value={{ ...useSplitView(), secondaryHref }}>
       <RoomPill />
+      <SessionEndedNotice />
       <SyncNotice />
       <ScreenTurnNotice />
       <ThemedPromptHost />
@@ -63,6 +67,23 @@ test.each<[string, Partial<RoomState>, string]>([
   expect(screen.getByRole('complementary').textContent).toContain('Reconnect to confirm the latest campaign state.')
   // The line that a phone shows of it.
   expect(screen.getByRole('button', { expanded: false }).textContent).toBe('Offline · No new server confirmation')
+})
+
+test('a DM hears that their account was signed out by itself, and players go on', async () => {
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({}, { status: 401 }))
+  onTestFinished(() => network.mockRestore())
+  publishRoomState({ ...quiet, role: 'dm' })
+  await openPage('/party')
+  const signIn = () => screen.queryByRole('link', { name: 'Sign in' })
+  keepAccountToken('a month old')
+  expect(signIn()).toBeNull()
+  await act(() => accountRequest('encounters').catch(() => {}))
+  expect(signIn()).not.toBeNull()
+  act(() => publishRoomState({ role: 'player' }))
+  expect(signIn()).toBeNull()
+  keepAccountToken('of today')
+  act(() => publishRoomState({ role: 'dm' }))
+  expect(signIn()).toBeNull()
 })
 
 test('a purchase is no news, unless it takes long to get there', async () => {
