@@ -104,16 +104,17 @@ describe.each(testDatabases)('playing on %s', (database) => {
 
   test('what waited on a device has the date on which it was done, in the order in which it was', async () => {
     const { dm, ana } = await sit()
-    const [hour, year] = [3_600_000, 365 * 24 * 3_600_000]
-    const gifts = [give(1), give(2), give(3), give(4)]
-    const batch = { batchId: randomUUID(), ages: [year, 48 * hour, 50 * hour, 0] }
+    const hour = 3_600_000
+    const [summer, years] = [150 * 24 * hour, 900 * 24 * hour]
+    const gifts = [give(1), give(2), give(3), give(4), give(5)]
+    const batch = { batchId: randomUUID(), ages: [years, summer, 48 * hour, 50 * hour, 0] }
     await send(server, ana, gifts, batch)
     // Sent again after a lost answer, it is older by then.
-    await send(server, ana, gifts, { ...batch, ages: [year, 49 * hour, 51 * hour, hour] })
+    await send(server, ana, gifts, { ...batch, ages: [years, summer + hour, 49 * hour, 51 * hour, hour] })
     const now = Date.now()
     const { ledger } = await tableOf(dm)
     const hours = gifts.map(({ id }) => ledger.filter((line) => line.id.startsWith(id)))
-    expect(hours.map(([line]) => Math.round((now - (line?.at ?? 0)) / hour))).toEqual([90 * 24, 48, 48, 0])
+    expect(hours.map(([line]) => Math.round((now - (line?.at ?? 0)) / hour))).toEqual([365 * 24, 150 * 24, 48, 48, 0])
   })
 
   test.each([

@@ -31,8 +31,8 @@ const reusedAction = 'This action ID was already used for a different action. Re
 /** How many of a seat's settled commands every answer names; devices hold fewer that wait. */
 const mostNamed = 200
 
-/** Devices come back after weeks. What would be older than this has a clock that was set meanwhile. */
-const longestWait = 90 * 24 * 60 * 60_000
+/** Devices come back after a summer. What would be older than this has a clock that was set meanwhile. */
+const longestWait = 365 * 24 * 60 * 60_000
 
 /**
  * Reads a list of commands. One that it holds twice counts once. `ages` tell how long ago each was done, since the clocks of
