@@ -9,7 +9,7 @@ interface Page {
   /** Pieces of text with their places, in the order of the file. */
   pieces?: [str: string, x: number, y: number][]
   widgets?: Record<string, unknown>
-  /** Where each of them stands: left, bottom, right, top. */
+  /** Where the last one stands: left, bottom, right, top. Each is a line below the next. */
   rect?: number[]
 }
 
@@ -19,18 +19,18 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
     numPages: pages.length,
     getFieldObjects: () => Promise.resolve(fields),
     getPage: (pageNumber: number) => {
-      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect } = pages[pageNumber - 1] ?? {}
+      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect = [] } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
         rotate: 0,
         view: [0, 0, 612, 792],
         getAnnotations: () =>
           Promise.resolve(
-            Object.entries(widgets).map(([fieldName, fieldValue]) => ({
+            Object.entries(widgets).map(([fieldName, fieldValue], at, { length }) => ({
               subtype: 'Widget',
               fieldName,
               fieldValue,
-              rect,
+              rect: rect.map((edge, side) => edge - (side % 2) * 24 * (length - 1 - at)),
             })),
           ),
         streamTextContent: () =>
@@ -81,6 +81,15 @@ test('what stands in fields is known by its place, too: their names may not tell
     { text: 'Soap', x: 40, width: 50, page: 1 },
   ])
   expect(boxes.slice(1).map(({ y }) => Math.round(y))).toEqual([714, 704])
+})
+
+test('fields come from top to bottom, whatever their order in the file: a heading tells of those below it', async () => {
+  const widgets = { spellName1: 'Bless', spellName0: 'Light', spellHeader0: 'Cantrips' }
+  const { fields } = await readFormDocument(
+    pdf([{ text: page, widgets, rect: [40, 700, 90, 724] }], { spellName0: [{ value: 'Light' }] }),
+    offline,
+  )
+  expect([...fields.values()]).toEqual(['Cantrips', 'Light', 'Bless'])
 })
 
 test('pages that are pictures are recognised, and blank ones leave no gap', async () => {

@@ -97,20 +97,26 @@ function sortAsWritten(lines: readonly PageLine[], items: readonly PdfTextItem[]
   return lines.toSorted((a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0))
 }
 
-/** Adds what stands in a page's fields by their names, and gives it by its place: many forms call them "Text1", "Text2" … */
+/**
+ * Adds what stands in a page's fields by their names, from top to bottom: what heads a list tells of what is below it. It is
+ * given by its place, too: many forms call them "Text1", "Text2" …
+ */
 async function readWidgets(
   page: PDFPageProxy,
   fields: Map<string, string>,
   warnings: string[],
 ): Promise<Omit<PageLine, 'page'>[]> {
   const annotations: Widget[] = await page.getAnnotations()
-  return annotations.flatMap((annotation) => {
+  const topOf = ({ rect }: Widget) => rect?.[3] ?? 0
+  const downwards = annotations.toSorted((one, other) => topOf(other) - topOf(one))
+  return downwards.flatMap((annotation) => {
     const { subtype, fieldName, fieldType } = annotation
     const value = subtype === 'Widget' && pdfFieldValue([annotation])
     if (!value || typeof fieldName !== 'string' || !fieldName) return []
-    const held = fields.get(fieldName)
-    if (held === undefined) fields.set(fieldName, value)
-    else if (held !== value) warnings.push(`Conflicting PDF values for ${fieldName}; review this field.`)
+    const held = fields.get(fieldName) ?? value
+    fields.delete(fieldName)
+    fields.set(fieldName, held)
+    if (held !== value) warnings.push(`Conflicting PDF values for ${fieldName}; review this field.`)
     return fieldType === 'Btn' ? [] : linesIn(annotation, value)
   })
 }

@@ -1,5 +1,5 @@
 import { coinNames } from '../../base/money/coins.ts'
-import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
+import { abilityKeys, type AbilityKey, abilityModifier, isSkillName } from '../../records/characters/abilities.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
 import { sheetAbilities } from './sheet-fields.ts'
 import {
@@ -68,6 +68,19 @@ export interface UnclearText {
 /** "Money: 35 crowns", "Credits: 4500". */
 const otherMoney = /^(?:credits?|coins?|money|currency|wealth|cash|purse|funds)\b.*[1-9].*/im
 
+/** How many somebody has left doesn't tell how many they had, and on a picture "31" may be read as "3 1". */
+function isBelowMaximum(hitPoints: string): boolean {
+  const [, left, most] = /^(\d+) \/ (\d+|\?)/.exec(hitPoints) ?? []
+  return left === undefined || Number(left) <= Number(most)
+}
+
+/** The same for a score: its modifier tells it, too. */
+function isAtOdds({ score, modifier }: SheetReading['abilities'][AbilityKey]): boolean {
+  const told = abilityScore(score)
+  const bonus = /^[+\-\u2212]/.test(modifier) ? boundedIntegerText(modifier, -5, 10) : undefined
+  return told !== undefined && bonus !== undefined && abilityModifier(told) !== bonus
+}
+
 /** What the file says and nothing can be made of, such as an armour class of "18 (shield)". */
 export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
   const { abilities, saves, skills, coins, uncounted = [], other } = reading
@@ -76,12 +89,21 @@ export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
   const texts: (readonly [field: string, label: string, text: string])[] = [
     ['level', 'Level', reading.classLevel],
     ['maxHp', 'Hit points', reading.hitPoints],
+    ['mostHp', 'Hit point maximum', isBelowMaximum(reading.hitPoints) ? '' : reading.hitPoints],
     ['ac', 'Armor class', reading.armorClass],
     ['initiative', 'Initiative', reading.initiative],
     ['proficiency', 'Proficiency bonus', reading.proficiency],
     ...abilityKeys.map((key) => {
       const { score, modifier } = abilities[key]
       return [`scores.${key}`, sheetAbilities[key], score || modifier] as const
+    }),
+    ...abilityKeys.map((key) => {
+      const { score, modifier } = abilities[key]
+      return [
+        `modifiers.${key}`,
+        sheetAbilities[key],
+        isAtOdds(abilities[key]) ? `${score} (${modifier})` : '',
+      ] as const
     }),
     ...abilityKeys.map((key) => [`saves.${key}`, `${sheetAbilities[key]} save`, saves[key]] as const),
     ...skills.map(({ name, bonus }) => [`skills.${name}`, name, bonus] as const),

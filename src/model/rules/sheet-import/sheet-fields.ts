@@ -115,8 +115,11 @@ export function sheetFromFields(
       modifier: first(`${key}mod`, `${labels[key]}mod`, `${labels[key]}modifier`),
     })),
   )
-  const name = first('charactername', 'charname', 'name', 'fullname')
-  const [subclass, called] = [first('subclass'), first('classlevel', 'classandlevel', 'classes', 'class')]
+  const name = first('charactername', 'charname', 'pcname', 'name', 'fullname')
+  const [subclass, called] = [
+    first('subclass'),
+    first('classlevel', 'classandlevel', 'classandlevels', 'classes', 'class'),
+  ]
   // Before its level, a character has none.
   const isToldOrNone = called.includes(subclass) || /^(?:none\b.*|n\/a|\P{L}+)$/iu.test(subclass)
   const calling = called && !isToldOrNone ? `${called} (${subclass})` : called
@@ -132,7 +135,7 @@ export function sheetFromFields(
     classLevel,
     background: first('background'),
     alignment: first('alignment'),
-    experience: first('xp', 'experience', 'experiencepoints'),
+    experience: first('xp', 'experience', 'experiencepoints', 'totalexperience'),
     abilities,
     saves: byAbility((key) => first(`st${labels[key]}`, `${key}save`, `${labels[key]}save`)),
     skills: [...sheetSkills].flatMap(([skill, keys]) => {
@@ -211,7 +214,7 @@ function inTheirOrder(ability: { score: string; modifier: string }) {
 /** What stands in the five boxes, or else in a text. "12.5" in the box for gold comes with five pieces of silver. */
 function coinsOf(first: First, asked: Set<string>, text: string): Pick<SheetReading, 'coins' | 'uncounted'> {
   const boxes = coinNames.flatMap((coin) => {
-    const written = first(coin, coinLabels[coin])
+    const written = first(coin, coinLabels[coin], `${coinLabels[coin]}pieces`)
     return /[^\s_.\u2013-]/.test(written) ? [[coin, written] as const] : []
   })
   const { counts, others } = coinsInText(text, new Map(boxes))
@@ -222,7 +225,7 @@ function coinsOf(first: First, asked: Set<string>, text: string): Pick<SheetRead
     if (count === undefined && fault) {
       uncounted.push(`${coin.toUpperCase()}: ${written}`)
       // It is kept as it stands there.
-      for (const key of [coin, coinLabels[coin]]) asked.delete(key)
+      for (const key of [coin, coinLabels[coin], `${coinLabels[coin]}pieces`]) asked.delete(key)
     }
     return addCoins(sum, count === undefined ? copperToCoins(copper) : { ...emptyCoins(), [coin]: count })
   }, emptyCoins())
@@ -235,13 +238,14 @@ function hitPoints(first: First): string {
   const current = left || stated
   const most = first('hpmax', 'maxhp', 'hitpointmaximum') || (left && stated)
   const temporary = first('hptemp', 'temphp', 'temporaryhitpoints')
-  const lasting = current && most ? `${current} / ${most}` : current || most
+  // How many somebody has left doesn't tell how many they had.
+  const lasting = current && (most || left) ? `${current} / ${most || '?'}` : current || most
   return /^\d+$/.test(temporary) ? `${lasting}, ${temporary} temp` : lasting
 }
 
 function hitDice(first: First): string {
   const total = first('total')
-  const die = first('hd', 'hitdice', 'hitpointdice') || (/^\d+d\d+$/i.test(total) ? total : '')
+  const die = first('hd', 'hitdice', 'hitpointdice') || (/^\d+d\d+(?:\s*[+/,]\s*\d+d\d+)*$/i.test(total) ? total : '')
   const count = first('hdtotal', 'hitdicetotal') || (/^\d+$/.test(total) ? total : '')
   // "5d10" may stand in either box, with how many are left in the other one.
   if (!die || /d\d/i.test(count)) return count
@@ -249,11 +253,11 @@ function hitDice(first: First): string {
 }
 
 function weapons(first: First): string {
-  const lines = ['', '1', '2', '3'].flatMap((suffix) => {
-    const name = first(`wpnname${suffix}`, `weaponname${suffix}`)
+  const lines = ['', '1', '2', '3', '4', '5'].flatMap((suffix) => {
+    const name = first(`wpnname${suffix}`, `weaponname${suffix}`, `attack${suffix}weapon`)
     if (!name) return []
-    const bonus = first(`wpn${suffix || '1'}atkbonus`, `wpn${suffix}atkbonus`)
-    const damage = first(`wpn${suffix || '1'}damage`, `wpn${suffix}damage`)
+    const bonus = first(`wpn${suffix || '1'}atkbonus`, `wpn${suffix}atkbonus`, `attack${suffix}tohit`)
+    const damage = first(`wpn${suffix || '1'}damage`, `wpn${suffix}damage`, `attack${suffix}damage`)
     return [[name, bonus, damage].filter(Boolean).join(' · ')]
   })
   return lines.join('\n')
@@ -267,18 +271,32 @@ function numberedKeys(fields: SheetFields, prefix: string): string[] {
     .toSorted((a, b) => numberOf(a) - numberOf(b))
 }
 
+/** What forms call a row of what somebody carries, and how many of it there are. */
+const equipmentRows = [
+  ['eqname', 'eqqty'],
+  ['adventuringgearrow', 'adventuringgearamount'],
+] as const
+
 function equipmentLines(fields: SheetFields, first: First): string {
-  return numberedKeys(fields, 'eqname')
-    .map((key) => {
-      const quantity = first(key.replace('eqname', 'eqqty'))
-      return first(key) + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
-    })
+  return equipmentRows
+    .flatMap(([row, amount]) =>
+      numberedKeys(fields, row).map((key) => {
+        const quantity = first(key.replace(row, amount))
+        return first(key) + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
+      }),
+    )
     .join('\n')
 }
 
+/** Some forms have a field for what stands above the spells of a level, too: "=== 1st LEVEL ===", and "4 Slots OOOO". */
 function numberedSpells(fields: SheetFields, first: First): string {
-  return [...fields.keys()]
-    .filter((key) => /^spells?\d/.test(key))
-    .map((key) => first(key))
+  const headed = [...fields.keys()].filter((key) => /^spell(?:name|header)\d/.test(key))
+  return [...numberedKeys(fields, 'spell'), ...numberedKeys(fields, 'spells'), ...headed]
+    .map((key) => {
+      const number = key.replace('spellheader', '')
+      const slots = number === key ? '' : first(`spellslotheader${number}`, `spellslotsheader${number}`)
+      const [count] = /^\d+ slots?\b/i.exec(slots) ?? []
+      return first(key).replace(/^=+ ?(.+?) ?=+$/, '$1') + (count ? ` (${count})` : '')
+    })
     .join('\n')
 }

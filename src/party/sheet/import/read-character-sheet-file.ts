@@ -6,6 +6,7 @@ import { joinNames } from '#model/base/text.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
+import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { refusePicture } from '#platform/picture-file.ts'
@@ -17,7 +18,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
+import { sheetFromLines, sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
 import { type SheetInCampaign, sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
@@ -63,8 +64,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const own = ownPrintOnPicture(boxes, text)
     if (own) return { ...own, warnings: [notOnPaper] }
     const reading =
-      sheetFromBoxes(boxes, text) ??
-      sheetFieldsFromText(text + titleOf(text)) ??
+      sheetFromPage(boxes, text) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
     return { reading, warnings: othersIn(typedText(boxes) || text) }
   }
@@ -78,9 +78,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const isTelling = Object.values(form?.abilities ?? {}).some(({ score }) => score)
   const own = inFileOrder ? sheetFromOwnPrint(inFileOrder) : ownPrintOnPicture(boxes, text)
   if (own && !isTelling) return { ...own, warnings: [...warnings, notOnPaper] }
-  const placed = isTelling ? undefined : sheetFromBoxes(boxes, text)
+  const beside = isTelling ? sheetFieldsFromText(text + titleOf(text)) : sheetFromPage(boxes, text)
   const reading =
-    combineSheetReadings(form, placed ?? sheetFieldsFromText(text + titleOf(text))) ??
+    combineSheetReadings(form, beside) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings: [...warnings, ...othersIn(typedText(boxes) || text)] }
 }
@@ -99,11 +99,18 @@ function ownPrintOnPicture(boxes: readonly PageLine[], text: string) {
   return sheetFromOwnPrint(lines.join('\n')) ?? sheetFromOwnPrint(text)
 }
 
-/** Reads a page by where things stand on it. Above a form's boxes, its title may say whose it is. */
-function sheetFromBoxes(boxes: readonly PageLine[], text: string): SheetReading | undefined {
-  const typed = sheetFromTypedPage(boxes)
-  const form = typed ? undefined : sheetFromPrintedForm(boxes)
-  return form ? combineSheetReadings(form, sheetFieldsFromText(titleOf(text))) : typed
+/**
+ * Reads a page as typed lines, as the boxes of a form and as running text. The wrong way finds little, and gives some of it
+ * to others: the one that finds most counts.
+ */
+export function sheetFromPage(boxes: readonly PageLine[], text: string): SheetReading | undefined {
+  const form = sheetFromPrintedForm(boxes)
+  // Above a form's boxes, its title may say whose it is.
+  const named = form && combineSheetReadings(form, sheetFieldsFromText(titleOf(text)))
+  const [fullest] = [sheetFromTypedPage(boxes), named, sheetFromLines(text)]
+    .flatMap((reading) => (reading ? [{ reading, found: legacySheetFields(reading).length }] : []))
+    .toSorted((one, other) => other.found - one.found)
+  return fullest?.reading
 }
 
 function othersIn(text: string): string[] {

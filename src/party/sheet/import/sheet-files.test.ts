@@ -7,6 +7,7 @@ import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { modifierText } from './modifier-text.ts'
+import { sheetFromPage } from './read-character-sheet-file.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
@@ -112,9 +113,49 @@ test.each([
   expect(sheetFromLegacy(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields }))).toMatchObject({ spellAbility }),
 )
 
-test('temporary hit points are no maximum', () => {
+test('neither temporary hit points nor those that are left are the maximum', () => {
   const reading = sheetFromFormFields({ Name: 'Ana', STR: '8', HPCurrent: '12', HPTemp: '20' })
   expect(sheetFromLegacy(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
+  expect(reading && unclearSheetTexts(reading)).toMatchObject([{ label: 'Hit point maximum' }])
+})
+
+test.each([
+  {
+    'PC Name': 'Osric',
+    'Class and Levels': 'Paladin 4 / Bard 2',
+    'Adventuring Gear Row 1': 'Torch',
+    'Adventuring Gear Amount 1': '10',
+    'Gold Pieces': '1320',
+    'Attack.1.Weapon': 'Mace',
+    'Attack.1.To Hit': '7',
+    'Attack.1.Damage': '1d6+4',
+    HD: '4d10+2d8',
+    Spells: '1st level (4 slots): Bless',
+  },
+  {
+    CharacterName: 'Osric',
+    'CLASS  LEVEL': 'Paladin 4 / Bard 2',
+    'Eq Name0': 'Torch',
+    'Eq Qty0': '10',
+    GP: '1320',
+    'Wpn Name': 'Mace',
+    'Wpn1 AtkBonus': '+7',
+    'Wpn1 Damage': '1d6+4',
+    Total: '4d10+2d8',
+    spellHeader1: '=== 1st LEVEL ===',
+    spellSlotHeader1: '4 Slots OOOO',
+    spellName4: 'Bless',
+  },
+])('a form that a program filled in under names of its own is read whole: %j', (fields) => {
+  const reading = sheetFromFormFields(fields)
+  expect(reading).toMatchObject({ name: 'Osric', hitDice: '4d10+2d8', coins: { gp: 1320 }, other: '' })
+  expect(sheetFromLegacy(reading)).toMatchObject({
+    level: 6,
+    equipment: [{ name: 'Torch', quantity: 10 }],
+    attacks: [{ name: 'Mace', bonus: 7, damage: '1d6+4' }],
+    spells: [{ name: 'Bless', level: 1 }],
+    slots: [{ level: 1, max: 4 }],
+  })
 })
 
 test('what a form says beyond what a sheet has stays in its notes, and what isn’t understood is named', () => {
@@ -625,6 +666,22 @@ describe('a form that was printed', () => {
     const misread = alternating(labels, ['+3', '+2', 'aril', 'aril', '5)', '-1'], scores)
     const reading = sheetFromPrintedForm([...head, ...column(40, 640, 22, ...misread)])
     expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+  })
+
+  test('counts as one though its boxes stand in rows, as typed lines do', () => {
+    const rows = [
+      ['Mira Falk', 'Barbarian 5'],
+      ['CHARACTER NAME', 'CLASS & LEVEL'],
+      labels,
+      ['5)', ...scores.slice(1)],
+      ['', '1', '+1'],
+      ['17', '31', '18'],
+      ['ARMOR CLASS', 'HIT POINT MAXIMUM', 'CURRENT HIT POINTS'],
+    ]
+    const boxes = rows.flatMap((texts, at) => texts.flatMap((text, x) => column(40 + 90 * x, 700 - 18 * at, 0, text)))
+    const reading = sheetFromPage(boxes, '')
+    expect(reading).toMatchObject({ name: 'Mira Falk', classLevel: 'Barbarian 5', hitPoints: '18 / 31' })
+    expect(reading && unclearSheetTexts(reading)).toEqual([{ field: 'scores.str', label: 'Strength', text: '5)' }])
   })
 
   test('names a count that may be another coin’s, and leaves out scores that could be moved by one', () => {

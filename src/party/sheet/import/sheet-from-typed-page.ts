@@ -39,8 +39,12 @@ type Row = readonly PageLine[]
 
 /** Reads pages that somebody typed from top to bottom. A form, whose boxes stand all over its pages, gives nothing. */
 export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading | undefined {
-  const typed = typedText(printed)
-  const text = charactersIn(typed)[0]?.text ?? typed
+  return sheetFromLines(typedText(printed))
+}
+
+/** The sheet that lines of text amount to, with all that it has no place for. */
+export function sheetFromLines(lines: string): SheetReading | undefined {
+  const text = charactersIn(lines)[0]?.text ?? lines
   const reading = sheetFieldsFromText(text + titleOf(text))
   return (
     reading && { ...reading, other: cutText(untold(withPlainLabels(withEnglishCoins(text)), reading), longestRest) }
