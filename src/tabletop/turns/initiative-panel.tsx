@@ -165,6 +165,12 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
       <p className="small hint">
         Round {round} · {name}
       </p>
+      {combat?.phase === 'active' && !combat.showPlayers && (
+        <p>
+          Players don’t see this fight. To show it, return to exploration in the encounter map controls, and start it
+          here again.
+        </p>
+      )}
       {combatants.length > 0 && combatants.every(({ initiative }) => initiative === null) && (
         <p>Enter what everybody rolled in the full tracker.</p>
       )}

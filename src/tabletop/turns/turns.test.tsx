@@ -11,7 +11,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
+import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, combatOn, mapRecord, purse } from '#model/testing/campaign.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -123,15 +123,23 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
   await screen.findByText('3 / 10')
+  const change = async (next: (world: WorldState) => Partial<WorldState>) => {
+    await act(() =>
+      changeCampaign((table) => {
+        const world = readWorld(table.journal.world)
+        return { ...table, journal: { ...table.journal, world: { ...world, ...next(world) } } }
+      }),
+    )
+    await act(showNewest)
+  }
+  const hidden = /^Players don’t see this fight/
+  expect(screen.queryByText(hidden)).toBeNull()
+  await change(() => ({ combat: { ...combatOn('bridge', id), showPlayers: false } }))
+  await screen.findByText(hidden)
   // From any other map, the DM finds the way there.
-  await act(() =>
-    changeCampaign((table) => {
-      const world = readWorld(table.journal.world)
-      const maps = world.maps.flatMap((map) => [{ ...map, id: 'alley', name: 'Alley', tokens: [] }, map])
-      return { ...table, journal: { ...table.journal, world: { ...world, maps } } }
-    }),
-  )
-  await act(showNewest)
+  await change(({ maps }) => ({
+    maps: maps.flatMap((map) => [{ ...map, id: 'alley', name: 'Alley', tokens: [] }, map]),
+  }))
   expect((await screen.findByRole('link', { name: /^Open Bridge/ })).getAttribute('href')).toBe('/maps?map=bridge')
 })
 
