@@ -1,7 +1,7 @@
 import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { clsx } from 'clsx'
-import { useContext, useEffect, useRef, useState } from 'react'
+import { type TouchEvent, useContext, useEffect, useRef, useState } from 'react'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import { type ActionEntry, type ActionGroup, type ActionMenu, isIdle } from './action-menu.ts'
@@ -28,6 +28,7 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
   // The menu is gone first: what is done may open something of its own, or take the focus.
   const act = (entry: ActionEntry) => void setTimeout(() => entry.run?.())
   const list = { sheet, act, enter: setInside }
+  const pullDown = usePullDown(onClose)
   const content = useRef<HTMLDivElement>(null)
   useEffect(() => {
     // By itself, the menu chooses its first item only for whoever came by keyboard.
@@ -52,6 +53,7 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
           onCloseAutoFocus={(event) => event.preventDefault()}
           // It opens under a mouse that may still move: letting go of its button there chooses nothing yet.
           onPointerUpCapture={(event) => event.preventDefault()}
+          {...(sheet && pullDown)}
         >
           <header>
             <p className="subheading">{parent?.label ?? menu.title}</p>
@@ -78,6 +80,22 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   )
+}
+
+/** So far a finger pulls a sheet down that it puts away. */
+const pullReach = 60
+
+/** A finger pulls the sheet down from its first line; farther below, it scrolls the list. */
+function usePullDown(close: () => void) {
+  const start = useRef(Infinity)
+  return {
+    onTouchStart({ currentTarget, touches }: TouchEvent) {
+      start.current = currentTarget.scrollTop > 0 ? Infinity : (touches[0]?.clientY ?? Infinity)
+    },
+    onTouchEnd({ changedTouches }: TouchEvent) {
+      if ((changedTouches[0]?.clientY ?? 0) - start.current > pullReach) close()
+    },
+  }
 }
 
 /** A sheet has room for fewer headings. */

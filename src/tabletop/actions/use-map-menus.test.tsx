@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
-import { defaultSeat } from '#storage/device/seat.ts'
+import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useMapMenus } from './use-map-menus.tsx'
 
@@ -17,9 +17,32 @@ test.each([
   ['the DM on a wide screen', 'Open sheet', defaultSeat, { isSheet: false, button: 0 }],
   ['a player', 'Open my sheet', { ...defaultSeat, role: 'player', purseIds: ['ana'] }, { isSheet: true, button: 2 }],
 ] as const)('%s opens the sheet of the character whose token it is', async (_, name, seat, { isSheet, button }) => {
+  const router = await openMenu(seat, isSheet)
+  const entry = await screen.findByRole('menuitem', { name })
+  // The mouse button that opened the menu is let go over what rose there.
+  fireEvent.pointerUp(entry, { button })
+  await userEvent.click(screen.getByRole('menuitem', { name }))
+  await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
+})
+
+test('a finger pulls a sheet of actions down, and scrolls its list', async () => {
+  await openMenu(defaultSeat, true)
+  const sheet = await screen.findByRole('menu')
+  const pull = (scrollTop: number) => {
+    sheet.scrollTop = scrollTop
+    fireEvent.touchStart(sheet, { touches: [{ clientY: 300 }] })
+    fireEvent.touchEnd(sheet, { changedTouches: [{ clientY: 400 }] })
+  }
+  pull(20)
+  expect(screen.queryByRole('menu')).not.toBeNull()
+  pull(0)
+  await waitFor(() => expect(screen.queryByRole('menu')).toBeNull())
+})
+
+async function openMenu(seat: Seat, isSheet: boolean) {
   const camera = createMapCamera()
   const table = campaign({ purses: [purse({ id: 'ben' }), purse({ id: 'ana' })] })
-  let openMenu: ReturnType<typeof useMapMenus>['openMenu'] | undefined
+  let open: ReturnType<typeof useMapMenus>['openMenu'] | undefined
   function Menus() {
     const menus = useMapMenus({
       props: { map, maps: [map], table },
@@ -31,7 +54,7 @@ test.each([
       isBusy: false,
       isFree: true,
     } as unknown as Parameters<typeof useMapMenus>[0])
-    openMenu = menus.openMenu
+    open = menus.openMenu
     return menus.element
   }
   const router = createRouter({
@@ -39,11 +62,7 @@ test.each([
     history: createMemoryHistory(),
   })
   render(<RouterProvider router={router as never} />)
-  await waitFor(() => expect(openMenu).toBeDefined())
-  act(() => openMenu?.({ x: 0, y: 0 }, 'token', isSheet))
-  const entry = await screen.findByRole('menuitem', { name })
-  // The mouse button that opened the menu is let go over what rose there.
-  fireEvent.pointerUp(entry, { button })
-  await userEvent.click(screen.getByRole('menuitem', { name }))
-  await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
-})
+  await waitFor(() => expect(open).toBeDefined())
+  act(() => open?.({ x: 0, y: 0 }, 'token', isSheet))
+  return router
+}
