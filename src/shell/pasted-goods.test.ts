@@ -192,6 +192,13 @@ test.each([
   ['Bruna, [12.03.2026 19:04]\nCorda 1 gp', ['Corda | 1 gp | ']],
   ['Corde 1 po 5 pa\nBourse de 20 po\n20 po', ['Corde | 1 gp 5 sp | ', 'Bourse de 20 gp |  | ', '20 gp |  | ']],
   ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],
+  [
+    'Item\tQty\tValue\nWEAPONS\t\t\nPike\t2\t5 gp\nWeapons subtotal\t2\t10 gp\nGold\t340\t340 gp\nTotal party loot\t\t350 gp',
+    ['Pike | 5 gp | 2', '340 Gold |  | '],
+  ],
+  ['Item\tQty\tTotal value\nPike\t4\t100 gp\nRope\t2\t2 gp', ['Pike |  | 4', 'Rope |  | 2']],
+  ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
+  ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 

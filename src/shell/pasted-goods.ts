@@ -42,13 +42,19 @@ const furtherColumns = {
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside =
-  /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|toplam|合計/i
+  /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
 
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
 const sumLine =
   /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
+/** The same for a part of it: "Weapons subtotal", "Total party loot", "Zwischensumme". */
+const partSum =
+  /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$/iu
+/** What stands alone above some of the rows, and would be a thing without a price. */
+const groupLine =
+  /^(?:(?:adventuring )?gear|ammunition|armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
@@ -162,7 +168,8 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
           'weight' in form,
         ),
       )
-      .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
+      .filter(({ name }) => !sumLine.test(name) && !partSum.test(name) && !headLine.test(name) && !name.endsWith(':'))
+      .map(withCoinsAsSum)
     if ('weight' in form) return goods
     if (goods.some(({ weight }) => weight)) tellLeftOut(['weight'], [])
     return goods.map(({ weight: _, ...good }) => good)
@@ -187,7 +194,11 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
     )
   const head = hasHead ? first : []
   const goods = (hasHead ? below : rows).filter(
-    (cells) => !cells.some((cell) => sumLine.test(cell)) && !headLine.test(cells.join(' ')),
+    (cells) =>
+      !cells.some((cell) => sumLine.test(cell)) &&
+      !partSum.test(cells.find(Boolean) ?? '') &&
+      !headLine.test(cells.join(' ')) &&
+      !groupLine.test(cells.join('')),
   )
   const places = columnsOf(head, goods, 'notes' in form)
   // Without a name, the last row adds the others up.
@@ -217,14 +228,17 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
       ? counted(name, places.price >= 0)
       : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1') }
   }
-  return goods.map((cells) => ({
+  const read = goods.map((cells) => ({
     ...nameIn(cells),
     price: [...coins]
       .map(([coin, at]) => {
         const written = isAbroad(head[at])
           ? (cells[at] ?? '').replaceAll(/(?<=^[1-9]\d{0,2}|\.\d{3})\.(?=\d{3}(?!\d))/g, '')
           : cells[at]
-        const price = withOurCoins(written ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
+        const price = withOurCoins(written ?? '')
+          // Spreadsheets put the sign of a currency first.
+          .replace(/^([csegp]p) ?(\d[\d.,]*)$/i, '$2 $1')
+          .replace(/\d$/, coin ? `$& ${coin}` : '$&')
         return price && price + (perMany.exec(head[at] ?? '')?.[0] ?? '')
       })
       .filter((price) => coins.size === 1 || /\d/.test(price))
@@ -237,6 +251,13 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
       ]),
     ),
   }))
+  return read.map(withCoinsAsSum)
+}
+
+/** "Gold", 340 of them: that is a sum, whatever a column says that it is worth. */
+function withCoinsAsSum<Good extends PastedGoods>(good: Good): Good {
+  const sum = `${good.quantity} ${good.name}`
+  return good.quantity && isSum(sum) ? { ...good, name: sum, price: '', quantity: '' } : good
 }
 
 /**
@@ -297,7 +318,8 @@ function columnsOf(
   const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
   for (const field of ['price', 'quantity', 'name'] as const)
     find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
-  find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i))
+  const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
+  find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))
   find('name', isWord)
   find('name', () => true)
