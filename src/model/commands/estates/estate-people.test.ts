@@ -77,11 +77,20 @@ describe('a hire', () => {
   test.each([
     ['a player who hires at once', ana, hans, 'Submit a proposed hire for DM review.'],
     ['a player with money spent', ana, { ...asked, budgetSpentCopper: 1 }, 'Submit a proposed hire for DM review.'],
-    ['a player from another day', ana, { ...asked, budgetStartDay: 4 }, 'Submit a proposed hire for DM review.'],
+    ['a player from a day to come', ana, { ...asked, budgetStartDay: 6 }, 'Submit a proposed hire for DM review.'],
     ['a stranger to the house', ben, asked, 'You do not have permission to use this property.'],
     ['an NPC who is none', dm, { ...hans, npcId: 'ben' }, 'Choose an existing NPC for this optional staff link.'],
   ])('is refused from %s', (_, actor, staff, sentence) => {
     expect(tryAt(start, actor, hiring(staff))).toMatch(sentence)
+  })
+
+  test('is proposed, or gets other wages, though days have passed since that was written', () => {
+    const proposed = done(start, ana, hiring({ ...asked, budgetStartDay: 3 }))
+    expect(operationsOf(proposed)?.staff.at(-1)).toEqual({ ...asked, budgetStartDay: 5 })
+    const spent = { ...greta, budgetSpentCopper: 40 }
+    const table = staffedMill({ operations: { staff: [spent] } })
+    const paid = applyCommand(table, dm, hiring({ ...greta, wageCopper: 12 }, greta))
+    expect(operationsOf(paid)?.staff).toEqual([{ ...spent, wageCopper: 12 }])
   })
 
   test('can be ended after its NPC is gone', () => {

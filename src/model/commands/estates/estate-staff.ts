@@ -18,15 +18,16 @@ export const estateStaff = defineEstateCommand({
   describe: ({ staff }) => `Property staff: ${staff.name}`,
   terms: 'This staff contract changed. Reload before saving.',
   saves: 'staff',
-  run(work, { staff }) {
+  run(work, { staff, before }) {
     const { context, draft, operations, day } = work
     const isDm = context.actor.role === 'dm'
     const { id: propertyId, name: workplace, purseId: ownerId } = usableProperty(work, staff.propertyId)
     const stored = operations.staff.find(({ id }) => id === staff.id)
     must(!stored || stored.propertyId === staff.propertyId, 'A staff contract stays with its original property.')
     must(isDm || isProposal(staff, stored, day), 'Submit a proposed hire for DM review.')
+    // What a manager has spent since then is merged.
     must(
-      !stored || stored.budgetSpentCopper === staff.budgetSpentCopper,
+      !stored || (before ?? stored).budgetSpentCopper === staff.budgetSpentCopper,
       'Budget spending is recorded by approved operations and cannot be overwritten.',
     )
     // Whoever was deleted since can still be dismissed.
@@ -53,7 +54,8 @@ export const estateStaff = defineEstateCommand({
 function isProposal(staff: EstateStaff, stored: EstateStaff | undefined, today: number): boolean {
   const { status, budgetSpentCopper, budgetStartDay } = staff
   const isOpen = status === 'proposed' && (!stored || stored.status === 'proposed')
-  return isOpen && budgetSpentCopper === 0 && budgetStartDay === today
+  // Days may have passed since it was written: the contract begins with the day on which it arrives.
+  return isOpen && budgetSpentCopper === 0 && budgetStartDay <= today
 }
 
 function isKnownNpc({ context }: EstateCommandWork, purseId: string): boolean {

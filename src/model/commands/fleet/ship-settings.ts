@@ -42,7 +42,7 @@ export const shipConfigure = defineShipCommand({
       before,
     ],
   }),
-  run(work, { vessel }) {
+  run(work, { vessel, before }) {
     assertMayCommandShips(work)
     const { table, fleet, operations } = work
     const { propertyId, stats } = vessel
@@ -51,7 +51,8 @@ export const shipConfigure = defineShipCommand({
     const stored = readFleet(table.journal.fleet).vessels.find(isThis)
     if (stored)
       must(
-        sameCanonical(operatingRecord(stored), operatingRecord(vessel)),
+        // What days have changed in it since then is merged.
+        sameCanonical(operatingRecord(before ?? stored), operatingRecord(vessel)),
         'Use berth, travel, upgrades and arrears controls to change operating records.',
       )
     else {

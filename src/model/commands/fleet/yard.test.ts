@@ -188,3 +188,13 @@ test('any property in a port can become a ship, with a hold of its own', () => {
   const owned = afterAtGull(fitted, [ana, { kind: 'ship-name', propertyId: 'hulk', before: 'Hulk', name: 'Tern' }])
   expect(owned.holdings.find(({ id }) => id === 'hulk')?.name).toBe('Tern')
 })
+
+test('a ship’s settings are saved though a day has cost something meanwhile', () => {
+  const settings = { kind: 'ship-configure', propertyId: undefined, before: gull }
+  const later = harbour({ vessel: { arrearsCopper: 7, expenseRemainder: 90 } })
+  const saved = afterAtGull(later, [dm, { ...settings, vessel: { ...gull, dockedCopper: 3 } }])
+  expect(gullOf(saved)).toEqual({ ...gull, arrearsCopper: 7, expenseRemainder: 90, dockedCopper: 3 })
+  expect(tryAtGull(later, [dm, { ...settings, vessel: { ...gull, arrearsCopper: 0, expenseRemainder: 5 } }])).toMatch(
+    /^Use berth/,
+  )
+})
