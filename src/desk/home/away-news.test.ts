@@ -116,7 +116,7 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   }
   const mark = buildAwayMark(called('first'), mine)
   expect(texts(called('first'), mark)).toEqual([])
-  expect(texts(called('second'), mark)).toEqual(['The DM calls everybody to a map: Den'])
+  expect(texts(called('second'), mark)).toEqual(['The DM called everybody to a map: Den'])
   // A fight that ends calls nobody, and it often ends with the evening.
   expect(texts(called(returnId('third')), mark)).toEqual([])
 })

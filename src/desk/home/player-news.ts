@@ -39,12 +39,12 @@ export function isToldAfter(known: string, status: string): boolean {
   return known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status))
 }
 
-/** The map to which the DM calls everybody, such as for a fight. */
+/** The map to which the DM called everybody last, such as for a fight: nothing says when that is over. */
 function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   const { tabletop, maps = [] } = journal.world ?? {}
   const map = findById(maps, tabletop?.activeMapId ?? '')
   if (!map || !tabletop?.activationId || isReturn(tabletop.activationId)) return []
-  const text = `The DM calls everybody to a map: ${map.name}`
+  const text = `The DM called everybody to a map: ${map.name}`
   return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
 }
 
