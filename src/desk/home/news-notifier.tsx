@@ -6,6 +6,7 @@ import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { rememberTold, type ToldNews } from '#storage/device/told-news.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
 import { isToldAfter, type PlayerNews, playerNews, poolNews } from './player-news.ts'
@@ -40,7 +41,7 @@ export function NewsNotifier() {
   })
   const table = useLedgerValue(wholeTable)
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
-  const last = useRef<{ scope: string; told: ReadonlyMap<string, string> }>(undefined)
+  const memory = useRef<ToldNews<string>>(undefined)
   const shown = useRef<readonly string[]>([])
   /** The map shows them to the eye alone. */
   const [daysOnMap, hearDays] = useState('')
@@ -49,12 +50,10 @@ export function NewsNotifier() {
     if (!table) return
     const news = [...playerNews(table, purseIds), ...poolNews(table)]
     const keyOf = ({ kind, id }: { kind: string; id: string }) => `${kind}:${id}`
-    const told = last.current?.scope === scope ? last.current.told : undefined
+    const toldNews = (memory.current ??= rememberTold('news'))
+    const told = toldNews.recall(scope)
     // What a character loses sight of while it is away from the party is no news afterwards.
-    last.current = {
-      scope,
-      told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
-    }
+    toldNews.note(scope, new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]))
     // An offer that was answered, or taken back, is one no more. And what came while Home was opening is listed there.
     const isToTell = (key: string) => !isHome && news.some((entry) => keyOf(entry) === key)
     for (const key of shown.current) if (!isToTell(key)) toast.dismiss(key)

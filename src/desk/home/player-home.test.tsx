@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
 import { toast } from '#platform/toasts.ts'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
@@ -28,6 +28,7 @@ const news = 'The DM approved your request: The ferry'
 beforeEach(async () => {
   await emptyDevice()
   localStorage.clear()
+  sessionStorage.clear()
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
 })
 
@@ -85,19 +86,19 @@ test('a player reads that the DM has sent the character away', async () => {
 })
 
 /** Hears the news on another screen; gives the way to make some. */
-async function listen() {
-  await changeCampaign(() => asked('pending'))
+async function listen(status: 'pending' | 'approved' = 'pending') {
+  await changeCampaign(() => asked(status))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: ['/market'] })
   const router = createRouter({ routeTree: createRootRoute({ component: NewsNotifier }), history })
-  render(<RouterProvider router={router as never} />)
+  const { unmount } = render(<RouterProvider router={router as never} />)
   await act(showNewest)
   const tell = async (table: CampaignTable) => {
     await changeCampaign(() => table)
     await act(showNewest)
     return toast.getToasts().length
   }
-  return { tell, history }
+  return { tell, history, unmount }
 }
 
 test('on other screens a decision is told once, though its record was out of sight meanwhile, and many in one', async () => {
@@ -111,6 +112,22 @@ test('on other screens a decision is told once, though its record was out of sig
     1, 0, 0,
   ])
   expect(await follow(asked('approved', ['a', 'b', 'c', 'd', 'e']))).toBe(1)
+})
+
+test('what nobody has read as a phone drops the page is told when it opens again, and once', async () => {
+  const drop = ({ unmount }: { unmount: () => void }) => {
+    unmount()
+    toast.dismiss()
+  }
+  drop(await listen())
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  drop(await listen('approved'))
+  hidden.mockRestore()
+  const woken = await listen('approved')
+  expect(toast.getToasts()).toMatchObject([{ title: news }])
+  drop(woken)
+  drop(await listen('approved'))
+  expect(toast.getToasts()).toEqual([])
 })
 
 test('what joins earlier news is read in the message, however much was told before', async () => {

@@ -12,6 +12,7 @@ import {
 } from '#model/rules/quests/quest-lists.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { rememberTold, type ToldNews } from '#storage/device/told-news.ts'
 import { questLogPath } from './quest-views.tsx'
 
 /** Tells a player what changed in the quests while the application is open. */
@@ -22,12 +23,13 @@ export function QuestUpdateNotifier() {
   const here = useLocation({ select: ({ href }) => href })
   const quests = useLedgerValue(campaignQuests)
   const scope = `${questStateKey(seat)}:${joined ? code : 'device'}`
-  const last = useRef<{ scope: string; known: ReadonlyMap<string, number> }>(undefined)
+  const memory = useRef<ToldNews<number>>(undefined)
 
   useEffect(() => {
     if (!quests || seat.role === 'dm') return
-    const { next, changed } = diffQuestUpdates(last.current?.scope === scope ? last.current.known : undefined, quests)
-    last.current = { scope, known: next }
+    const toldNews = (memory.current ??= rememberTold('quests'))
+    const { next, changed } = diffQuestUpdates(toldNews.recall(scope), quests)
+    toldNews.note(scope, next)
     const [first, ...others] = changed
     if (!first) return
     const { title, text, path } = others.length > 0 ? toldTogether(changed) : toldAlone(first)
