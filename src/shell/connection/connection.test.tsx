@@ -146,6 +146,9 @@ test('what a lost seat left behind stays in sight until it is given up on purpos
   expect(banner.textContent).toContain(
     '1 older recovery copy is preserved on this device. Verify ownership in My account',
   )
+  // On a phone, in another seat.
+  act(() => publishRoomState(quiet))
+  await screen.findByRole('button', { name: 'Unsent actions are kept here' })
   await userEvent.click(screen.getByRole('button', { name: 'Discard recovery copy' }))
   await userEvent.click(await screen.findByRole('button', { name: 'Discard' }))
   await expect.poll(() => banner.textContent).not.toContain('Campaign access ended')

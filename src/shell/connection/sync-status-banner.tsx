@@ -56,11 +56,14 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const isCalm = isRoomFullySynced(room, isOnline)
   const isQuiet = useBetweenTaps(collapseHealthy && isCalm)
   if (isQuiet) return null
-  if (!joined && recoveries.length === 0 && unverifiedRecoveries === 0) return null
+  const hasKept = recoveries.length > 0 || unverifiedRecoveries > 0
+  if (!joined && !hasKept) return null
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
   const isCutOff = error !== '' || !isOnline
   const isStuck = pending > 0 || error !== ''
+  // A phone shows this alone: that the room has everything would hide what it never got.
+  const saved = hasKept && !isStuck && !isCutOff ? 'Unsent actions are kept here' : save
   const canRetry = canSendAgain(room)
   const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
   return (
@@ -71,7 +74,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       aria-label="Sync status"
     >
       {collapseHealthy && joined && (
-        <DockLine text={room.viewOnly && isOnline ? play : [turn, save].filter(Boolean).join(' · ')} />
+        <DockLine text={room.viewOnly && isOnline ? play : [turn, saved].filter(Boolean).join(' · ')} />
       )}
       {compact && joined && !isOnline && <p>{offlineText()}</p>}
       {recoveries.map((copy) => (
