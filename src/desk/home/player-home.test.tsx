@@ -7,6 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { campaign, dm, holding, player, position, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 import { playerView } from '#model/view/player-view.ts'
@@ -75,14 +76,23 @@ test('whoever spends a fund reads what happened to it, too', async () => {
   await screen.findByText(told.text)
 })
 
-test('a player reads that the DM has sent the character away', async () => {
+const split = {
+  kind: 'party-split',
+  before: partyLayoutFingerprint(asked('pending')),
+  groups: [{ id: 'scouts', name: 'Scouts', colour: 'blue', locationId: null, memberIds: ['ana'], hidden: false }],
+}
+const downtime = { kind: 'character-downtime-start', purseId: 'ana', before: position(), locationId: null, days: 3 }
+
+test.each([
+  ['on downtime', { ...downtime, name: 'Copying a book' }, 'On downtime, away from the party'],
+  ['with a group of its own', split, 'With Scouts · No particular place'],
+])('a player reads that the DM has sent the character away %s', async (_, command, told) => {
   await open('pending')
-  const away = { kind: 'character-downtime-start', id: 'away', purseId: 'ana', before: position(), locationId: null }
   await changeCampaign((table) =>
-    playerView(applyCommand(table, dm, unchecked({ ...away, name: 'Copying a book', days: 3 })), player('ana')),
+    playerView(applyCommand(table, dm, unchecked({ id: 'away', ...command })), player('ana')),
   )
   await act(showNewest)
-  await screen.findByText('On downtime, away from the party')
+  await screen.findByText(told)
 })
 
 /** Hears the news on another screen; gives the way to make some. */

@@ -12,6 +12,9 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { isApart, isPartySplit, standpointOf } from '#model/rules/party/party-groups.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { isAwayFromPlaces } from '#model/rules/services/presence.ts'
 import { NoCharacter } from '#party/no-character.tsx'
@@ -147,6 +150,18 @@ function AboardShip({ table, shipId, name }: { table: CampaignTable; shipId: str
   )
 }
 
+/** What the DM may have decided while the player was away; a party that stays together is where everybody is. */
+function Whereabouts({ table, purse }: { table: CampaignTable; purse: Purse }) {
+  if (isAwayFromPlaces(table, purse)) return <p className="small">On downtime, away from the party</p>
+  const standpoint = standpointOf(table, purse.id)
+  if (!isPartySplit(table) || standpoint === undefined || isApart(standpoint)) return null
+  return (
+    <p className="small">
+      With {groupBadge(table, standpoint).name} · {groupPlaceLabel(table, standpoint)}
+    </p>
+  )
+}
+
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
   const { shipId = '', shipName = findById(table.holdings, shipId)?.name } = characterPlacement(table, purse)
   const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
@@ -160,7 +175,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         {shipName ? (
           <AboardShip table={table} shipId={shipId} name={shipName} />
         ) : (
-          isAwayFromPlaces(table, purse) && <p className="small">On downtime, away from the party</p>
+          <Whereabouts table={table} purse={purse} />
         )}
       </div>
       <div className="home-vitals">
