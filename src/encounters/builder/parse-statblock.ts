@@ -19,10 +19,14 @@ export function parseStatblock(text: string, id: string): Combatant {
     /^(?=.*\d).{1,120}\n+([^\d\n]+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
   const name = (named.split('\n', 1)[0] ?? '').replace(/^(?:- )?Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
-  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
+  // On a picture, "59" may be read as "5 9", which is neither of them.
+  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d\b))/i)
   const hp =
-    numberAfter(plain, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)/i) ??
-    numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
+    // "45", "40/84" and "12d8 + 24 (78)": the most, and no dice.
+    numberAfter(
+      plain,
+      /\b(?:Hit\s+Points|HP)\s*:?\s*(?:\d+ ?\/ ?|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
+    ) ?? numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
   must(name && name.length <= 120 && ac !== undefined && hp, unreadableStatblock)
   return parseOrRefuse(combatantSchema, {
     ...newCustomEnemy(id),
@@ -64,8 +68,13 @@ function initiativeIn(text: string): number {
   return after(/\bSTR\s*:?\s*[+-]\d+\W+DEX\s*:?\s*([+-])(\d+)/i) ?? 0
 }
 
+/** Six scores in a row tell themselves: on a picture, their headings may be missing. */
+const sixScores = /^\W*\d+ ?\([+-]?\d+\)\s+(\d+) ?\([+-]?\d+\)(?:\s+\d+ ?\([+-]?\d+\)){4}\s*$/m
+
 /** The second score below the headings, or the one beside its own name. */
 function dexterityIn(text: string): number | undefined {
+  const inRow = numberAfter(text, sixScores)
+  if (inRow !== undefined) return inRow
   const table = /\bSTR\w*\s+DEX\w*(?:\s+(?:CON|INT|WIS|CHA)\w*)*([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
   // "14 (+2)", "14 +2 +2", "+2 (14)", or "14 (2)" where the picture was read badly.
   const [, second] =

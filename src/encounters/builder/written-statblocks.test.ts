@@ -82,6 +82,19 @@ function writtenStatblock(chance: Chance): string {
   return [head, 'Large dragon, unaligned', ...parts, attack].filter(Boolean).join(chance.pick(['\n', '\n\n', '\r\n']))
 }
 
+test.each([
+  ['STR     WIS CHA\n18 (+4)   15 (+2)   16 (+3)  5(-3)  13 (+1)  7(-2)', { initiativeBonus: 2 }],
+  ['HP 12d8 + 24 (78)', { maxHp: 78 }],
+  ['HP 40/84', { maxHp: 84 }],
+  ['HP 45 6d10+12', { maxHp: 45 }],
+])('a picture or a note with %j tells its number', (line, creature) =>
+  expect(parseStatblock(`Marsh Drake\nAC 15\n${line}\nHP 9`, 'id')).toMatchObject(creature),
+)
+
+test.each(['AC 1 3\nHP 59', 'AC 13\nHP 5 9 (7d10 + 21)', 'AC 13\nHP 5 9'])('%j is asked for', (lines) =>
+  expect(() => parseStatblock(`Marsh Drake\n${lines}`, 'id')).toThrow('must be readable'),
+)
+
 test('a creature is read alike in whatever way its statblock is written', () => {
   const chance = new Chance(7)
   for (let round = 0; round < 1500; round++) {
