@@ -51,7 +51,8 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
     <div role="toolbar" aria-label={`${countOf(tokens.length, 'token')} selected`} className="map-dock">
       <strong>{tokens.length} selected</strong>
       <span className="map-dock-cut" aria-hidden />
-      {isPhone && (
+      {/* Also on a tablet that was turned since: a tap would only select, and nothing would say why. */}
+      {(isPhone || isAdding) && (
         <DockButton isPressed={isAdding} disabled={busy} onClick={() => setAdding(!isAdding)}>
           Select
         </DockButton>

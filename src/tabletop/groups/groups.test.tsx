@@ -134,6 +134,15 @@ test('a group keeps its shape where the DM takes it, unless there is no room for
   await waitFor(async () => expect(await places()).toMatchObject({ ana: [1, 1, 0], wolf: [3, 2, 0] }))
 })
 
+test('selecting more ends where it can be seen, also on a tablet that was turned meanwhile', async () => {
+  const { choose, tools } = await openMap([token('ana', 1, 1)])
+  choose('ana')
+  expect(screen.queryByRole('button', { name: 'Select' })).toBeNull()
+  act(() => tools().selection.setAdding(true))
+  press('Select')
+  expect(tools().selection.isAdding).toBe(false)
+})
+
 test('hidden, locked and resized together, and only a new size is taken back', async () => {
   const { choose, stored, isDone } = await openMap([token('ana', 1, 1), token('wolf', 3, 2, { visibility: 'dm' })])
   choose('ana', 'wolf')
