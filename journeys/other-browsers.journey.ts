@@ -108,6 +108,13 @@ async function playEvening(name: string, browser: OtherBrowser) {
   )
   await player.until('All of the text', () => player.ask(isReadWhole))
   await player.press('button', 'Send')
+  await dm.press('button', 'Map settings')
+  await dm.press('button', 'Import map')
+  const photo = Buffer.from(await dm.ask(takePhoto), 'base64')
+  await dm.choose('Map artwork or video', { name: 'attic.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await dm.read('Map image ready.')
+  await dm.press('button', 'Save map')
+  await dm.read('Map saved.')
   await dm.press('link', 'Close map')
   await dm.press('link', /Messages/)
   await dm.read('Who has the rope?')
@@ -117,6 +124,11 @@ async function playEvening(name: string, browser: OtherBrowser) {
 function isReadWhole(): boolean {
   const { clientHeight = 0, scrollHeight = 0 } = document.activeElement ?? {}
   return clientHeight > 0 && scrollHeight <= clientHeight
+}
+
+/** Runs in a page: a JPEG as Base64. */
+function takePhoto(): string {
+  return document.createElement('canvas').toDataURL('image/jpeg').replace(/^.*,/, '')
 }
 
 /** Runs in the DM's page. */

@@ -9,7 +9,15 @@ const pieces = { 'image/jpeg': jpegPieces, 'image/png': pngPieces, 'image/webp':
 
 /** The same picture, pixel by pixel, without what else its file tells. */
 export function withoutMetadata(file: Bytes, type: string): Blob {
-  return new Blob(type in pieces ? [...pieces[type as keyof typeof pieces](file)] : [file], { type })
+  const kept = type in pieces ? [...pieces[type as keyof typeof pieces](file)] : [file]
+  // As one piece: Firefox looks only into the first to tell what it is, and a JPEG's has two bytes.
+  const whole = new Uint8Array(kept.reduce((sum, piece) => sum + piece.length, 0))
+  let at = 0
+  for (const piece of kept) {
+    whole.set(piece, at)
+    at += piece.length
+  }
+  return new Blob([whole], { type })
 }
 
 const view = ({ buffer, byteOffset, length }: Bytes) => new DataView(buffer, byteOffset, length)
