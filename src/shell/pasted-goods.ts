@@ -5,7 +5,18 @@ import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
-import { count, countWithSign, counted, figure, goodsInLine, isSum, lineOfList, withOurCoins } from './line-of-list.ts'
+import {
+  count,
+  countWithSign,
+  counted,
+  figure,
+  goodsInLine,
+  groupLine,
+  isSum,
+  lineOfList,
+  partSum,
+  withOurCoins,
+} from './line-of-list.ts'
 
 /** Goods as the three fields of a form hold them. */
 export interface PastedGoods {
@@ -49,12 +60,6 @@ const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 /** The line below a table that adds it up. */
 const sumLine =
   /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
-/** The same for a part of it: "Weapons subtotal", "Total party loot", "Zwischensumme". */
-const partSum =
-  /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$/iu
-/** What stands alone above some of the rows, and would be a thing without a price. */
-const groupLine =
-  /^(?:(?:adventuring )?gear|ammunition|armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i

@@ -852,6 +852,29 @@ describe('a page that was typed', () => {
     expect(sheet).toMatchObject({ level: 7, equipment: [{ name: 'Longbow' }] })
   })
 
+  test('may count its money among its goods, with headings and sums between them', () => {
+    const reading = sheetFromTypedPage(
+      page(
+        [[60, 'Name: Ana']],
+        [[60, 'Class: Wizard 5']],
+        ...[
+          'Item|Qty|Value',
+          'Weapons',
+          'Pike|2|5 gp',
+          'Weapons subtotal|2|10 gp',
+          'Gold|340|340 gp',
+          'Gear',
+          'Rope|3|1 gp',
+        ].map((row) => row.split('|').map((text, at): [number, string] => [60 + 150 * at, text])),
+      ),
+    )
+    expect(reading).toMatchObject({ coins: { gp: 340 } })
+    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+      { name: 'Pike', quantity: 2, unitCopper: 500 },
+      { name: 'Rope', quantity: 3, unitCopper: 100 },
+    ])
+  })
+
   test('may have its coins beside its goods, as spreadsheets do', () => {
     const reading = sheetFromTypedPage(
       page(

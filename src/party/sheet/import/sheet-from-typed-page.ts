@@ -2,7 +2,9 @@ import { groupBy } from '#model/base/group-by.ts'
 import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
+import { sumNamed } from '#model/rules/items/names-money.ts'
 import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
+import { groupLine, partSum } from '#shell/line-of-list.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import {
@@ -198,9 +200,12 @@ function columnsOf(head: Row, rows: readonly Row[]) {
  * What comes before the next table, and before the first row with a label of its own, such as "AC: 14", or with too few
  * cells or too many.
  */
-function rowsBelow(head: Row, below: readonly Row[], fewest: number): readonly Row[] {
+function rowsBelow(head: Row, below: readonly Row[], fewest: number, isPart = (_: Row) => false): readonly Row[] {
   const isOther = (row: Row) =>
-    row.length < fewest || row.length > head.length || goodsHead(row) || row.some(({ text }) => labelled.test(text))
+    row.length < fewest ||
+    row.length > head.length ||
+    goodsHead(row) ||
+    (!isPart(row) && row.some(({ text }) => labelled.test(text)))
   const end = below.findIndex(isOther)
   return end < 0 ? below : below.slice(0, end)
 }
@@ -218,13 +223,24 @@ function goodsHead(row: Row): (PageLine | undefined)[] | undefined {
   return name && others.some(Boolean) ? columns : undefined
 }
 
+/** "Gold", "Silver pieces": many count their money among their goods. */
+const isCoin = (text: string) => sumNamed(`1 ${text}`) !== undefined
+
+const isAmongGoods = ([first, ...figures]: Row) =>
+  first !== undefined &&
+  (figures.length > 0
+    ? isCoin(first.text) && figures.every(({ text }) => /^\d[\d.,]*(?: ?[csegp]p)?$/i.test(text))
+    : groupLine.test(first.text))
+
 function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   const columns = goodsHead(head)
   if (!columns) return undefined
-  const rows = rowsBelow(head, below, 1)
+  const rows = rowsBelow(head, below, 1, isAmongGoods)
   const cellBelow = columnsOf(head, rows)
-  const lines = withoutWraps(rows).map((row) => {
-    const [thing, many, worth] = columns.map((heading) => cellBelow(heading, row))
+  const lines = withoutWraps(rows).flatMap((row) => {
+    const [thing = '', many, worth] = columns.map((heading) => cellBelow(heading, row))
+    if (partSum.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
+    if (isCoin(thing)) return many ? `${many} ${thing}` : (worth ?? '')
     const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
     const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
     return `${thing}${count && ` × ${count}`}${price && ` (${price})`}`
@@ -274,7 +290,9 @@ function lineOf(row: Row): string {
     .map(([first = '', ...values]) => {
       const isValue =
         values.length === 1 || (values.length > 1 && values.every((value) => /^[+\-\u2212]?\d/.test(value)))
-      return isValue ? `${first.replace(/:$/, '')}: ${values.join(' ')}` : [first, ...values].join('  ')
+      // Of "Gold | 340 | 340 gp", nobody has 340,340.
+      const value = values.join(' ').replaceAll(/ (?=\d{3}(?!\d))/g, '  ')
+      return isValue ? `${first.replace(/:$/, '')}: ${value}` : [first, ...values].join('  ')
     })
     .join('\n')
 }
