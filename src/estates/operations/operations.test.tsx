@@ -1,8 +1,9 @@
-import { fireEvent, screen, within } from '@testing-library/react'
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { PropertyRental } from '#model/records/estates/property-rental.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -39,6 +40,7 @@ const planks = holding({ id: 'planks', name: 'Planks', quantity: 6, weight: 2.5,
 interface Scene {
   sites?: PropertySite[]
   templates?: PropertyTemplate[]
+  rentals?: PropertyRental[]
   purseIds?: string[]
   change?: (table: CampaignTable) => CampaignTable
 }
@@ -102,6 +104,22 @@ test('from afar, the DM moves goods only with an override', async () => {
   await userEvent.click(section.getByLabelText('Record a DM location override for this movement'))
   await userEvent.click(section.getByRole('button', { name: 'Withdraw items' }))
   await section.findByText('Weight 12.5 / 100')
+})
+
+test('where the DM has made a forge of a house, goods can be taken out and the tenancy ends', async () => {
+  const forge: PropertyTemplate = { key: 'mill', name: 'Forge', propertyType: 'workshop', capabilities: ['crafting'] }
+  const terms = { incomeCopper: 90, upkeepCopper: 20, periodDays: 28, notes: '' }
+  const tenancy = { propertyId: 'mill', tenant: 'Hild', occupied: true, active: true, ...terms }
+  const section = await open({ templates: [forge], rentals: [tenancy] })
+  await userEvent.click(section.getByRole('tab', { name: /^Storage/ }))
+  await userEvent.selectOptions(section.getByLabelText('Storage action'), 'withdraw')
+  await userEvent.click(section.getByRole('button', { name: 'Withdraw items' }))
+  await section.findByText('Weight 12.5 / 100')
+
+  await userEvent.click(section.getByRole('tab', { name: /^Rent/ }))
+  await userEvent.click(section.getByLabelText('Activate rental schedules'))
+  await userEvent.click(section.getByRole('button', { name: 'Save' }))
+  await waitFor(async () => expect((await operations()).rentals).toEqual([{ ...tenancy, active: false }]))
 })
 
 test('a bought property is set up as its listing promised', async () => {

@@ -123,7 +123,7 @@ function useRunningParts(
   const rental = state.rentals.find((one) => isHere(one) && one.incomeCopper > 0)
   const isPaused = rental !== undefined && rentPause(rental, state, finance.rules, site, holding) !== undefined
   const parts: (PropertyPart | false)[] = [
-    canStore(state, site) && {
+    (canStore(state, site) || load.pieces > 0) && {
       id: 'storage',
       icon: 'Storage',
       name: 'Storage & material staging',
@@ -155,7 +155,7 @@ function useRunningParts(
       state: posts > 0 ? countOf(posts, 'post') : 'nobody',
       content: <PropertyStaff {...props} />,
     },
-    siteCapabilities(state, site).has('rental') && {
+    (siteCapabilities(state, site).has('rental') || state.rentals.some((one) => isHere(one) && one.active)) && {
       id: 'rent',
       icon: 'Deed',
       name: 'Rent & operating finances',

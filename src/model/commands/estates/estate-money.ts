@@ -24,7 +24,9 @@ export const estateRent = defineEstateCommand({
     const { draft, operations } = work
     const { id: propertyId } = existingProperty(work, rental.propertyId)
     const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
-    must(site && siteCapabilities(operations, site).has('rental'), 'Enable a rental-capable property template first.')
+    // A tenancy still ends where the DM has made something else of the place.
+    const isAble = site && (!rental.active || siteCapabilities(operations, site).has('rental'))
+    must(isAble, 'Enable a rental-capable property template first.')
     const index = operations.rentals.findIndex((candidate) => candidate.propertyId === propertyId)
     const earnsAlready = draft.journal.finance?.rules.some(
       ({ holdingId, kind, active, estateOperation }) =>

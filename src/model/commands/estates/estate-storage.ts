@@ -77,7 +77,9 @@ export const estateStorage = defineEstateCommand({
       `The party must be at this property's location to move stored goods. ${way}`,
     )
     const site = stored.sites.find((candidate) => candidate.propertyId === propertyId)
-    must(site?.enabled && canStore(stored, site), 'Storage or construction staging is not active at this property.')
+    // The DM may have made something else of the place since: what lies there still belongs to somebody.
+    const isOpen = site?.enabled && (direction === 'withdraw' || canStore(stored, site))
+    must(isOpen, 'Storage or construction staging is not active at this property.')
     const lot = availableLot(work, command)
 
     if (direction === 'deposit') {
