@@ -39,6 +39,7 @@ test.each([
   ['Buy a lantern.\n5 sp', ''],
   ['THE IRON POT costs 1,200 gp', 'Iron pot 120000'],
   ['Healing potion . . . . . 50 gp 1/2 lb. Dagger 2 gp 1 lb.', 'Healing potion 5000, Dagger 200'],
+  ['Rope 5 kg 1 gp\nDagger 0,5 kg 2 gp', 'Rope 100, Dagger 200'],
   ['Ale 4 cp, a loaf of bread for 2 copper pieces', 'Ale 4, Loaf of bread 2'],
   ['Fine saddle (1 gp, 5 sp) or plain saddle: 2.3 gp', 'Fine saddle 150, Plain saddle 230'],
   [

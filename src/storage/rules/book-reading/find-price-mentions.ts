@@ -84,7 +84,7 @@ function coinOf(word: string): Coin {
 }
 
 /** What newer books tell of weapons and armor before the price, or a weight. */
-const columns = new RegExp(String.raw` ${fightColumns}.*|[\s(–—-]+[\d½¼.,/⁄]+\s*lbs?\.?\)?[\s.…·–—-]*$`, 'i')
+const columns = new RegExp(String.raw` ${fightColumns}.*|[\s(–—-]+[\d½¼.,/⁄]+\s*(?:lbs?|kg)\.?\)?[\s.…·–—-]*$`, 'i')
 
 /** What stands before a price, without what leads from one to the other. */
 function soldFor(before: string): string {
