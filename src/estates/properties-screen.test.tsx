@@ -87,3 +87,12 @@ test('a refusal to give a property tells of the DM handover, which a plain house
   await userEvent.click(form.getByRole('button', { name: 'Save' }))
   await waitFor(async () => expect(findById((await readCampaign()).holdings, 'mill')?.purseId).toBe('ben'))
 })
+
+test('shares of one mine are told apart by who holds them', async () => {
+  const share = (purseId: string) => holding({ id: `${purseId}-share`, purseId, name: 'Mine', kind: 'property' })
+  const holdings = [share('ana'), share('ben'), ...houses]
+  await open('/?list=owned', { holdings, purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
+  await screen.findByRole('button', { name: /^Mine Ana · / })
+  screen.getByRole('button', { name: /^Mine Ben · / })
+  expect(screen.queryByRole('button', { name: /^Inn Ana/ })).toBeNull()
+})

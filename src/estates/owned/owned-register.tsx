@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -30,6 +31,10 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
     return shown.map((holding) => ({
       ...propertyNews(table, holding, seat),
       isShip: vessels.some(({ propertyId }) => propertyId === holding.id),
+      // Shares of one mine are told apart by who holds them.
+      owner: properties.some(({ id, name }) => id !== holding.id && name === holding.name)
+        ? findById(table.purses, holding.purseId)?.name
+        : undefined,
     }))
   })
   return (
@@ -46,7 +51,7 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
       </button>
       <ul id={listId}>
         {shown.map(({ id, name, property, image }, index) => {
-          const { place, text, tone, isShip } = rows?.[index] ?? { place: '', text: '' }
+          const { owner, place, text, tone, isShip } = rows?.[index] ?? { place: '', text: '' }
           const picture = property?.images?.[0] ?? image
           return (
             <li key={id}>
@@ -68,6 +73,7 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
                 </span>
                 <span className="owned-name">{name}</span>{' '}
                 <span className="owned-news">
+                  {owner && `${owner} · `}
                   {place}
                   {text && ' · '}
                   <span className={tone}>{text}</span>
