@@ -5,8 +5,10 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { manager } from '#model/testing/working-mill.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -63,6 +65,17 @@ test('rent that nobody pays is no revenue', async () => {
   const rules = [{ ...rent, estateOperation: 'rent' } as const, upkeep]
   const house = await open(campaign({ purses, holdings: [inn], journal: { finance: { ...finance, rules } } }), ['ana'])
   expect(house.getByRole('tab', { name: /^Revenue/ }).textContent).toContain('−3 cp')
+})
+
+test('whoever was dismissed is no part of what the house costs', async () => {
+  const wage = { ...rent, id: 'estate-wage-greta', kind: 'expense', estateOperation: 'wage', active: false } as const
+  const staff = [manager({ propertyId: 'inn', status: 'dismissed' })]
+  const journal = {
+    finance: { ...finance, rules: [wage] },
+    propertyOperations: { ...emptyPropertyOperations(), staff },
+  }
+  const house = await open(campaign({ purses, holdings: [inn], journal }))
+  expect(house.getByRole('tab', { name: /^Revenue/ }).textContent).toContain('none')
 })
 
 test('whoever may only use the store of the party’s house changes nothing about it', async () => {

@@ -2,7 +2,6 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
-import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
@@ -10,16 +9,18 @@ import { AppLink } from '#shell/links/app-link.tsx'
 
 interface OwnerPlanSummaryProps {
   holding: Holding
-  finance: FinanceState
+  day: number
+  /** The property's schedules. */
+  agreed: readonly FinanceRule[]
   /** Players don't read the schedules of a party fund, only the agreement. */
   isRented: boolean
 }
 
 /** What players may expect of their property. */
-export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }: OwnerPlanSummaryProps) {
+export function OwnerPlanSummary({ holding, day, agreed, isRented }: OwnerPlanSummaryProps) {
   // No player's copy has the schedules of others.
   const isTold = useSeat().purseIds.includes(holding.purseId)
-  const own = rules.filter((rule) => rule.holdingId === holding.id && rule.purseId === holding.purseId)
+  const own = agreed.filter((rule) => rule.purseId === holding.purseId)
   return (
     <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
       <h4 className="name">Current-owner financial plan</h4>

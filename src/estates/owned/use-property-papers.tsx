@@ -8,7 +8,7 @@ import { type FinanceState, parseFinance } from '#model/records/finance/finance-
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
+import { isOver, schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { scheduleAnchorId } from '#shell/links/anchors.ts'
@@ -33,9 +33,11 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       (rule) => rule.holdingId === holding.id && rule.active && !schedulePauseNow(table, rule),
     ),
   )
-  if (!finance || !goingOn) return []
-  const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
-  const owed = rules.reduce((sum, { arrears }) => sum + arrears, 0)
+  const agreed = useLedgerValue((table) =>
+    parseFinance(table.journal.finance).rules.filter((rule) => rule.holdingId === holding.id && !isOver(table, rule)),
+  )
+  if (!finance || !goingOn || !agreed) return []
+  const owed = agreed.reduce((sum, { arrears }) => sum + arrears, 0)
   const Plan = isDm ? DmPlan : OwnerPlan
   return [
     {
@@ -43,12 +45,12 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       icon: 'Split coins',
       name: 'Revenue & upkeep',
       short: 'Revenue',
-      state: owed > 0 ? `owes ${formatCopper(owed)}` : rules.length > 0 ? netOf(goingOn) : isDm ? 'none' : 'plan',
+      state: owed > 0 ? `owes ${formatCopper(owed)}` : agreed.length > 0 ? netOf(goingOn) : isDm ? 'none' : 'plan',
       tone: owed > 0 ? 'loss' : undefined,
       content: (
         <div className="work-wide grid gap-4">
           <PropertyArrears propertyId={holding.id} />
-          <Plan holding={holding} ownerName={ownerName} finance={finance} />
+          <Plan holding={holding} ownerName={ownerName} finance={finance} agreed={agreed} />
         </div>
       ),
     },
@@ -78,14 +80,16 @@ interface PlanProps {
   holding: Holding
   ownerName: string
   finance: FinanceState
+  /** Its schedules but for those that are over. */
+  agreed: readonly FinanceRule[]
 }
 
-function DmPlan({ holding, ownerName, finance }: PlanProps) {
+function DmPlan({ holding, ownerName, finance, agreed }: PlanProps) {
   const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
   if (rules.some(({ estateOperation }) => estateOperation))
     return (
       <div className="owned-plan">
-        <PlanLines rules={rules} day={finance.day} addressOf={(id) => `/features/financial#${scheduleAnchorId(id)}`} />
+        <PlanLines rules={agreed} day={finance.day} addressOf={(id) => `/features/financial#${scheduleAnchorId(id)}`} />
         <p>
           Reviewed tenancy and staff schedules are managed in this property's operating sections. Whatever else it earns
           or costs is a schedule of its own: press “Add a schedule” in Financial Settings.{' '}
@@ -119,13 +123,13 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
   )
 }
 
-function OwnerPlan({ holding, finance }: PlanProps) {
+function OwnerPlan({ holding, finance, agreed }: PlanProps) {
   const isRented = useLedgerValue(({ journal }) =>
     readPropertyOperations(journal.propertyOperations).rentals.some(
       ({ propertyId, incomeCopper }) => propertyId === holding.id && incomeCopper > 0,
     ),
   )
-  return <OwnerPlanSummary holding={holding} finance={finance} isRented={isRented === true} />
+  return <OwnerPlanSummary holding={holding} day={finance.day} agreed={agreed} isRented={isRented === true} />
 }
 
 /** What a property is, whose it is and who may use it. */

@@ -223,6 +223,21 @@ test('links to a loan and to a property’s money show their sheets', async () =
   await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('A room'))
 })
 
+test('of a house that is gone, and of who was dismissed, only what is owed stands among the schedules', async () => {
+  const staff = [manager({ status: 'dismissed' }), manager({ id: 'hans', status: 'paused' })]
+  const wage = { ...rent, estateOperation: 'wage', holdingId: 'mill', active: false } as const
+  const rules: FinanceRule[] = [
+    { ...wage, id: 'estate-wage-greta', name: 'Dismissed' },
+    { ...wage, id: 'estate-wage-hans', name: 'Paused' },
+    { ...wage, id: 'rent', name: 'Sold', holdingId: 'sold' },
+    { ...rent, id: 'plan', name: 'Planned', holdingId: 'sold', propertyManaged: true, active: false },
+    { ...wage, id: 'upkeep', name: 'Owed', holdingId: 'sold', arrears: 3 },
+  ]
+  await open(workingMill({ staff, journal: { finance: { ...emptyFinance(), rules } } }), 'settings')
+  await screen.findByRole('article', { name: 'Paused' })
+  expect(screen.getAllByRole('article').map((row) => row.getAttribute('aria-label'))).toEqual(['Paused', 'Owed'])
+})
+
 test('what another window changed in a loan or a schedule holds, while its name is edited here', async () => {
   const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
   const agreed = { day: 0, loans: [loan], rules: [rent], downtime: [] }

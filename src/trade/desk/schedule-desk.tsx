@@ -12,7 +12,7 @@ import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceRule, type FinanceRuleTerms, ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
+import { isOver, schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
@@ -64,10 +64,7 @@ const kinds = [
 
 /** What comes in and goes out again and again: wages, rents, dues. */
 export function ScheduleDesk({ table }: { table: CampaignTable }) {
-  // Of somebody who is gone, only what is still open counts.
-  const rules = parseFinance(table.journal.finance).rules.filter(
-    ({ purseId, active, arrears }) => active || arrears > 0 || findById(table.purses, purseId),
-  )
+  const rules = parseFinance(table.journal.finance).rules.filter((rule) => !isOver(table, rule))
   const isPending = hasPendingDowntime(table)
   const form = useCommandForm(deskTexts)
   const [editedId, setEditedId] = useState('')

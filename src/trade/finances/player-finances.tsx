@@ -10,7 +10,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
+import { isOver, schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { loanBorrowerLine, loanEnd, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { hiddenName } from '#model/rules/party/public-name.ts'
@@ -84,7 +84,7 @@ function Account({ purse, table, bank, locked }: AccountProps) {
   const { loans, rules } = parseFinance(table.journal.finance)
   const owed = loans.filter(({ purseId }) => purseId === id)
   const lent = loans.filter(({ lenderId, principal, interest }) => lenderId === id && principal + interest > 0)
-  const agreed = rules.filter(({ purseId }) => purseId === id)
+  const agreed = rules.filter((rule) => rule.purseId === id && !isOver(table, rule))
   return (
     <section className="sheet owed" data-tone="paper" aria-label={name}>
       <div className="owed-who">

@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { EstateStaff } from '../../records/estates/estate-staff.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertyRental } from '../../records/estates/property-rental.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -112,4 +113,19 @@ export function scheduleGrounds({ holdings, journal }: CampaignTable): ScheduleG
     operations: readPropertyOperations(journal.propertyOperations),
     find: (holdingId) => findById(holdings, holdingId),
   }
+}
+
+/**
+ * Whether a schedule is over for good: its purse, its property or its contract is gone. It stays for the ledger, which names
+ * it, but nothing comes of it any more.
+ */
+export function isOver({ purses, holdings, journal }: CampaignTable, rule: FinanceRule): boolean {
+  const { id, purseId, holdingId, estateOperation, propertyManaged, active, arrears } = rule
+  if (active || arrears > 0) return false
+  if (!findById(purses, purseId)) return true
+  if (!estateOperation && !propertyManaged) return false
+  const { staff } = readPropertyOperations(journal.propertyOperations)
+  const isFormer = ({ propertyId, status }: EstateStaff) =>
+    propertyId === holdingId && (status === 'dismissed' || status === 'denied')
+  return !findById(holdings, holdingId) || staff.some((one) => isFormer(one) && wageRuleId(one.id) === id)
 }
