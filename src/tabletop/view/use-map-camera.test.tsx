@@ -143,6 +143,29 @@ test('Ctrl and a click on a Mac, which begin as any press, open the menu and dra
   expect(done).toEqual(['drop', 'menu'])
 })
 
+test('the field that a tap on the map asks for keeps the focus', () => {
+  const words = render(<input />).container.firstElementChild as HTMLElement
+  const taker = { down: () => true, move() {}, hover() {}, up: () => words.focus(), drop() {}, makeWay: () => true }
+  const hold = { mayOpen: () => false, waits() {}, open() {}, move() {}, release() {} }
+  function Drawn() {
+    const { camera: control } = useMapCamera({ ...whole, own: undefined, asked: undefined })
+    const ignore = { onTap() {}, onMenu() {} }
+    const { handlers } = useMapPointer({ isPlacing: false, camera: control, taker, hold, ...ignore })
+    return <div ref={control.attach} {...handlers} />
+  }
+  HTMLElement.prototype.setPointerCapture = () => {}
+  const map = render(<Drawn />).container.firstElementChild as HTMLElement
+  const finger = { button: 0, pointerType: 'touch', pointerId: 1 }
+  const takesFocus = () => {
+    fireEvent.pointerDown(map, finger)
+    fireEvent.pointerUp(map, finger)
+    return fireEvent.mouseDown(map)
+  }
+  expect(takesFocus()).toBe(false)
+  // The next tap puts the keyboard away.
+  expect(takesFocus()).toBe(true)
+})
+
 test('paper gets the whole map, and the window then shows what it showed', () => {
   render(<Map />)
   camera?.centreOn({ x: 0.9, y: 0.8 }, 4)

@@ -100,6 +100,8 @@ export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }:
   const holding = useRef<number>(undefined)
 
   const lastTouch = useRef(-touchEchoMs)
+  /** What had the focus as the press began. */
+  const focused = useRef<Element | null>(null)
 
   const stopResting = () => {
     if (!resting.current) return
@@ -149,6 +151,7 @@ export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }:
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || holding.current !== undefined) return
     tapped.current = undefined
+    focused.current = document.activeElement
     if (event.pointerType !== 'mouse') lastTouch.current = performance.now()
     begin(event)
     rest(event)
@@ -267,6 +270,11 @@ export function useMapPointer({ isPlacing, camera, taker, hold, onTap, onMenu }:
       onPointerUp,
       onPointerCancel,
       onClick,
+      /** After a tap, browsers send it late: the map would take the focus from the field that the tap asked for. */
+      onMouseDown: (event: ReactMouseEvent) => {
+        const { activeElement, body } = document
+        if (wasTouched() && activeElement !== body && activeElement !== focused.current) event.preventDefault()
+      },
       onContextMenu: (event: ReactMouseEvent) => {
         event.preventDefault()
         // Touch browsers send this for a finger that rests, too.
