@@ -259,10 +259,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   return read.map(withCoinsAsSum)
 }
 
-/** "Gold", 340 of them: that is a sum, whatever a column says that it is worth. */
+/**
+ * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. But of one for 50 gp, the price tells how
+ * much it is.
+ */
 function withCoinsAsSum<Good extends PastedGoods>(good: Good): Good {
-  const sum = `${good.quantity} ${good.name}`
-  return good.quantity && isSum(sum) ? { ...good, name: sum, price: '', quantity: '' } : good
+  const { name, price, quantity } = good
+  const sum = `${quantity} ${name}`
+  return quantity && isSum(sum) && !(quantity === '1' && price) ? { ...good, name: sum, price: '', quantity: '' } : good
 }
 
 /**
