@@ -875,6 +875,11 @@ describe('a page that was typed', () => {
     ])
   })
 
+  test('may part thousands by a space', () => {
+    const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], across('Gold', '1 200 gp')))
+    expect(reading).toMatchObject({ coins: { gp: 1200 } })
+  })
+
   test('may have its coins beside its goods, as spreadsheets do', () => {
     const reading = sheetFromTypedPage(
       page(

@@ -290,8 +290,8 @@ function lineOf(row: Row): string {
     .map(([first = '', ...values]) => {
       const isValue =
         values.length === 1 || (values.length > 1 && values.every((value) => /^[+\-\u2212]?\d/.test(value)))
-      // Of "Gold | 340 | 340 gp", nobody has 340,340.
-      const value = values.join(' ').replaceAll(/ (?=\d{3}(?!\d))/g, '  ')
+      // Of "Gold | 340 | 340 gp", nobody has 340,340. Within a cell, "1 200" is 1,200.
+      const value = values.map((text, at) => (at > 0 && /^\d{3}(?!\d)/.test(text) ? ` ${text}` : text)).join(' ')
       return isValue ? `${first.replace(/:$/, '')}: ${value}` : [first, ...values].join('  ')
     })
     .join('\n')
