@@ -125,3 +125,11 @@ test.each([
 ])('a cover stays as it is when %s', (_, campaignTable, actor, command, sentence) => {
   expect(() => applyCommand(campaignTable, actor, command)).toThrow(sentence)
 })
+
+test('a cover that has the true name in it is told once', () => {
+  const table = awardLoot(campaign(), { name: 'Potion' })
+  const holdingId = table.holdings.find(({ name }) => name === 'Potion')?.id ?? ''
+  const unidentified = { ...cover, name: 'Odd Potion' }
+  const { news } = applyCommand(table, dm, { ...unidentify, holdingId, unidentified }).journal
+  expect(JSON.stringify(news)).toContain('an Odd Potion')
+})

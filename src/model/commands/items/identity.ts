@@ -79,8 +79,10 @@ function coverNews(
   // Of what was in the treasure pool, several were told at once.
   for (const entry of mistaken) if (entry.at === mistaken.at(-1)?.at) news.splice(news.indexOf(entry), 1)
   // Of one piece, the article goes by the name: "an Idol" is "a Clay figure" again.
-  const cover = (text: string) =>
-    text.replaceAll(piecesText(1, trueName), piecesText(1, told)).replaceAll(trueName, told)
+  const cover = (text: string) => {
+    const others = text.split(piecesText(1, trueName)).map((part) => part.replaceAll(trueName, told))
+    return others.join(piecesText(1, told))
+  }
   for (const entry of news) {
     if (entry.purseId !== purseId) continue
     entry.text = cover(entry.text)
