@@ -282,7 +282,10 @@ function equipmentLines(fields: SheetFields, first: First): string {
     .flatMap(([row, amount]) =>
       numberedKeys(fields, row).map((key) => {
         const quantity = first(key.replace(row, amount))
-        return first(key) + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
+        if (!/^\d+$/.test(quantity)) return first(key)
+        // "Holy water, flasks of" are three, but "Rope, hempen, feet of" is one.
+        const [, thing = first(key), unit] = /^(.+), (\p{L}+) of$/u.exec(first(key)) ?? []
+        return unit === 'feet' ? `${thing} (${quantity} feet)` : `${thing} × ${quantity}`
       }),
     )
     .join('\n')

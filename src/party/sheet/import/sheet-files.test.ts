@@ -119,6 +119,19 @@ test('neither temporary hit points nor those that are left are the maximum', () 
   expect(reading && unclearSheetTexts(reading)).toMatchObject([{ label: 'Hit point maximum' }])
 })
 
+test('a form may count feet and flasks of a thing', () => {
+  const rows = { 1: ['Rope, hempen, feet of', '50'], 2: ['Holy water, flasks of', '3'] }
+  const fields = Object.entries(rows).flatMap(([row, [thing, amount]]) => [
+    [`Adventuring Gear Row ${row}`, thing],
+    [`Adventuring Gear Amount ${row}`, amount],
+  ])
+  const { equipment } = sheetFromLegacy(sheetFromFormFields({ Name: 'Osric', ...Object.fromEntries(fields) }))
+  expect(equipment.map(({ name, quantity }) => [name, quantity])).toEqual([
+    ['Rope, hempen (50 feet)', 1],
+    ['Holy water', 3],
+  ])
+})
+
 test.each([
   {
     'PC Name': 'Osric',
