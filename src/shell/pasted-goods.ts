@@ -1,7 +1,8 @@
 import type { ClipboardEvent } from 'react'
-import { withEnglishCoins } from '#model/base/money/read-money.ts'
+import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
+import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
@@ -261,12 +262,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
 
 /**
  * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. But of one for 50 gp, the price tells how
- * much it is.
+ * much it is; and at fifty coins a pound, merchants sell the metal.
  */
 function withCoinsAsSum<Good extends PastedGoods>(good: Good): Good {
   const { name, price, quantity } = good
   const sum = `${quantity} ${name}`
-  return quantity && isSum(sum) && !(quantity === '1' && price) ? { ...good, name: sum, price: '', quantity: '' } : good
+  if (!quantity || !isSum(sum) || (quantity === '1' && price)) return good
+  const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
+  return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
 /**
