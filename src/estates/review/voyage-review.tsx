@@ -26,13 +26,8 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
   const { command } = useLedgerActions()
   const { planned, field } = useVoyageTerms(voyage)
   const { id, budgetCopper, routeNotes } = voyage
-  const decide = (status: 'active' | 'denied') =>
-    command({
-      kind: 'ship-voyage',
-      id: answerId(id, status),
-      before: voyage,
-      voyage: { ...planned, status },
-    })
+  const decide = (decided: Voyage) =>
+    command({ kind: 'ship-voyage', id: answerId(id, decided.status), before: voyage, voyage: decided })
   return (
     <ReviewDecisionCard
       {...props}
@@ -41,8 +36,8 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
       what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${countOf(voyageDays(planned.durationMinutes), 'day')}`}
       approveLabel="Approve voyage"
       denyLabel="Deny voyage"
-      onApprove={() => decide('active')}
-      onDeny={() => decide('denied')}
+      onApprove={() => decide({ ...planned, status: 'active' })}
+      onDeny={() => decide({ ...voyage, status: 'denied' })}
       receiptHref={reviewLink(row)}
       receiptLabel="View ship"
     >

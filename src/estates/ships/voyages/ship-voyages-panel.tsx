@@ -67,8 +67,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
   if (!market) return null
   // Until its first day at sea a voyage keeps the message of its proposal, which waits for what is decided by now.
   const isOutdated = status === 'denied' || status === 'cancelled' || (status === 'active' && elapsedMinutes === 0)
-  const decide = (next: Voyage['status']) => () =>
-    ({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: next } }) as const
+  const decide = (decided: Voyage) => () => ({ kind: 'ship-voyage', before: voyage, voyage: decided }) as const
   return (
     <article className="voyage">
       <h5 className="work-name">
@@ -94,10 +93,15 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
               title="Approve / resume voyage"
               label={status === 'proposed' ? 'Approve voyage' : 'Resume voyage'}
               variant="primary"
-              command={decide('active')}
+              command={decide({ ...planned, status: 'active' })}
             />
             {status === 'proposed' && (
-              <PropertyCommandForm look="action" title="Deny voyage" label="Deny voyage" command={decide('denied')} />
+              <PropertyCommandForm
+                look="action"
+                title="Deny voyage"
+                label="Deny voyage"
+                command={decide({ ...voyage, status: 'denied' })}
+              />
             )}
           </div>
         </>

@@ -114,20 +114,34 @@ test('where nobody sails the ship, the DM reads it and puts somebody aboard to w
   await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'active', crewPurseIds: ['ana'] }]))
 })
 
+const crossing = {
+  mapId: 'chart',
+  grid: chart.grid ?? expect.fail('The chart has no squares.'),
+  points: [0, 9].map((column) => ({ column, row: 0 })),
+}
+
 test('a ship sails at its present pace and over the map’s present squares, whatever these were when somebody asked', async () => {
-  const points = [0, 9].map((column) => ({ column, row: 0 }))
-  const grid = { ...(chart.grid ?? expect.fail('The chart has no squares.')), feetPerTile: 6 * 5280 }
-  const asked = { ...voyage, durationMinutes: 810, mapRoute: { mapId: 'chart', grid, points } }
+  const grid = { ...crossing.grid, feetPerTile: 6 * 5280 }
+  const asked = { ...voyage, durationMinutes: 810, mapRoute: { ...crossing, grid } }
   await open(coast({ fleet: { voyages: [asked] } }))
   const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage .* 2\.25 days/ })
   // By key: cards take two clicks in a row for a double one.
   within(card).getByRole('button', { name: 'Approve voyage' }).focus()
   await userEvent.keyboard('{Enter}')
   await waitFor(async () =>
-    expect(await voyages()).toMatchObject([
-      { status: 'active', durationMinutes: 3240, mapRoute: { grid: chart.grid, points } },
-    ]),
+    expect(await voyages()).toMatchObject([{ status: 'active', durationMinutes: 3240, mapRoute: crossing }]),
   )
+})
+
+test('a voyage that would take decades by now can still be turned down', async () => {
+  const table = coast({ fleet: { voyages: [{ ...voyage, mapRoute: crossing }] } })
+  const fleet = fleetOf(table)
+  const vessels = fleet.vessels.map((each) => ({ ...each, stats: { ...each.stats, milesPerDay: 0.001 } }))
+  await open({ ...table, journal: { ...table.journal, fleet: { ...fleet, vessels } } })
+  const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage/ })
+  within(card).getByRole('button', { name: 'Deny voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'denied' }]))
 })
 
 test('whom the DM lets aboard is on the ship, and the others stay ashore', async () => {

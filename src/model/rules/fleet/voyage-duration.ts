@@ -28,5 +28,6 @@ export function remeasuredVoyage(
   const { feetPerTile, diagonal } = grid ?? drawn.grid
   // Over squares that lie elsewhere, the way would be another one.
   const mapRoute = sameCanonical(grid, { ...drawn.grid, feetPerTile, diagonal }) && grid ? { ...drawn, grid } : drawn
-  return { ...voyage, mapRoute, durationMinutes: Math.max(1, mappedVoyageMinutes(mapRoute, stats.milesPerDay)) }
+  const durationMinutes = mappedVoyageMinutes(mapRoute, stats.milesPerDay) || voyage.durationMinutes
+  return { ...voyage, mapRoute, durationMinutes }
 }
