@@ -893,6 +893,16 @@ describe('a page that was typed', () => {
     expect(reading).toMatchObject({ coins: { gp: 1200 } })
   })
 
+  test.each([
+    ['Item|Value', 'Pike|5 gp', 'Gold|1200', 'Rope|1 gp'],
+    ['Item|Qty', 'Pike|1', 'Gold|1 200', 'Rope|1'],
+  ])('loses no coins in a table of %s', (...rows) => {
+    const table = rows.map((row) => across(...row.split('|')))
+    const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], ...table))
+    expect(reading).toMatchObject({ coins: { gp: 1200 } })
+    expect(sheetFromLegacy(reading).equipment).toMatchObject([{ name: 'Pike' }, { name: 'Rope' }])
+  })
+
   test('may have its coins beside its goods, as spreadsheets do', () => {
     const reading = sheetFromTypedPage(
       page(

@@ -229,7 +229,7 @@ const isCoin = (text: string) => sumNamed(`1 ${text}`) !== undefined
 const isAmongGoods = ([first, ...figures]: Row) =>
   first !== undefined &&
   (figures.length > 0
-    ? isCoin(first.text) && figures.every(({ text }) => /^\d[\d.,]*(?: ?[csegp]p)?$/i.test(text))
+    ? isCoin(first.text) && figures.every(({ text }) => /^\d[\d., ]*(?:[csegp]p)?$/i.test(text))
     : groupLine.test(first.text))
 
 function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
@@ -240,7 +240,8 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   const lines = withoutWraps(rows).flatMap((row) => {
     const [thing = '', many, worth] = columns.map((heading) => cellBelow(heading, row))
     if (partSum.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
-    if (isCoin(thing)) return many ? `${many} ${thing}` : (worth ?? '')
+    const sum = many || (worth ?? '')
+    if (isCoin(thing)) return /\d$/.test(sum) ? `${sum} ${thing}` : sum
     const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
     const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
     return `${thing}${count && ` × ${count}`}${price && ` (${price})`}`
