@@ -9,11 +9,12 @@ import { newEncounter } from '../../records/encounters/encounter.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { defaultPlayerDisplaySettings, playerDisplayFrameSchema } from '../../records/world/player-display.ts'
-import { campaign, position, purse } from '../../testing/campaign.ts'
+import { campaign, player, position, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import type { Truth } from '../../testing/secrets/secret.ts'
 import { secrets } from '../../testing/secrets/secrets.ts'
+import { playerView } from '../player-view.ts'
 import { buildPlayerDisplayFrame, mayShowRollOnDisplay, type ShownEncounter } from './player-display.ts'
 
 const open = { ...defaultPlayerDisplaySettings, paused: false, grid: true }
@@ -142,6 +143,30 @@ test('characters have their face there, unless only a sheet has it that players 
   })
   const frame = buildPlayerDisplayFrame(table, undefined, { ...open, mapId: 'field' }, 'device')
   expect(frame.map?.tokens.map(({ face }) => face)).toEqual(['/art/somebody.webp', ''])
+})
+
+test('who goes by another name on a map is nobody that players know, on their devices as on the table’s screen', () => {
+  const token = { id: 'figure', kind: 'character', entityId: 'baron', row: 1, column: 1, visibility: 'party' } as const
+  const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
+  const shownAs = (label: string, control: 'npc' | 'player') => {
+    const tokens = [{ ...token, label }]
+    const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid: { columns: 9, rows: 9 }, tokens })
+    const baron = purse({ id: 'baron', name: 'Baron Velk', control, nonParty: true, portrait: '/art/baron.webp' })
+    const table = campaign({ purses: [purse(), baron], journal: { world: { maps: [map] } } as never })
+    const [own, others] = ['baron', 'ana'].map(
+      (id) => playerView(table, player(id)).journal.world?.maps[0]?.tokens?.[0],
+    )
+    expect(own?.entityId).toBe('baron')
+    const { map: shown } = buildPlayerDisplayFrame(table, undefined, { ...open, mapId: 'field' }, 'device')
+    return [others?.entityId, shown?.tokens[0]?.face]
+  }
+  const known = ['baron', '/art/baron.webp']
+  expect(shownAs('Old beggar', 'npc')).toEqual([undefined, undefined])
+  expect([shownAs('Baron Velk', 'npc'), shownAs('Velk', 'npc'), shownAs('Old beggar', 'player')]).toEqual([
+    known,
+    known,
+    known,
+  ])
 })
 
 test('the screen throws the dice of those whom everybody knows', () => {

@@ -16,7 +16,7 @@ import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { secretPeopleFor } from '../../rules/party/secret-people.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
-import { playerMapView } from './player-map-view.ts'
+import { isMasked, playerMapView } from './player-map-view.ts'
 
 /** An encounter as the DM's device has it, wherever it is kept. */
 export type ShownEncounter = Pick<DeviceEncounter, 'id' | 'status' | 'award' | 'body'> & { code: string }
@@ -82,7 +82,7 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             active: encounter !== undefined && isActing(encounter, token),
             // Nobody selects anything there.
             ...((token.style?.labels ?? 'always') !== 'always' && { unnamed: true as const }),
-            ...(token.kind === 'character' && { face: faceOf(table, token) }),
+            ...(token.kind === 'character' && !isMasked(table, token) && { face: faceOf(table, token) }),
           }))
         : [],
     areas: grid

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
@@ -13,6 +14,7 @@ import {
 import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
 import { isPointVisible, isSharedInSecret, visionSources } from '../../rules/maps/sight.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { isCharacterVisible, isHero } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
 
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
@@ -37,7 +39,8 @@ export function isRedactedMapImage(map: MapRecord): boolean {
  */
 export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): MapRecord {
   // Of the party's view, the DM's window makes the table's display, which tells itself who fights.
-  const withoutSecrets = (token: MapToken) => (party ? token : shownToken(token, actor.purseIds))
+  const withoutSecrets = (token: MapToken) =>
+    party ? token : shownToken(isMasked(table, token) ? masked(token, actor.purseIds) : token, actor.purseIds)
   if (!map.tabletop) return { ...map, ...(map.tokens && { tokens: map.tokens.map(withoutSecrets) }) }
   const settings = mapTabletopSettings(map)
   const sources = visionSources(table, map, actor, party)
@@ -134,6 +137,21 @@ function shownConnections(
 
 const isOwnToken = ({ kind, entityId }: Pick<MapToken, 'kind' | 'entityId'>, purseIds: readonly string[]) =>
   kind === 'character' && entityId !== undefined && purseIds.includes(entityId)
+
+/**
+ * Whether one of the world's people goes by another name on a map than players know them by: to tell who it is would lift
+ * the mask. A part of the name is no mask.
+ */
+export function isMasked(table: CampaignTable, { kind, entityId = '', label }: MapToken): boolean {
+  const purse = kind === 'character' ? findById(table.purses, entityId) : undefined
+  return purse !== undefined && !purse.name.includes(label) && isCharacterVisible(table, purse) && !isHero(table, purse)
+}
+
+function masked(whole: MapToken, purseIds: readonly string[]): MapToken {
+  if (isOwnToken(whole, purseIds)) return whole
+  const { entityId: _, ...token } = whole
+  return { ...token, kind: 'other' }
+}
 
 /**
  * Who else may move a token, what others' eyes can do and which way they came is nobody's business. Nor is who will fight:
