@@ -109,6 +109,10 @@ export function useAccountSheet(id: string): AccountSheet {
   useEffect(() => {
     if (rests) keeper.rest(rests)
   }, [keeper, rests])
+  const body = detail?.body
+  useEffect(() => {
+    if (body) keeper.hear(body)
+  }, [keeper, body])
   return { detail, open, fault, reload: refresh }
 }
 

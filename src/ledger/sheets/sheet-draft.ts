@@ -5,6 +5,7 @@ import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
 import { mergeSheet } from '#model/rules/characters/merge-sheet.ts'
 
 type SheetPart = Partial<CharacterSheet>
+export type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp'>
 
 /** What the user changed and didn't save yet. All else in the sheet goes on following the campaign. */
 export interface SheetDraft {
@@ -92,6 +93,21 @@ export function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' 
   const restored = rest === 'long' ? afterLongRest(written) : afterShortRest(written)
   const { to } = compared(sheet, { ...draft.to, ...restored })
   return { from: pick({ ...sheet, ...draft.from, hp: sheet.hp }, to), to, taps: rest === 'long' ? [] : draft.taps }
+}
+
+/**
+ * What is left of it once somebody else has changed the hit points, which `were` others. Who came to the same number
+ * counted the same hits: a DM writes them out of the fight. Whoever was helped up begins anew with death saves.
+ */
+export function recountedElsewhere(draft: SheetDraft, sheet: CharacterSheet, were: HitPoints): SheetDraft {
+  if (were.hp === sheet.hp) return draft
+  const { hp, tempHp } = withDraft({ ...sheet, ...were }, draft)
+  // Hits alone are saved at once: nobody else counts them for want of seeing them.
+  const isSame = hasEdits(draft) && hp === sheet.hp
+  const isUp = were.hp === 0 && sheet.hp > 0
+  const settled = pick(sheet, { ...(isSame && { hp, tempHp }), ...(isUp && { deathSuccesses: 0, deathFailures: 0 }) })
+  const to = { ...draft.to, ...settled, ...(isSame && { tempHp }) }
+  return { ...compared({ ...draft.from, ...settled }, to), taps: isSame ? [] : draft.taps }
 }
 
 /** Puts what was written on top of the sheet as it is by now: where somebody else changed the same, one of them counts. */

@@ -20,9 +20,11 @@ import {
   edited,
   emptyDraft,
   hasEdits,
+  type HitPoints,
   isEmpty,
   type IsLocked,
   parted,
+  recountedElsewhere,
   rejoined,
   rested,
   resumed,
@@ -56,6 +58,8 @@ interface KeptDraft extends Partial<CharacterSheet> {
   unanswered?: { requestKey: string; taps: readonly number[] }
   /** How the character had rested by then. */
   rests?: LastRests
+  /** The hit points that the sheet had by then. */
+  heard?: HitPoints
 }
 
 type SaveRequest = SheetRequests['sheets/save']['request']
@@ -84,6 +88,8 @@ export function keepSheet(source: SheetSource) {
   let campaignId = ''
   let name = ''
   let rests: LastRests | undefined
+  /** The hit points on the sheet, as this draft counts from them. */
+  let heard: HitPoints | undefined
   let isAsked = false
   let lastSent = -Infinity
   let saving = Promise.resolve()
@@ -121,6 +127,7 @@ export function keepSheet(source: SheetSource) {
     if (Object.keys(fields).length === 0) return show({ draft: rest })
     const save = { before, sheet, requestKey: randomId(), rests }
     if (!source.isOfCampaign) unanswered = save
+    heard = sheet
     show({ draft: rest, sent: { draft, fields } })
     await deliver(save)
   }
@@ -136,7 +143,10 @@ export function keepSheet(source: SheetSource) {
       if (isAnswered(error)) unanswered = undefined
       const { sent, draft } = kept
       const now = read() ?? save.before
-      if (!unanswered) show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
+      if (!unanswered) {
+        heard = now
+        show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
+      }
       throw error
     }
   }
@@ -216,6 +226,11 @@ export function keepSheet(source: SheetSource) {
     if (rest && !isEmpty(kept.draft)) change((draft, sheet) => rested(draft, sheet, rest))
   }
 
+  /** What was counted before somebody else changed the hit points. */
+  function countAfter(were: HitPoints): void {
+    if (!isEmpty(kept.draft)) change((draft, sheet) => recountedElsewhere(draft, sheet, were))
+  }
+
   function retry(): void {
     if (unanswered || (isCutOff && isTappedOnly())) void saveSoon({ byItself: true })
   }
@@ -230,8 +245,9 @@ export function keepSheet(source: SheetSource) {
     const { draft, sent } = kept
     const to = { ...sent?.draft.to, ...draft.to }
     const hits = sent && unanswered && { requestKey: unanswered.requestKey, taps: sent.draft.taps }
+    const known = { rests, heard: heard && { hp: heard.hp, tempHp: heard.tempHp } }
     if (hasEdits({ to }) || hits?.taps.length)
-      drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, rests })
+      drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, ...known })
     else drafts?.forget()
   }
 
@@ -277,12 +293,13 @@ export function keepSheet(source: SheetSource) {
       const stops = [subscribe(keepWriting), opened.open()]
       void opened.find().then((left) => {
         if (!left || drafts !== opened) return
-        const { taps = [], unanswered: hits, rests: known, ...is } = left.is as KeptDraft
+        const { taps = [], unanswered: hits, rests: known, heard: were, ...is } = left.is as KeptDraft
         change((draft, sheet) => {
           const next = resumed(draft, sheet, { was: left.was, is })
           return taps.reduce((hit, by) => tapped(hit, sheet, by), next)
         })
         if (known) restAfter(known)
+        if (were) countAfter(were)
         show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
         if (hits && !(known && rests && restSince(known, rests) === 'long')) resend(hits, known)
       })
@@ -310,6 +327,12 @@ export function keepSheet(source: SheetSource) {
       const known = rests
       rests = now
       if (known) restAfter(known)
+    },
+    /** Takes up the hit points that the sheet has by now. */
+    hear: (sheet: HitPoints): void => {
+      const were = heard
+      heard = { ...sheet, ...kept.sent?.fields }
+      if (were) countAfter(were)
     },
     /** Where somebody else changed the same, says whose counts. */
     decide: (prefer: 'mine' | 'theirs'): void => {

@@ -69,6 +69,43 @@ test('presses count from what somebody else made of the hit points at that momen
   expect(shown.current).toMatchObject({ error: '', sheet: { hp: 9, tempHp: 0 } })
 })
 
+test.each(['open', 'closed'])(
+  'what the DM writes out of the fight counts no hit twice on a page that is %s',
+  async (page) => {
+    const writeFromFight = async (hp: number) => {
+      const before = characterSheetView((await saved()) ?? purse(), [], undefined)
+      await act(() =>
+        runCommand({ kind: 'character', purseId: 'ana', before, sheet: { ...before, hp }, fromFight: true }),
+      )
+    }
+    const open = () => act(async () => void shown.current?.openDraft())
+    /** Each change waits beside a note, as beside a spell slot that was used. */
+    const meanwhile = async (write: () => void, hp: number) => {
+      await open()
+      act(() => shown.current?.change({ notes: `Down to ${hp}` }))
+      act(write)
+      await waitFor(() => expect(JSON.stringify(localStorage)).toContain(`Down to ${hp}`))
+      if (page === 'closed') leave()
+      await writeFromFight(hp)
+      if (page === 'open') return
+      ;({ result: shown, unmount: leave } = renderHook(() => useOpenSheet('ana')))
+      await open()
+    }
+    await meanwhile(() => shown.current?.changeHitPoints(-9), 13)
+    const hit = { hp: 13, tempHp: 0, notes: 'Down to 13' }
+    await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: hit }))
+    await act(() => shown.current?.save() ?? Promise.resolve())
+    expect(await saved()).toMatchObject({ sheet: hit })
+
+    await writeFromFight(0)
+    await meanwhile(() => shown.current?.change({ deathFailures: 2 }), 5)
+    const helpedUp = { hp: 5, deathFailures: 0, notes: 'Down to 5' }
+    await waitFor(() => expect(shown.current).toMatchObject({ isDirty: true, sheet: helpedUp }))
+    await act(() => shown.current?.save() ?? Promise.resolve())
+    expect(await saved()).toMatchObject({ sheet: helpedUp })
+  },
+)
+
 test('what can’t be saved stays, with the reason', async () => {
   act(() => shown.current?.change({ hp: 99 }))
   act(() => shown.current?.changeHitPoints(-1))

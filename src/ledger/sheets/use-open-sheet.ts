@@ -98,6 +98,10 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   useEffect(() => {
     if (rests) keeper.rest(rests)
   }, [keeper, rests])
+  const current = stored?.sheet
+  useEffect(() => {
+    if (current) keeper.hear(current)
+  }, [keeper, current])
   const { ready } = useLedgerState()
   const [last, setLast] = useState({ purseId, stored, role: seat.role })
   if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })

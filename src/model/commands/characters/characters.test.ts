@@ -11,6 +11,7 @@ import type { SessionTimeReceipt } from '../../records/party/session-time-receip
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { mergeSheet } from '../../rules/characters/merge-sheet.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
 import { tellSheet } from '../../rules/encounters/party-combatants.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
@@ -290,6 +291,12 @@ describe('two people who loaded the same sheet', () => {
     ],
   ])('may change %s', (_, first, second, outcome) => {
     expect(viewOf(both(first, second))).toMatchObject(outcome)
+  })
+
+  test('leave no death saves to whom one helps up', () => {
+    const down = { ...before, hp: 0 }
+    const sent = { before: down, sheet: { ...down, deathFailures: 2 } }
+    expect(mergeSheet({ ...down, hp: 5 }, sent)).toMatchObject({ hp: 5, deathFailures: 0 })
   })
 
   test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, string]>([

@@ -93,7 +93,7 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'm
   )
   const hitPoints = recounted(merged, before, sheet)
   // Whoever gets up begins anew with death saves, should they fall again.
-  const isUpAgain = current.hp === 0 && hitPoints.hp > 0
+  const isUpAgain = (current.hp === 0 || before.hp === 0) && hitPoints.hp > 0
   return { ...merged, ...hitPoints, ...(isUpAgain && { deathSuccesses: 0, deathFailures: 0 }), coins, equipment }
 }
 
