@@ -1036,6 +1036,18 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   expect(ana.run(() => Object.keys(localStorage))).toEqual([expect.stringContaining('earlier-seat')])
 })
 
+test('whoever ends a turn after the DM has sent them away reads that they were', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  await dm.run(({ seatAction }) => seatAction('kick', state(ana).seatId))
+  const error = 'Campaign access ended. Your seat was released.'
+  await expect(ana.run(({ endTurn }) => endTurn())).rejects.toThrow(error)
+  expect(state(ana)).toMatchObject({ joined: false, error })
+})
+
 test('a device whose account was recovered on another one says so, and one that the DM released doesn’t', async () => {
   const dm = await openRoom('live', party())
   const players = [await join(dm, 'ana'), await join(dm, 'ben')]

@@ -244,11 +244,12 @@ export function endTurn(): Promise<void> {
   return withRoomWriteLock(async () => {
     actAlone()
     publishRoomState({ status: 'saving', error: '' })
-    const refused = await tellingFailure(async () => {
-      // What another device of this seat has just done belongs to the turn, too.
-      await refreshRoomState(true)
-      return sendAll({ endTurn: true })
-    })
+    // What another device of this seat has just done belongs to the turn, too.
+    await tellingFailure(() => refreshRoomState(true))
+    const { joined, error } = getRoomState()
+    // Whoever has lost the seat meanwhile reads why.
+    must(joined || !error, error)
+    const refused = await tellingFailure(() => sendAll({ endTurn: true }))
     handBackWritten(refused, 'The room refused this. Copy it to keep it.')
     const { told, lines } = takenBack(refused)
     must(refused.length === 0, `${told} ${lines.join(' ')} It is still your turn.`)
