@@ -240,7 +240,8 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   const lines = withoutWraps(rows).flatMap((row) => {
     const [thing = '', many, worth] = columns.map((heading) => cellBelow(heading, row))
     if (partSum.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
-    const sum = many || (worth ?? '')
+    // Of one piece of gold for 50 gp, the price tells how much it is.
+    const sum = many && !(many === '1' && worth) ? many : (worth ?? '')
     if (isCoin(thing)) return /\d$/.test(sum) ? `${sum} ${thing}` : sum
     const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
     const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
