@@ -165,8 +165,8 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
       {first !== undefined && <Whereabouts holding={holding} name={chosen.name} purseId={first} />}
       <p className="small hint">
         The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are
-        out of reach while sailing. Group A comes back together where all of it lands. If some of it stay ashore, split
-        the travellers off first: then they stay a group wherever they land.
+        out of reach while sailing. Group A comes back together where all of it lands. If some stay ashore, split the
+        travellers off first: then they stay a group wherever they land.
       </p>
     </PropertyCommandForm>
   )
