@@ -20,12 +20,12 @@ export function parseStatblock(text: string, id: string): Combatant {
   // Older books print the challenge rating beside the name, and notes all the numbers.
   const name = (named.split('\n', 1)[0] ?? '').replace(/^(?:- )?Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
   // On a picture, "59" may be read as "5 9", which is neither of them.
-  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d\b))/i)
+  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d ?(?:\(|$)))/im)
   const hp =
     // "45", "40/84" and "12d8 + 24 (78)": the most, and no dice.
     numberAfter(
       plain,
-      /\b(?:Hit\s+Points|HP)\s*:?\s*(?:\d+ ?\/ ?|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
+      /\b(?:Hit\s+Points|HP)\s*:?\s*(?:\d+\/|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
     ) ?? numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
   must(name && name.length <= 120 && ac !== undefined && hp, unreadableStatblock)
   return parseOrRefuse(combatantSchema, {
@@ -69,7 +69,7 @@ function initiativeIn(text: string): number {
 }
 
 /** Six scores in a row tell themselves: on a picture, their headings may be missing. */
-const sixScores = /^\W*\d+ ?\([+-]?\d+\)\s+(\d+) ?\([+-]?\d+\)(?:\s+\d+ ?\([+-]?\d+\)){4}\s*$/m
+const sixScores = /^[^\w\n]*\d+ ?\([+-]?\d+\)\s+(\d+) ?\([+-]?\d+\)(?:\s+\d+ ?\([+-]?\d+\)){4}\s*$/m
 
 /** The second score below the headings, or the one beside its own name. */
 function dexterityIn(text: string): number | undefined {

@@ -87,8 +87,10 @@ test.each([
   ['HP 12d8 + 24 (78)', { maxHp: 78 }],
   ['HP 40/84', { maxHp: 84 }],
   ['HP 45 6d10+12', { maxHp: 45 }],
+  ['HP 22 / 30 ft.', { maxHp: 22 }],
+  ['AC 7 1 bite', { ac: 7 }],
 ])('a picture or a note with %j tells its number', (line, creature) =>
-  expect(parseStatblock(`Marsh Drake\nAC 15\n${line}\nHP 9`, 'id')).toMatchObject(creature),
+  expect(parseStatblock(`Marsh Drake\n${line}\nAC 15\nHP 9`, 'id')).toMatchObject(creature),
 )
 
 test.each(['AC 1 3\nHP 59', 'AC 13\nHP 5 9 (7d10 + 21)', 'AC 13\nHP 5 9'])('%j is asked for', (lines) =>
