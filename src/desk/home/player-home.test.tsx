@@ -85,7 +85,7 @@ const downtime = { kind: 'character-downtime-start', purseId: 'ana', before: pos
 
 test.each([
   ['on downtime', { ...downtime, name: 'Copying a book' }, 'On downtime, away from the party'],
-  ['with a group of its own', split, 'With Scouts · No particular place'],
+  ['with a group of its own', split, 'Group: Scouts · No particular place'],
 ])('a player reads that the DM has sent the character away %s', async (_, command, told) => {
   await open('pending')
   await changeCampaign((table) =>

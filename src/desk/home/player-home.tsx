@@ -157,7 +157,7 @@ function Whereabouts({ table, purse }: { table: CampaignTable; purse: Purse }) {
   if (!isPartySplit(table) || standpoint === undefined || isApart(standpoint)) return null
   return (
     <p className="small">
-      With {groupBadge(table, standpoint).name} · {groupPlaceLabel(table, standpoint)}
+      Group: {groupBadge(table, standpoint).name} · {groupPlaceLabel(table, standpoint)}
     </p>
   )
 }
