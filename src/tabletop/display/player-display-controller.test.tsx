@@ -29,33 +29,39 @@ const fightOn = (encounterId: string) =>
     return campaign({ purses: [purse()], journal: { world } })
   })
 
-test('the table goes on to the next fight on its map, and knows there whom it knew', async () => {
-  await ensureDeviceCampaignReady()
-  const create = (name: string) => {
-    const combatants = [newCustomEnemy('ana'), newCustomEnemy(name)].map((one) => ({ ...one, name: one.id }))
-    return createEncounter('device', { ...newEncounter(), name, combatants })
-  }
-  const [first, second] = [await create('orc'), await create('troll')]
-  await encounterRequest('encounters/start', { id: first, revision: 0 })
-  await encounterRequest('encounters/conclude', { id: first, revision: 1 })
-  await fightOn(first)
-  onTestFinished(followCampaign())
-  render(
-    <>
-      <PlayerDisplayButton mapId="bridge" encounterId={first} />
-      <PlayerDisplayController />
-    </>,
-  )
-  await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
-  for (const name of ['ana', 'orc']) await userEvent.click(await screen.findByRole('checkbox', { name }))
+test.each([
+  ['concluded', true],
+  ['left', false],
+])(
+  'the table goes on from a fight that was %s to the next one on its map, and knows there whom it knew',
+  async (_, isConcluded) => {
+    await ensureDeviceCampaignReady()
+    const create = (name: string) => {
+      const combatants = [newCustomEnemy('ana'), newCustomEnemy(name)].map((one) => ({ ...one, name: one.id }))
+      return createEncounter('device', { ...newEncounter(), name, combatants })
+    }
+    const [first, second] = [await create('orc'), await create('troll')]
+    await encounterRequest('encounters/start', { id: first, revision: 0 })
+    if (isConcluded) await encounterRequest('encounters/conclude', { id: first, revision: 1 })
+    await fightOn(first)
+    onTestFinished(followCampaign())
+    render(
+      <>
+        <PlayerDisplayButton mapId="bridge" encounterId={first} />
+        <PlayerDisplayController />
+      </>,
+    )
+    await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
+    for (const name of ['ana', 'orc']) await userEvent.click(await screen.findByRole('checkbox', { name }))
 
-  await fightOn(second)
-  await act(showNewest)
-  const troll = await screen.findByRole<HTMLInputElement>('checkbox', { name: 'troll' })
-  expect(troll.checked).toBe(false)
-  expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'ana' }).checked).toBe(true)
-  await waitFor(() => expect(screen.queryByRole('checkbox', { name: 'orc' })).toBeNull())
-})
+    await fightOn(second)
+    await act(showNewest)
+    const troll = await screen.findByRole<HTMLInputElement>('checkbox', { name: 'troll' })
+    expect(troll.checked).toBe(false)
+    expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'ana' }).checked).toBe(true)
+    await waitFor(() => expect(screen.queryByRole('checkbox', { name: 'orc' })).toBeNull())
+  },
+)
 
 test('each map is seen as it was left, and a new one whole', async () => {
   await ensureDeviceCampaignReady()

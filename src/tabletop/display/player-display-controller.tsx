@@ -71,18 +71,22 @@ export function PlayerDisplayController() {
     useLedgerValue(useCallback((table) => (isShowing ? wantedPicture(table, mapId) : undefined), [isShowing, mapId])),
   )
   const { detail } = encounter
+  const hasLeft = useFightLeft(encounterId) && detail?.status === 'active'
   const fought = useLedgerValue(useCallback((table) => shownFight(table, mapId), [mapId]))
   const [lastFought, setLastFought] = useState(fought)
   if (fought !== lastFought) {
     setLastFought(fought)
     // The next fight on a map takes the place of one that is over. Whom the table knows, it goes on knowing.
-    if (fought !== undefined && detail && combatStatus(detail.status) === 'concluded')
+    if (fought !== undefined && detail && (hasLeft || combatStatus(detail.status) === 'concluded'))
       change({ encounterId: fought, combatantIds: settings.combatantIds })
   }
   const frame = useLedgerValue(
     useCallback(
-      (table) => line && buildPlayerDisplayFrame(table, detail, settings, code),
-      [line, detail, settings, code],
+      (table) => {
+        const shown = hasLeft ? { ...detail, status: 'review' as const } : detail
+        return line && buildPlayerDisplayFrame(table, shown, settings, code)
+      },
+      [line, detail, hasLeft, settings, code],
     ),
   )
   const { image } = picture
@@ -138,6 +142,15 @@ export function PlayerDisplayController() {
 function turnTo({ mapId, zoom, panX, panY, sections }: Choices, next = mapId): Partial<Choices> {
   if (next === mapId) return {}
   return { sections: { ...sections, [mapId]: { zoom, panX, panY } }, ...(sections[next] ?? wholeMap) }
+}
+
+/** Whether an encounter was the last one on a map: for the table it is over then, though many a DM never concludes it. */
+function useFightLeft(encounterId: string): boolean {
+  const now = useLedgerValue(({ journal }) => journal.world?.combat?.encounterId)
+  const [known, setKnown] = useState<{ now: string | undefined; last?: string | undefined }>({ now })
+  const fights = known.now === now ? known : { now, last: known.now ?? known.last }
+  if (fights !== known) setKnown(fights)
+  return encounterId === fights.last && encounterId !== now
 }
 
 /** The encounter that players see fought on a map. */
