@@ -201,6 +201,7 @@ test.each([
     ['Gold | 50 gp | 1', '1 Silver |  | ', 'Pike | 5 gp | 2'],
   ],
   ['Goods\tQty\tPrice\nGold\t2\t50 gp\nSilver\t3\t1 sp', ['Gold | 50 gp | 2', '3 Silver |  | ']],
+  ['Item\tQty\nRope\t2\nTools\t\nLantern\t', ['Rope |  | 2', 'Tools |  | ', 'Lantern |  | ']],
   ['Item\tQty\tTotal value\nPike\t4\t100 gp\nRope\t2\t2 gp', ['Pike |  | 4', 'Rope |  | 2']],
   ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
   ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],

@@ -199,12 +199,18 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
         (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
     )
   const head = hasHead ? first : []
-  const goods = (hasHead ? below : rows).filter(
+  const lines = hasHead ? below : rows
+  // Where something else stands alone, too, "Tools" are some that nobody counted.
+  const hasGroups = lines.every((cells) => {
+    const [name = '', ...others] = cells.filter(Boolean)
+    return others.length > 0 || /\d/.test(name) || groupLine.test(name)
+  })
+  const goods = lines.filter(
     (cells) =>
       !cells.some((cell) => sumLine.test(cell)) &&
       !partSum.test(cells.find(Boolean) ?? '') &&
       !headLine.test(cells.join(' ')) &&
-      !groupLine.test(cells.join('')),
+      !(hasGroups && groupLine.test(cells.join(''))),
   )
   const places = columnsOf(head, goods, 'notes' in form)
   // Without a name, the last row adds the others up.
