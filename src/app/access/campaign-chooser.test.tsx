@@ -185,7 +185,7 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   const backup = JSON.stringify(await lockSave(await exportDeviceCampaign(), password))
   await emptyDevice()
   await arrive()
-  expect(screen.getByText(/^This device has no campaign yet\./)).toBeTruthy()
+  expect(screen.getByText(/^This device has no campaign\./)).toBeTruthy()
   expect(screen.queryByText(/^Claim/)).toBeNull()
   expect(screen.getByRole('button', { name: 'Start a new campaign' })).toBeTruthy()
   await user.upload(await screen.findByLabelText('Backup file'), new File(['{}'], 'notes.json'))
@@ -227,7 +227,7 @@ test('an emptied device offers the account’s cloud backups', async () => {
   backups.push({ id: 'b', name: 'Saltmarsh', created_at: 1, campaign_key: 'k', shared_recovery: false })
   refusals['read-backup'] = 'This copy is gone.'
   await arrive()
-  expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
+  expect(screen.queryByText(/^This device has no campaign/)).toBeNull()
   await user.click(screen.getByRole('button', { name: /^Restore Saltmarsh/ }))
   expect((await screen.findByRole('alert')).textContent).toBe(refusals['read-backup'])
   expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual([null, true])
@@ -235,9 +235,17 @@ test('an emptied device offers the account’s cloud backups', async () => {
 
 test('a browser that deleted the campaign says so, before a new one takes its place', async () => {
   localStorage.setItem('velto.owner.main', 'ann')
+  localStorage.setItem('coinreckon.offline-owner', 'ann')
   recordRecentCampaign('main', { name: 'Saltmarsh', session: 12 })
+  refusals['get-session'] = seatSinceBackup
   await arrive()
-  expect(screen.getByRole('alert').textContent).toContain('This browser has deleted the campaign')
+  expect(screen.getByRole('alert').textContent).toMatch(
+    /^This browser has deleted the campaign.* There is no connection/,
+  )
+  cleanup()
+  delete refusals['get-session']
+  await arrive()
+  expect(screen.getByRole('alert').textContent).toMatch(/^This browser has deleted the campaign.* backup file\.$/)
   await user.click(screen.getByRole('button', { name: 'Start a new campaign' }))
   await screen.findByText('The campaign')
   await readCampaign()
@@ -260,7 +268,7 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
   await arrive()
   const names = screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)
   expect(names).toEqual(['Saltmarsh', 'Played'])
-  expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
+  expect(screen.queryByText(/^This device has no campaign/)).toBeNull()
   screen.getByText('You are the DM · Campaign ID AAAA · Shared · Room closed · Play stopped · player access revoked')
   const before = JSON.stringify(localStorage)
   await user.click(screen.getByRole('button', { name: 'Reopen as DM Saltmarsh' }))

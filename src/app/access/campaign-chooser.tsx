@@ -29,19 +29,19 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
     access.library ?? (mayBegin && { user: { id: lastAccount, role: 'member' as const }, members: [], backups: [] })
   const isGuest = lastAccount === null && lastSeats.length > 0
   const [fault, setFault] = useState('')
+  const deletion =
+    isDeleted &&
+    'This browser has deleted the campaign that was on this device, as browsers do when a device runs out of space. Go on from what your account has, or from a backup file.'
+  const connection =
+    unchecked &&
+    (mayBegin
+      ? 'There is no connection. Campaigns and character sheets that you have elsewhere come with it.'
+      : isGuest
+        ? 'There is no connection. Your character comes back with it, and all that you did meanwhile is kept here.'
+        : 'Your account could not be checked. Reconnect and retry before opening a campaign.')
   const trouble = (
     <>
-      <ErrorLine>
-        {fault ||
-          (mayBegin &&
-            'There is no connection. Campaigns and character sheets that you have elsewhere come with it.') ||
-          (unchecked &&
-            (isGuest
-              ? 'There is no connection. Your character comes back with it, and all that you did meanwhile is kept here.'
-              : 'Your account could not be checked. Reconnect and retry before opening a campaign.')) ||
-          (isDeleted &&
-            'This browser has deleted the campaign that was on this device, as browsers do when a device runs out of space. Go on from what your account has, or from a backup file.')}
-      </ErrorLine>
+      <ErrorLine>{fault || [deletion, connection].filter(Boolean).join(' ')}</ErrorLine>
       {unchecked && (
         <Button variant="secondary" onClick={onRetry}>
           Retry

@@ -235,7 +235,7 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
       </Suspense>
       {!canResume && (
         <p className="small hint">
-          This device has no campaign yet. Did you make one on another device, in another browser, or at another web
+          This device has no campaign. Did you make one on another device, in another browser, or at another web
           address? Press “Save current campaign” there, in My account → Backups. Then open it here.
         </p>
       )}
