@@ -93,6 +93,17 @@ test('while the DM covers place after place, the table sees each go', async () =
   }
 })
 
+test('what was opened by mistake and is covered again before it was drawn, the table never sees', async () => {
+  const { seen, change } = await openDisplay()
+  await change(0)
+  await pass(400)
+  await change(2)
+  await finish('behind the door')
+  expect(seen().image).toBe('first')
+  await finish('closed')
+  expect(seen().image).toBe('closed')
+})
+
 test('what can’t be drawn is covered, and the DM reads why', async () => {
   const { seen, change } = await openDisplay()
   await change(0)

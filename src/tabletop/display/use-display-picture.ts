@@ -53,8 +53,9 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
       }))
       const patience = (leftAt() ?? performance.now()) + longestLookBack - performance.now()
       const drawn = { ...wanted, error: '', ...loaded, patience }
-      // While the DM paints on, each picture is a little behind.
-      if (patience > 0 || isOpenStill(drawn)) setShown(drawn)
+      // While the DM covers on, each picture is a little behind. One that only opens something may have been a mistake.
+      const isBehind = patience > 0 && wanted.coveredRevision === wanted.revision
+      if (isBehind || isOpenStill(drawn)) setShown(drawn)
     })()
     last.current = loading
     await loading
