@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
-import { characterPlacement } from '../party/character-placement.ts'
+import { characterPlacement, playerAnswersFor } from '../party/character-placement.ts'
 import { groupShipId, seatStandpoints } from '../party/group-members.ts'
 import { activeGroupId, groupIsWithin, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
 
@@ -34,9 +34,14 @@ export function controlsNpc(npc: Pick<Npc, 'controllerPurseId'>, actor: Pick<Act
   return actor.role === 'dm' || (npc.controllerPurseId !== null && actor.purseIds.includes(npc.controllerPurseId))
 }
 
-/** Whether a player speaks for an NPC and meets it: from anywhere else, they hear nothing of what it is told or offered. */
+/** Whether a player speaks for an NPC. */
+export function hasSpeaker({ controllerPurseId }: Pick<Npc, 'controllerPurseId'>, table: CampaignTable): boolean {
+  const speaker = findById(table.purses, controllerPurseId ?? '')
+  return speaker !== undefined && playerAnswersFor(table, speaker)
+}
+
+/** The same for one who also meets it: from anywhere else, they hear nothing of what it is told or offered. */
 export function isSpeakerThere(npc: KnownNpc & Pick<Npc, 'controllerPurseId'>, table: CampaignTable): boolean {
-  const { controllerPurseId } = npc
-  if (controllerPurseId === null) return false
-  return npcPresentForGroups(npc, table, seatStandpoints(table, { role: 'player', purseIds: [controllerPurseId] }))
+  const purseIds = [npc.controllerPurseId ?? '']
+  return hasSpeaker(npc, table) && npcPresentForGroups(npc, table, seatStandpoints(table, { role: 'player', purseIds }))
 }

@@ -59,6 +59,11 @@ export function isPlayerCharacter(table: CampaignTable, purse: Purse): boolean {
   return purse.kind === 'character' && !isNpcCharacter(table, purse)
 }
 
+/** Whether a player answers for a character: nobody does for one that the DM plays or hides. */
+export function playerAnswersFor(table: CampaignTable, purse: Purse): boolean {
+  return isPlayerCharacter(table, purse) && isCharacterVisible(table, purse)
+}
+
 /**
  * Whether players know somebody as one of theirs, on a map and in a fight: their characters and companions, unless the DM
  * hides them. Another of the world's people may lie in wait for them.

@@ -2,7 +2,7 @@ import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
-import { isNpcVisible, isSpeakerThere } from '../npcs/npc-presence.ts'
+import { hasSpeaker, isNpcVisible, isSpeakerThere } from '../npcs/npc-presence.ts'
 import { hasLetter, isLetter, isSold } from '../npcs/thread-messages.ts'
 import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
 
@@ -30,7 +30,7 @@ export function isAwaited({ journal }: CampaignTable, thread: Conversation): boo
 /** Whether the DM has to answer. Whoever speaks for the NPC reads its letters from anywhere, and all else when they meet it. */
 export function asksDmInTalk(table: CampaignTable, npc: Npc, thread: Conversation): boolean {
   if (thread.asksDm) return true
-  const reads = npc.controllerPurseId !== null && hasLetter(thread) && isNpcVisible(npc, table)
+  const reads = hasSpeaker(npc, table) && hasLetter(thread) && isNpcVisible(npc, table)
   return !reads && !isSpeakerThere(npc, table)
 }
 

@@ -285,6 +285,7 @@ test('what characters say to people of the world waits until somebody answers, o
   ) =>
     buildReviewQueue(
       campaign({
+        purses: [purse(), purse({ id: 'ben' })],
         journal: {
           sessions,
           world: {
@@ -309,11 +310,13 @@ test('what characters say to people of the world waits until somebody answers, o
   expect(waiting(talk, {}, null, [evening(1), { id: 'tonight', name: 'Tonight', startedAt: 100 }])).toHaveLength(1)
 })
 
-test.each<[string, string, string, number]>([
+test.each<[string, string, string, number, ('hidden' | 'npc')?]>([
   ['there', 'mill', 'asked', 0],
   ['elsewhere', 'docks', 'asked', 2],
   ['elsewhere, with a letter that can be answered from there', 'docks', 'a-letter', 1],
-])('what is said and offered to somebody of the world whose speaker is %s', (_, scoutsAt, messageId, count) => {
+  ['hidden by the DM', 'mill', 'a-letter', 2, 'hidden'],
+  ['played by the DM', 'mill', 'a-letter', 2, 'npc'],
+])('what is said and offered to somebody of the world whose speaker is %s', (_, scoutsAt, messageId, count, now) => {
   const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
   const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
   const sides = { left: side('ana'), right: side('elm'), awaitingId: 'elm' }
@@ -324,12 +327,13 @@ test.each<[string, string, string, number]>([
     journal: { market: { locations: townPlaces, currentLocationId: 'mill' } },
     world: {
       groups: [{ ...scouts, locationId: scoutsAt }],
-      characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+      characterPositions: [position({ purseId: 'ben', groupId: 'scouts', visible: now !== 'hidden' })],
       conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }],
       trades: [{ id: 't', revision: 0, status: 'pending', note: '', at: 1, ...sides }],
     },
   })
-  expect(buildReviewQueue(table)).toHaveLength(count)
+  const purses = table.purses.map((each) => (each.id === 'ben' && now === 'npc' ? { ...each, control: now } : each))
+  expect(buildReviewQueue({ ...table, purses })).toHaveLength(count)
 })
 
 test('a row says who asks for what, and what is left afterwards', () => {

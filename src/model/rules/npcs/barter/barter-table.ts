@@ -8,7 +8,7 @@ import type { Holding } from '../../../records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '../../../records/npcs/barter-trade.ts'
 import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
-import { isCharacterVisible } from '../../party/character-placement.ts'
+import { playerAnswersFor } from '../../party/character-placement.ts'
 import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, isSpeakerThere, npcPresentForGroups } from '../npc-presence.ts'
@@ -36,7 +36,7 @@ export function asksDmInBarter(table: CampaignTable, { awaitingId, asksDm }: Bar
   const npc = findById(table.journal.world?.npcs ?? [], awaitingId)
   if (npc) return !isSpeakerThere(npc, table)
   const purse = findById(table.purses, awaitingId)
-  return purse !== undefined && (purse.kind === 'party' || purse.control === 'npc' || !isCharacterVisible(table, purse))
+  return purse !== undefined && !playerAnswersFor(table, purse)
 }
 
 /**
