@@ -2,6 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ComponentContribution, ServiceOrderRequest } from '#model/records/places/service-order-request.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import { findJoinedLot } from '#model/rules/items/like-lots.ts'
 import {
   type CarriedItem,
@@ -28,7 +29,8 @@ export interface OrderDraft {
   animalIds: readonly string[]
   feed: boolean
   routeKey?: string | undefined
-  recipientId?: string | undefined
+  /** Nobody, until somebody is chosen. */
+  recipientId: string
   letterText: string
   /** By component: the holding that the customer brings, or that the provider supplies it. */
   supplies: Readonly<Record<string, string>>
@@ -65,11 +67,7 @@ export function newOrderDraft(
       : [],
     feed: (offer.feedCopper ?? 0) > 0,
     routeKey,
-    recipientId:
-      provider.kind === 'courier'
-        ? courierRecipients(table, provider, payerId).find(({ blocked }) => !blocked)?.npcId
-        : undefined,
-    letterText: '',
+    ...newLetter(table, provider, payerId),
     supplies: Object.fromEntries(
       (offer.components ?? []).map((component) => {
         const own =
@@ -79,6 +77,19 @@ export function newOrderDraft(
     ),
     brought: {},
   }
+}
+
+/** A letter to whoever can get one; the last one is written on where it never left, or came back. */
+function newLetter(table: CampaignTable, provider: ServiceProvider, payerId: string) {
+  if (provider.kind !== 'courier') return { recipientId: '', letterText: '' }
+  const reached = courierRecipients(table, provider, payerId).flatMap(({ npcId, blocked }) => (blocked ? [] : npcId))
+  const last = readServices(table.journal.services).orders.findLast(
+    ({ purseId, terms }) => purseId === payerId && terms.letter,
+  )
+  const back = last && ['denied', 'cancelled'].includes(last.status) ? last.terms.letter : undefined
+  // Nobody else gets to read what was meant for one.
+  const recipientId = back ? reached.find((id) => id === back.recipientNpcId) : reached[0]
+  return { recipientId: recipientId ?? '', letterText: back?.text ?? '' }
 }
 
 /** Whoever has a place for tonight by now needs none, unless somebody picks them all the same. */

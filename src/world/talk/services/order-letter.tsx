@@ -2,13 +2,14 @@ import { useId } from 'react'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { courierRecipients, letterPriceCopper } from '#model/rules/services/letters.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import type { OrderFormProps } from './order-form.tsx'
 
 /** To whom a courier rides, and with what words. */
 export function Letter({ order, table, payer: { id: payerId, name: payer } }: OrderFormProps) {
-  const { provider, offer, draft, change } = order
+  const { provider, offer, draft, letter } = order
   const group = useId()
   const recipients = courierRecipients(table, provider, payerId)
   return (
@@ -24,7 +25,7 @@ export function Letter({ order, table, payer: { id: payerId, name: payer } }: Or
             end={!blocked && deciMiles > 0 && formatCopper(letterPriceCopper(deciMiles, offer.priceCopper))}
             checked={draft.recipientId === npcId}
             disabled={blocked !== ''}
-            onChoose={() => change({ recipientId: npcId })}
+            onChoose={() => letter.change({ recipientId: npcId })}
           />
         ))}
         {recipients.length === 0 && (
@@ -45,8 +46,9 @@ export function Letter({ order, table, payer: { id: payerId, name: payer } }: Or
           rows={4}
           maxLength={2000}
           value={draft.letterText}
-          onChange={(letterText) => change({ letterText })}
+          onChange={(letterText) => letter.change({ letterText })}
         />
+        <DraftNotice of={letter} />
         <p className="small hint">
           Only you and the DM read it. It is delivered into your thread with the recipient; the DM (or their controller)
           answers there.

@@ -64,8 +64,9 @@ function collectReply(order: ServiceOrder): Reply {
 
 function withdrawReply(order: ServiceOrder): Reply {
   const text = 'Forget I asked.'
+  const { offer, letter } = order.terms
   return {
-    tag: `Cancel request · ${order.terms.offer.name}`,
+    tag: `Cancel request · ${offer.name}${letter ? ` to ${letter.recipientName}` : ''}`,
     text,
     note: 'Withdraws the request. Nothing has moved, so nothing needs refunding.',
     act: { do: 'withdraw', order, said: { text, tag: 'Cancel request' } },

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
@@ -139,6 +139,21 @@ describe('the DM decides', () => {
       'The shop burned.',
     )
   })
+})
+
+test('a letter that never left is written on, and not to anybody else', () => {
+  const sent = order(town(), 'courier', { letterText: 'Come home.' })
+  const begun = (status: ServiceOrder['status'], hidden?: string) => {
+    const table = structuredClone(sent) as TableDraft
+    for (const each of table.journal.services?.orders ?? []) each.status = status
+    for (const npc of table.journal.world?.npcs ?? []) npc.visible = npc.id !== hidden
+    const provider = readServices(table.journal.services).providers.find(({ id }) => id === 'courier')
+    const { recipientId, letterText } = newOrderDraft(table, provider as ServiceProvider, offersByKind.courier, 'ana')
+    return [recipientId, letterText]
+  }
+  expect(begun('active')).toEqual(['elm', ''])
+  expect(begun('denied')).toEqual(['elm', 'Come home.'])
+  expect(begun('cancelled', 'elm')).toEqual(['', 'Come home.'])
 })
 
 describe('what Mira offers', () => {

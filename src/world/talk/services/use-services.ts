@@ -14,6 +14,7 @@ import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { stayingAt } from '#model/rules/services/stays.ts'
+import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { Reply } from '../replies.ts'
 import { confirmReply, type OrderQuote } from './confirm-reply.ts'
@@ -51,7 +52,11 @@ export interface OpenOrder {
   staying: ReadonlySet<string>
   quote: OrderQuote
   change: (changes: Partial<OrderDraft>) => void
+  /** The part of the draft that the device keeps. */
+  letter: Draft<LetterDraft>
 }
+
+type LetterDraft = Pick<OrderDraft, 'recipientId' | 'letterText'>
 
 /** What an NPC does for money: how it is asked for, ordered and told. */
 export function useServices({ table, npc, character, form, report }: ServicesProps) {
@@ -111,7 +116,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
         })
       case 'order': {
         if (!order || !payerId || typeof order.quote === 'string') return undefined
-        const { offer, request, quote } = order
+        const { offer, request, quote, letter } = order
         const { commandId: id, renew } = orderId
         const placed = { providerId: order.provider.id, offerKey: offer.key, purseId: payerId, request }
         await form.send(
@@ -119,6 +124,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
           () => {
             renew()
             told(id)
+            letter.discard()
             stand({ providerId: placed.providerId })
           },
         )
@@ -212,7 +218,19 @@ function useOpenOrder(
     () => (provider && offer?.time.kind === 'per-night' ? stayingAt(table, provider) : new Set<string>()),
     [table, provider, offer],
   )
-  const draft = useMemo(() => kept && withoutStaying(kept, staying), [kept, staying])
+  const isLetter = provider?.kind === 'courier' && offer !== undefined && payerId !== undefined
+  const letter = useDraft<LetterDraft>({
+    form: isLetter ? `letter/${payerId}` : undefined,
+    subject: 'letter',
+    blank: () => ({ recipientId: kept?.recipientId ?? '', letterText: kept?.letterText ?? '' }),
+    isSame: (a, b) => a.letterText === b.letterText,
+    textOf: ({ letterText }) => letterText,
+  })
+  const { draft: written } = letter
+  const draft = useMemo(
+    () => kept && { ...withoutStaying(kept, staying), ...(isLetter && written) },
+    [kept, staying, isLetter, written],
+  )
   const request = useMemo(
     () => (provider && offer && draft ? orderRequest(table, provider, offer, draft) : undefined),
     [table, provider, offer, draft],
@@ -232,5 +250,5 @@ function useOpenOrder(
     const againIds = [...next.beneficiaryIds, ...next.animalIds].filter((id) => staying.has(id))
     stand({ providerId: provider.id, order: { offerKey: offer.key, draft: { ...next, againIds } } })
   }
-  return { provider, offer, draft, staying, request, quote, change }
+  return { provider, offer, draft, staying, request, quote, change, letter }
 }
