@@ -50,8 +50,8 @@ export function Letter({ order, table, payer: { id: payerId, name: payer } }: Or
         />
         <DraftNotice of={letter} />
         <p className="small hint">
-          Only you and the DM read it. It is delivered into your thread with the recipient; the DM (or their controller)
-          answers there.
+          Only you, the DM and whoever speaks for the recipient read it. It is delivered into your thread with the
+          recipient; the DM (or their controller) answers there.
         </p>
       </fieldset>
     </>
