@@ -114,7 +114,9 @@ function Audience({ id, isOver, isPlayer }: Conversation & { isPlayer: boolean }
     <p className="small hint">
       <span>{id === 'party' ? 'Everyone in this room' : 'Private conversation'}</span>
       {isPlayer && isWithCharacter && !isAlone && <span> · The DM can read it</span>}
-      {isAlone && <span> · Nobody plays this character now{isPlayer ? ': only the DM can read it' : ''}</span>}
+      {isAlone && (
+        <span> · Nobody plays this character now{isPlayer ? ': only the DM can read it until somebody does' : ''}</span>
+      )}
     </p>
   )
 }
