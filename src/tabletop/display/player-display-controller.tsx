@@ -71,7 +71,8 @@ export function PlayerDisplayController() {
     useLedgerValue(useCallback((table) => (isShowing ? wantedPicture(table, mapId) : undefined), [isShowing, mapId])),
   )
   const { detail } = encounter
-  const hasLeft = useFightLeft(encounterId) && detail?.status === 'active'
+  const hasLeft =
+    useFightLeft(encounterId, `${detail?.body.round} ${detail?.body.activeId}`) && detail?.status === 'active'
   const fought = useLedgerValue(useCallback((table) => shownFight(table, mapId), [mapId]))
   const [lastFought, setLastFought] = useState(fought)
   if (fought !== lastFought) {
@@ -144,13 +145,19 @@ function turnTo({ mapId, zoom, panX, panY, sections }: Choices, next = mapId): P
   return { sections: { ...sections, [mapId]: { zoom, panX, panY } }, ...(sections[next] ?? wholeMap) }
 }
 
-/** Whether an encounter was the last one on a map: for the table it is over then, though many a DM never concludes it. */
-function useFightLeft(encounterId: string): boolean {
+/**
+ * Whether an encounter was the last one on a map: for the table it is over then, though many a DM never concludes it, unless
+ * they go on taking turns without the map.
+ */
+function useFightLeft(encounterId: string, turn: string): boolean {
   const now = useLedgerValue(({ journal }) => journal.world?.combat?.encounterId)
-  const [known, setKnown] = useState<{ now: string | undefined; last?: string | undefined }>({ now })
-  const fights = known.now === now ? known : { now, last: known.now ?? known.last }
+  const [known, setKnown] = useState<{ now: string | undefined; last?: string | undefined; turn: string }>({
+    now,
+    turn,
+  })
+  const fights = known.now === now ? known : { now, last: known.now ?? known.last, turn }
   if (fights !== known) setKnown(fights)
-  return encounterId === fights.last && encounterId !== now
+  return encounterId === fights.last && encounterId !== now && turn === fights.turn
 }
 
 /** The encounter that players see fought on a map. */
