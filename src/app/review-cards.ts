@@ -12,6 +12,7 @@ const reviewCards: ReviewCards = {
   loan: lazyPart(async () => (await decisionCards()).LoanDecisionCard),
   imports: lazyPart(async () => (await import('#desk/review/imports/character-import-review.tsx')).CharacterImportCard),
   service: lazyPart(async () => (await import('#world/services/service-request-review.tsx')).ServiceReviewCard),
+  'held-letter': lazyPart(async () => (await import('#world/services/commission-card.tsx')).HeldLetterReview),
   training: lazyPart(async () => (await import('#world/training/training-review-entry.tsx')).TrainingReviewEntry),
   journey: lazyPart(async () => (await import('#tabletop/travel/journey-review-card.tsx')).JourneyReviewCard),
   arrival: lazyPart(async () => (await import('#tabletop/travel/arrival-review-card.tsx')).ArrivalReviewCard),

@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -6,8 +7,12 @@ import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { isHeldLetter } from '#model/rules/services/letters.ts'
 import { canCollect } from '#model/rules/services/presence.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -22,11 +27,6 @@ import './services.css'
 /** An order that takes its time once it is paid: something made, or a letter on its way. */
 export function isCommission({ status, terms }: ServiceOrder): boolean {
   return terms.workDays > 0 && status !== 'requested'
-}
-
-/** A letter that has arrived where nobody takes it. */
-function isHeldLetter({ status, progressDays, terms }: ServiceOrder): boolean {
-  return terms.letter !== undefined && status === 'paused' && progressDays === terms.workDays
 }
 
 function madeOf({ terms: { offer } }: ServiceOrder): { name: string; unitCopper?: number } {
@@ -119,6 +119,26 @@ function termsText(order: ServiceOrder, payer: string, time: string): string {
   })
   const materials = parts.length > 0 ? `${parts.join(', ')}. ` : ''
   return `Terms fixed ${time}: ${units} × ${name}${value}, ${countOf(workDays, 'day')}, by ${npcName} at ${shopName}. ${materials}`.trimEnd()
+}
+
+/** A letter that nobody could be handed, among what waits for the DM. */
+export function HeldLetterReview(props: ReviewCardProps) {
+  const form = useCommandForm({ done: '', failed: "That didn't work. Nothing changed." })
+  const order = useLedgerValue(({ journal }) => findById(readServices(journal.services).orders, props.row.id))
+  if (!order) return null
+  const { letter, shopId } = order.terms
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Letter"
+      receiptHref={`/shop/${encodeURIComponent(shopId)}#services`}
+      receiptLabel="Open the shop's services"
+    >
+      <p>“{letter?.text}”</p>
+      <CommissionControls order={order} form={form} />
+      <FormMessages error={form.error} notice={form.notice} />
+    </ReviewDecisionCard>
+  )
 }
 
 const actionLabels = {

@@ -6,6 +6,7 @@ import { id, trimmed } from '../../records/fields.ts'
 import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { isHeldLetter } from '../../rules/services/letters.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
 import { controlWork } from '../control-work.ts'
@@ -51,11 +52,8 @@ function decideHeldLetter(
   reason: string,
 ): void {
   const { before, now } = context
-  const { letter, workDays } = order.terms
-  must(
-    letter && order.status === 'paused' && order.progressDays === workDays,
-    'Only a letter held on arrival can be delivered or returned.',
-  )
+  const { letter } = order.terms
+  must(letter && isHeldLetter(order), 'Only a letter held on arrival can be delivered or returned.')
   if (action === 'return') {
     const returned = `Returned to sender. Nothing is refunded. ${reason}`
     return setOrderStatus(order, 'cancelled', cutText(returned, 1000), now)

@@ -11,7 +11,7 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
-import { buildReviewQueue } from '../../rules/review/review-queue.ts'
+import { buildReviewQueue, waitingReviews } from '../../rules/review/review-queue.ts'
 import { gatherLikeLots } from '../../rules/items/like-lots.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
@@ -358,6 +358,9 @@ describe('a letter', () => {
     const held = pass(hideElm(sent), 9)
     expect(toldOf(held)).toEqual(['paused', "Held at Mill: Elm can't be found. The DM decides."])
     expect(thread(held, 'elm')).toEqual([])
+    const waiting = (table: CampaignTable) => waitingReviews(table).map(({ who, what }) => `${who}: ${what}`)
+    expect(waiting(held)).toEqual(['Ana: Letter to Elm held at Mill'])
+    expect(waiting(control(held, 'return'))).toEqual([])
     expect(toldOf(control(held, 'return'))).toEqual(['cancelled', 'Returned to sender. Nothing is refunded. So be it.'])
     const delivered = control(held, 'deliver')
     expect(toldOf(delivered)).toEqual(['completed', 'Delivered by the DM. In your thread with Elm. So be it.'])

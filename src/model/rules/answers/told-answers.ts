@@ -53,7 +53,7 @@ const tellers = {
   /** Of the treasure pool, too. */
   news: newsAnswers,
 } satisfies Record<
-  Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival' | 'days' | 'season' | 'schedule'>,
+  Exclude<ReviewKind, 'imports' | 'pool' | 'held-letter' | 'setup' | 'arrival' | 'days' | 'season' | 'schedule'>,
   Teller
 > &
   Record<string, Teller>

@@ -1,5 +1,6 @@
 import { remembered } from '../../base/remembered.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { isHeldLetter } from '../services/letters.ts'
 import {
   askerName,
   holdingName,
@@ -59,6 +60,20 @@ export const moneyReviews: readonly ReviewRule[] = [
       }
     },
     link: () => '/features/reports',
+  }),
+  // Its writer reads that the DM decides.
+  recordRule({
+    kind: 'held-letter',
+    type: 'services',
+    records: ({ journal }) => journal.services?.orders,
+    waits: ['paused'],
+    ended: { completed: 'resolved' },
+    asksDm: isHeldLetter,
+    words: ({ purseId, terms: { letter } }, table) => ({
+      who: purseName(table, purseId, 'A character'),
+      what: `Letter to ${letter?.recipientName} held at ${letter?.placeName}`,
+      about: `Letter to ${letter?.recipientName}`,
+    }),
   }),
 ]
 

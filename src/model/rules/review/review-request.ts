@@ -31,6 +31,7 @@ export type ReviewKind =
   | 'payment'
   | 'loan'
   | 'service'
+  | 'held-letter'
   | 'days'
   | 'season'
   | 'schedule'

@@ -64,6 +64,11 @@ export function letterPriceCopper(deciMiles: number, mileCopper: number): number
   return ceilCopper(Exact.of(mileCopper).times(deciMiles).over(10), 'Letter price exceeds the supported copper range.')
 }
 
+/** Whether a letter waits at its recipient's place until the DM decides. */
+export function isHeldLetter({ status, progressDays, terms }: ServiceOrder): boolean {
+  return terms.letter !== undefined && status === 'paused' && progressDays === terms.workDays
+}
+
 /** Why a letter that has arrived can't be handed over; empty when it can. */
 export function letterHoldReason(table: CampaignTable, { terms: { letter } }: Pick<ServiceOrder, 'terms'>): string {
   if (!letter) return ''

@@ -13,7 +13,7 @@ import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
 const asking: Record<
-  Exclude<ReviewKind, 'imports' | 'arrival' | 'days' | 'season' | 'schedule' | UnaskedKind>,
+  Exclude<ReviewKind, 'imports' | 'held-letter' | 'arrival' | 'days' | 'season' | 'schedule' | UnaskedKind>,
   string
 > = {
   payment: 'payment-request',
@@ -112,7 +112,8 @@ export class RequestWatch {
         expect(['party-journey', 'service-cancel'], request.what).toContain(kind)
         continue
       }
-      if (request.kind === 'arrival' || request.kind === 'season') expect.fail(`${kind} did this: ${request.what}`)
+      if (request.kind === 'held-letter' || request.kind === 'arrival' || request.kind === 'season')
+        expect.fail(`${kind} did this: ${request.what}`)
       expect(asking[request.kind].split(' '), request.kind).toContain(kind)
       this.#asked.add(request.kind)
       this.#waiting.add(request.key)
