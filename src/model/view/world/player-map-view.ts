@@ -140,11 +140,12 @@ const isOwnToken = ({ kind, entityId }: Pick<MapToken, 'kind' | 'entityId'>, pur
 
 /**
  * Whether one of the world's people goes by another name on a map than players know them by: to tell who it is would lift
- * the mask. A part of the name is no mask.
+ * the mask. A part of the name is no mask, nor a number after it.
  */
 export function isMasked(table: CampaignTable, { kind, entityId = '', label }: MapToken): boolean {
   const purse = kind === 'character' ? findById(table.purses, entityId) : undefined
-  return purse !== undefined && !purse.name.includes(label) && isCharacterVisible(table, purse) && !isHero(table, purse)
+  if (!purse || purse.name.includes(label) || label.startsWith(purse.name)) return false
+  return isCharacterVisible(table, purse) && !isHero(table, purse)
 }
 
 function masked(whole: MapToken, purseIds: readonly string[]): MapToken {
