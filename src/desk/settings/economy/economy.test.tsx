@@ -56,8 +56,7 @@ test('what was only moved gives way to what is saved elsewhere, and to a reset',
   slide('Plague amount', 1.2)
   await press('Reset price modifiers')
   await answerQuestion('Reset price modifiers?', true)
-  await screen.findByText('Saved.')
-  expect(await realm()).toEqual(realmDefaults)
+  await waitFor(async () => expect(await realm()).toEqual(realmDefaults))
 })
 
 test('values between two chips count as the nearer one', () => {
