@@ -115,10 +115,11 @@ test('renown goes to the whole party, Favor only to whom the DM chooses', async 
   await userEvent.selectOptions(within(form).getByLabelText('Change'), 'Favor only')
   expect(within(form).getByLabelText('Who')).toHaveProperty('validity.valid', false)
   await userEvent.selectOptions(within(form).getByLabelText('Who'), 'Ben')
+  await write(form, /^Amount/, '2500')
   await write(form, /^Reason/, 'A debt')
   await press('Change Favor')
   await screen.findByText('Favor changed.')
-  expect((await stored())?.standing).toEqual({ ana: [10, 10], ben: [10, 20] })
+  expect((await stored())?.standing).toEqual({ ana: [10, 10], ben: [10, 2510] })
 })
 
 describe('a favor', () => {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { type Faction, maxRenown, minRenown } from '#model/records/factions/faction.ts'
+import { type Faction, maxRenownChange } from '#model/records/factions/faction.ts'
+import { mostFavor } from '#model/records/factions/favor-market.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -32,6 +33,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
   const inputs = JSON.stringify([faction.id, mode, who, amount, reason])
   const { isBusy, error, notice, send } = useLocationCommand(inputs)
   const isRenown = mode === 'renown'
+  const most = isRenown ? maxRenownChange : mostFavor
 
   const change = async () => {
     const targets = who === wholeParty ? party : characters.filter(({ id }) => id === who)
@@ -74,14 +76,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
             onChange={setWho}
           />
         </FormField>
-        <NumberField
-          label="Amount"
-          min={minRenown}
-          max={maxRenown}
-          value={amount}
-          className="figure"
-          onChange={setAmount}
-        />
+        <NumberField label="Amount" min={-most} max={most} value={amount} className="figure" onChange={setAmount} />
         <TextField label="Reason" maxLength={200} value={reason} onChange={edit.write} />
         <p className="small hint">
           Negative to lower it. Favor never goes below 0.

@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { type Faction, factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
+import { type Faction, factionId, maxRenown, maxRenownChange, minRenown } from '../../records/factions/faction.ts'
 import { mostFavor } from '../../records/factions/favor-market.ts'
 import { allDistinct, id, trimmed } from '../../records/fields.ts'
 import { factionStanding, factionTierFor, renownText, signedChangeText } from '../../rules/factions/party-standing.ts'
@@ -25,7 +25,7 @@ function changes(most: number) {
     .max(50)
 }
 
-const renownFields = { factionId, characters: changes(maxRenown - minRenown), reason }
+const renownFields = { factionId, characters: changes(maxRenownChange), reason }
 
 type RenownChange = z.infer<z.ZodObject<typeof renownFields>>
 

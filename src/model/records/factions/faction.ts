@@ -7,6 +7,8 @@ import { favor, favorMarketSchema, favorRequestSchema, mostFavorRequests } from 
 
 export const minRenown = -1000
 export const maxRenown = 1000
+/** From one end of the ladder to the other. */
+export const maxRenownChange = maxRenown - minRenown
 
 const renown = between(minRenown, maxRenown)
 const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')

@@ -2,7 +2,7 @@ import { deepFreeze } from '../../base/frozen.ts'
 import type { Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { dmOnly } from '../dm-only.ts'
-import { factionId, maxRenown, minRenown } from '../factions/faction.ts'
+import { factionId, maxRenownChange } from '../factions/faction.ts'
 import { day, fraction, id, storedId, time, trimmed } from '../fields.ts'
 import { sectionReader } from '../section-reader.ts'
 
@@ -13,9 +13,6 @@ export const mostLogEntries = 500
 export const mostLogEntriesInAll = 2 * mostLogEntries
 export const mostRewardLinks = 20
 export const mostRenownRewards = 10
-
-/** By how much one reward can move a character's renown: from one end of the ladder to the other. */
-export const maxRenownChange = maxRenown - minRenown
 
 const flag = z.boolean().optional()
 
