@@ -29,7 +29,9 @@ export function writeNews(
   if (!purse || isNpcCharacter(before, purse)) return
   draft.journal.news ??= []
   const { news } = draft.journal
-  const id = derivedId(run.command.id, `-news-${purseId}`)
+  // Each faction's stands by itself: it goes when players are no longer to know of that one.
+  const { factionId } = about
+  const id = derivedId(run.command.id, `-news-${factionId ? `${factionId}-` : ''}${purseId}`)
   const known = findById(news, id)
   const more = known && besides ? [besides] : lines
   const all = [...new Set([...(known?.lines ?? []), ...more.map((line) => cutText(line, 500))])].slice(0, 50)
@@ -38,7 +40,8 @@ export function writeNews(
     return
   }
   const isTheirs = (entry: News) => entry.purseId === purseId
-  const last = all.length > 0 ? news.findLast((entry) => isTheirs(entry) && entry.text === text) : undefined
+  const isLike = (entry: News) => isTheirs(entry) && entry.text === text && entry.factionId === factionId
+  const last = all.length > 0 ? news.findLast(isLike) : undefined
   if (last?.lines && now - last.at < aWhile) {
     all.unshift(...last.lines)
     news.splice(news.indexOf(last), 1)

@@ -6,7 +6,7 @@ import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
 import { shownBlacksmith } from './forges.ts'
-import { shownFactions } from './goods/factions.ts'
+import { shownFactions, unknownFactions } from './goods/factions.ts'
 import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } from './goods/told-prices.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
@@ -66,8 +66,8 @@ const ownRequests = viewPart(
 )
 
 const ownNews = viewPart(
-  (viewing) => [viewing.table.journal.news, ownPurses(viewing)],
-  (news, own) => news?.filter(({ purseId }) => own.has(purseId)),
+  (viewing) => [viewing.table.journal.news, ownPurses(viewing), unknownFactions(viewing)],
+  (news, own, unknown) => news?.filter(({ purseId, factionId = '' }) => own.has(purseId) && !unknown.has(factionId)),
 )
 
 const shownLastTalk = viewPart(

@@ -61,6 +61,23 @@ describe('renown', () => {
     expect(untold.journal.news).toBeUndefined()
   })
 
+  test('goes unmentioned again with a faction that players are to forget, and with that one alone', () => {
+    const both = known()
+    const ring = faction({ id: 'ring', name: 'The Ring' })
+    let table = campaign({ ...both, journal: { ...both.journal, factions: [...(both.journal.factions ?? []), ring] } })
+    for (const [id, factionId] of [
+      ['c1', 'guild'],
+      ['c2', 'ring'],
+      ['c3', 'guild'],
+    ] as const)
+      table = send(table, { ...deed(10), id, factionId })
+    const hide = { kind: 'faction-visibility', id: 'c4', factionId: 'ring', revision: 0, hidden: true }
+    const told = (after: CampaignTable) => JSON.stringify(playerView(after, player('ana')))
+    expect(told(table)).toContain('renown with The Ring')
+    expect(told(send(table, hide))).toContain('renown with The Guild')
+    expect(told(send(table, hide))).not.toContain('The Ring')
+  })
+
   test.each([
     ['a player', deed(1), player('ana'), 'Only the DM can change factions.'],
     ['an NPC’s', deed(1, 'mira'), dm, 'Choose player characters for renown and Favor.'],

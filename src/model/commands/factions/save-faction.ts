@@ -97,6 +97,7 @@ export const factionDelete = defineCommand({
       for (const { status, characterId, name } of stored.favorRequests ?? [])
         if (status === 'pending')
           writeNews(context, characterId, {
+            factionId: id,
             text: `${stored.name} does no favors any more`,
             lines: [`Not decided: ${name}`],
           })
