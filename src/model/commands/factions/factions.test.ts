@@ -169,6 +169,13 @@ describe('a favor', () => {
       expect(JSON.stringify(view)).not.toContain('Knock twice')
   })
 
+  test('that went off the list after it was asked for still tells its secret', () => {
+    const asked = send(known(), ask, ana)
+    const removed = send(asked, { kind: 'favor-entry', id: 'r', revision: 0, entryId: 'house', entry: null })
+    expect(JSON.stringify(playerView(removed, ana))).not.toContain('Knock twice')
+    expect(JSON.stringify(playerView(send(removed, decide('c', true)), ana))).toContain('Knock twice')
+  })
+
   test('that nobody decides any more is told to whoever asked for it', () => {
     const asked = send(known(), ask, ana)
     const removal = { id: 'd', kind: 'faction-delete' as const, revision: guild(asked)?.revision, deleted: true }

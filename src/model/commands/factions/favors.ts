@@ -54,6 +54,10 @@ export const favorEntry = defineCommand({
     const kept = entries.flatMap((other) => (other.id === entryId ? (next ?? []) : other))
     faction.favorMarket = next && !known ? [...kept, next] : kept
     if (faction.favorMarket.length === 0) delete faction.favorMarket
+    // Whoever asked for it before may still buy it.
+    if (!next && known?.secret)
+      for (const request of faction.favorRequests ?? [])
+        if (request.entryId === entryId && request.status === 'pending') request.secret = known.secret
     faction.revision += 1
     const summary = next
       ? `${known ? 'edited' : 'added'} ${next.name} (${next.cost} Favor) at ${stored.name}`
@@ -164,7 +168,7 @@ export const favorDecision = defineCommand({
       'This character is no longer a player character. Decline the request instead.',
     )
     const left = spendFavor(faction, stored, purse, request.cost)
-    const secret = findById(stored.favorMarket ?? [], request.entryId)?.secret
+    const { secret } = findById(stored.favorMarket ?? [], request.entryId) ?? request
     const approved = { status: 'approved', ...decided, ...(secret && { secret }) } as const
     Object.assign(request, approved satisfies Partial<FavorRequest>)
     return tellOfFavor(context, faction, { summary: spentText(purse.name, stored, request, left), purseId })
