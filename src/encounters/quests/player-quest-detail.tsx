@@ -7,13 +7,14 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
+import { questAudienceCharacters } from '#model/rules/quests/quest-knowers.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
-import { questFollowCharacter } from '#model/rules/quests/quest-lists.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { useWriter } from '../use-writer.tsx'
 import { ShowOnMap } from './followed-quest-card.tsx'
 import { QuestSheet } from './quest-sheet.tsx'
 import { PartHead, QuestChronicle } from './quest-views.tsx'
@@ -77,7 +78,7 @@ export function PlayerQuestDetail({ table, quest, following, onFollow }: PlayerQ
 }
 
 function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table' | 'quest'>) {
-  const { purseIds } = useSeat()
+  const { writerId, question, askAgain } = useWriter(questAudienceCharacters(table, quest))
   const edit = useDraft({
     form: `quest-note/${quest.id}`,
     subject: 'quest note',
@@ -86,22 +87,22 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
   })
   const { text } = edit.draft
   const { busy, run } = useQuestCommand()
-  const { commandId, renew } = useCommandId(JSON.stringify([quest.id, text]))
+  const { commandId, renew } = useCommandId(JSON.stringify([quest.id, text, writerId]))
   const words = text.trim()
-  const purseId = questFollowCharacter(quest, purseIds, table.purses)
-  if (purseId === undefined) return null
+  if (!writerId && !question) return null
   const notes = (table.journal.entries ?? []).filter(
     ({ visibility, questId }) => visibility === 'player' && questId === quest.id,
   )
   const save = async () => {
-    const note = { title: cutText(`Notes · ${quest.title}`, 100), text: words, visibility: 'player', purseId } as const
-    const about = { reportIds: [], questId: quest.id }
+    const note = { title: cutText(`Notes · ${quest.title}`, 100), text: words, visibility: 'player' } as const
+    const about = { purseId: writerId, reportIds: [], questId: quest.id }
     const isSaved = await run(
       { id: commandId, kind: 'journal-note', ...note, ...about },
       'Note saved. Only you can read it.',
     )
     if (!isSaved) return
     edit.discard()
+    askAgain()
     renew()
   }
   return (
@@ -120,7 +121,13 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
         onChange={(text) => edit.change({ text })}
       />
       <DraftNotice of={edit} />
-      <Button variant="secondary" className="justify-self-start" disabled={busy || !words} onClick={() => void save()}>
+      {question}
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={busy || !words || !writerId}
+        onClick={() => void save()}
+      >
         Save note
       </Button>
     </section>

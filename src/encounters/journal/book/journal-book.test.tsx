@@ -119,6 +119,25 @@ describe('the book', () => {
     expect((await readCampaign()).journal.entries?.[1]).toMatchObject({ visibility: 'player', purseId: 'ana' })
   })
 
+  test('asks players who share a device whose private page it is, before each one', async () => {
+    await open('', 'player', [])
+    act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'] }))
+    for (const writer of ['Ben', 'Ana']) {
+      await press('Write an entry')
+      const asked = await screen.findByRole('combobox', { name: 'Written by' })
+      expect(asked).toHaveProperty('validity.valueMissing', true)
+      await userEvent.type(screen.getByRole('textbox', { name: 'Journal entry title' }), `Of ${writer}`)
+      await userEvent.selectOptions(asked, writer)
+      await press('Save note')
+      await screen.findByRole('heading', { name: `Of ${writer}` })
+    }
+    const written = (await readCampaign()).journal.entries?.map(({ title, purseId }) => [title, purseId])
+    expect(written).toEqual([
+      ['Of Ben', 'ben'],
+      ['Of Ana', 'ana'],
+    ])
+  })
+
   test('tells of an evening, and leads back to the page beneath', async () => {
     await open(journalSessionHref('first'), 'player')
     const dialog = await screen.findByRole('dialog', { name: 'Recorded session' })

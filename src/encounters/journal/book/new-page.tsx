@@ -19,6 +19,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useWriter } from '../../use-writer.tsx'
 
 type Page = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
 
@@ -31,7 +32,7 @@ interface NewPageProps {
 
 /** A page to write on. What was begun stays on it while others are read. */
 export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
-  const { role, purseIds } = useSeat()
+  const { role } = useSeat()
   const betweenSessions = useBetweenSessions()
   const own = role === 'dm' ? 'dm' : 'player'
   const edit = useDraft<Page>({
@@ -44,9 +45,9 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   })
   const { draft, change } = edit
   const today = useTimely(() => formatDay(campaignNow()))
-  const purses = useLedgerValue((table) => table.purses)
+  const { writerId, question, askAgain } = useWriter(useLedgerValue((table) => table.purses))
   const { title, text, visibility, reportIds } = draft
-  const { commandId, renew } = useCommandId(JSON.stringify(draft))
+  const { commandId, renew } = useCommandId(JSON.stringify([draft, writerId]))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
   const { isBroughtBack } = edit
   const tellBroughtBack = useEffectEvent(onBegun)
@@ -55,18 +56,17 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   }, [isBroughtBack])
   if (!isOpen) return null
 
-  const save = () => {
-    const purseId = purses?.find(({ id, kind }) => kind === 'character' && purseIds.includes(id))?.id ?? ''
-    return send(
-      () => ({ id: commandId, kind: 'journal-note', ...draft, purseId }),
+  const save = () =>
+    send(
+      () => ({ id: commandId, kind: 'journal-note', ...draft, purseId: writerId }),
       (_, told) => {
         tellOutcome(told, told.text)
         edit.discard()
+        askAgain()
         renew()
         onSaved(commandId)
       },
     )
-  }
   return (
     <form
       className="leaf leaf--new"
@@ -102,6 +102,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
       <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>
       <div className="leaf-save">
+        {question}
         <Select
           aria-label="Journal visibility"
           options={[

@@ -1,8 +1,6 @@
 import { compareNames } from '../../base/compare-names.ts'
-import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { Purse } from '../../records/characters/purse.ts'
 import type { Quest, QuestObjective } from '../../records/quests/quest.ts'
 
 export function campaignQuests({ journal }: Pick<CampaignTable, 'journal'>): readonly Quest[] {
@@ -77,17 +75,6 @@ export function questProgress({ objectives }: Pick<Quest, 'objectives'>): {
 /** What players read last about a quest. */
 export function latestSharedNote({ log }: Pick<Quest, 'log'>): string {
   return log.findLast(({ shared }) => shared)?.text ?? 'New quest'
-}
-
-/** The character of a seat who follows a quest and writes notes on it: the first who was told of it. */
-export function questFollowCharacter(
-  { audience }: Pick<Quest, 'audience'>,
-  seatPurseIds: readonly string[],
-  purses: readonly Purse[],
-): string | undefined {
-  const characters = seatPurseIds.filter((id) => findById(purses, id)?.kind === 'character')
-  const told = audience.kind === 'characters' ? characters.find((id) => audience.purseIds.includes(id)) : undefined
-  return told ?? characters[0]
 }
 
 export interface QuestUpdate {
