@@ -29,6 +29,8 @@ export interface Counter {
   payerId: string
   /** The character that the DM sells to, one thing with each press. */
   sellTo: string | undefined
+  /** What a purchase is told as. */
+  done: string
   /** Why nobody can buy now; empty when one can. */
   obstacle: string
   isDm: boolean
@@ -46,7 +48,7 @@ interface BuyRowProps {
 
 /** One line of stock: what it costs whoever pays, and the button that buys it. */
 export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate }: BuyRowProps) {
-  const { payerId, sellTo, isDm, estimate } = counter
+  const { payerId, sellTo, done: text, isDm, estimate } = counter
   const isSale = sellTo !== undefined
   const nameId = useId()
   const { buy, undoPurchase } = useLedgerActions()
@@ -79,7 +81,6 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
     try {
       const expect = { unit: price.unit, name: line.name }
       const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
-      const text = isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.'
       tellOutcome(outcome, text, {
         pending: outcomeMessage(outcome),
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },

@@ -66,6 +66,17 @@ test('a double press buys once, and the next press buys again', async () => {
   await row('Lantern').findByText('Purchase recorded.')
 })
 
+test('players who share a device are told whose purse paid', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'], shopIds: ['shop'] })
+  await enterShop({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
+  const buy = await buyButton()
+  await user.click(quantityOf('Lantern'))
+  await user.selectOptions(screen.getByLabelText(/^Paying from/), 'ben')
+  await user.click(buy)
+  await row('Lantern').findByText('Purchase recorded. Paid by Ben.')
+  expect(balance()).toEqual([10_000, 9500])
+})
+
 test('a row tells its sum to whoever takes its amount in hand, and not to those who pass by keyboard', async () => {
   await enterShop()
   const buy = await buyButton()

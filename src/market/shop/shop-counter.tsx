@@ -53,11 +53,15 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
       return shopTradeObstacle(shop, table) ?? (payerId && reachObstacle(table, seat, payerId, shop))
     }) || reason
   const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
+  // Brothers and sisters who share a device may go on with each other's purse.
+  const paid =
+    !isDm && accounts.length > 1 && payer ? `Purchase recorded. Paid by ${payer.name}.` : 'Purchase recorded.'
+  const done = isForCharacter ? `Sold 1 to ${sellTo}.` : paid
   const estimate = useDollarEstimate()
   /** The same object while only money moves: the rows aren't drawn again for every purchase. */
   const counter = useMemo<Counter>(
-    () => ({ payerId, sellTo, obstacle, isDm, estimate }),
-    [payerId, sellTo, obstacle, isDm, estimate],
+    () => ({ payerId, sellTo, done, obstacle, isDm, estimate }),
+    [payerId, sellTo, done, obstacle, isDm, estimate],
   )
   return (
     <BesideList
