@@ -45,8 +45,11 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   }
   const near = (share: number) => expect.closeTo(share, 2) as number
   await expect.poll(guardPlace).toEqual([near(0.125), near(0.25)])
-  await page.getByRole('button', { name: 'Map settings' }).last().click()
-  await page.getByRole('button', { name: 'Edit map & anchors' }).click()
+  const openEditor = async () => {
+    await page.getByRole('button', { name: 'Map settings' }).last().click()
+    await page.getByRole('button', { name: 'Edit map & anchors' }).click()
+  }
+  await openEditor()
   for (const [buffer, told] of [
     [part, 'The new picture doesn’t show what the last one did'],
     [large, 'This picture shows more around the last one.'],
@@ -59,4 +62,10 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   await page.getByRole('button', { name: 'Undo', exact: true }).click()
   await page.locator('.map-art img[src^="blob:"]').waitFor({ state: 'detached' })
   await expect.poll(guardPlace).toEqual([near(0.125), near(0.25)])
+  // What was saved doesn't wait in the editor for a second time.
+  await page.reload()
+  await openEditor()
+  await page.getByLabel('Grid columns').waitFor()
+  expect(await page.getByText('You wrote this earlier').count()).toBe(0)
+  expect(await page.getByLabel('Grid columns').inputValue()).toBe('20')
 })

@@ -97,9 +97,10 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const [isBusy, setBusy] = useState(false)
   const taken = useRef<TakenFile>(undefined)
   const [lastPicture, setLastPicture] = useState<PicturePlace>()
-  // What comes to stand on the last picture meanwhile finds its place on the next one.
+  // What comes to stand on the last picture meanwhile finds its place on the next one. Once saved, the map has that one.
   const joined = (base: MapRecord, mine: MapRecord, theirs: MapRecord, prefer?: 'mine' | 'theirs') => {
-    const placed = (each: MapRecord) => (lastPicture ? mapOnNextPicture(each, lastPicture) : each)
+    const placed = (each: MapRecord) =>
+      lastPicture && each.image !== mine.image ? mapOnNextPicture(each, lastPicture) : each
     return mergedMap(placed(base), mine, placed(theirs), prefer)
   }
   const edit = useDraft<MapRecord>({
