@@ -38,10 +38,12 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
   const visibility = useLocationCommand(inputs)
   const removal = useLocationCommand(inputs)
   const isBusy = visibility.isBusy || removal.isBusy
+  // Another device may have taken it back since.
+  const shownNotice = visibility.notice === visibilityNotice(!hidden) ? '' : visibility.notice
   const show = () =>
     visibility.send(
       { kind: 'faction-visibility', factionId, revision, hidden: !hidden },
-      hidden ? 'Revealed to players.' : 'Hidden from players.',
+      visibilityNotice(!hidden),
       // The button that was pressed is gone.
       () => opener.current?.focus(),
     )
@@ -87,8 +89,8 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
         {!isEditing && note && <p className="small hint">DM: {note}</p>}
       </RecordHead>
       {/* “It stays hidden” isn't true any more once it was revealed. */}
-      {!visibility.notice && !saved && children}
-      <FormMessages error={visibility.error || removal.error} notice={visibility.notice || saved} />
+      {!shownNotice && !saved && children}
+      <FormMessages error={visibility.error || removal.error} notice={shownNotice || saved} />
       {isEditing ? (
         <FactionEditor
           before={faction}
@@ -114,6 +116,8 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
     </>
   )
 }
+
+const visibilityNotice = (isHidden: boolean) => (isHidden ? 'Hidden from players.' : 'Revealed to players.')
 
 interface StandingProps {
   faction: Faction
