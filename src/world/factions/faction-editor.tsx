@@ -1,6 +1,7 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
@@ -21,6 +22,7 @@ import {
   factionRanges,
   type FactionFormDraft,
   factionFormDraft,
+  type Ticked,
   type TierDraft,
   validateFactionForm,
 } from './faction-form.ts'
@@ -111,10 +113,10 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             <Ticks
               label="Places"
               options={market.locations.map(({ id }) => ({ id, name: locationLabel(market, id) }))}
-              ticked={draft.locationIds}
-              onChange={(locationIds) => set({ locationIds })}
+              ticked={draft.places}
+              onChange={(places) => set({ places })}
             />
-            <Ticks label="Shops" options={shops} ticked={draft.shopIds} onChange={(shopIds) => set({ shopIds })} />
+            <Ticks label="Shops" options={shops} ticked={draft.shops} onChange={(ticked) => set({ shops: ticked })} />
             {shops.length === 0 && <p className="small hint">No shops yet.</p>}
           </FoldSection>
           <FoldSection look="line" title="Tiers and prices" hint={tiersHint(draft.tiers)}>
@@ -159,9 +161,9 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
 }
 
 /** "Harbour stairs · 1 shop" */
-function controlsHint({ locationIds, shopIds }: FactionFormDraft, market: MarketState, shops: readonly Shop[]): string {
-  const places = market.locations.filter(({ id }) => locationIds.includes(id))
-  const count = shops.filter(({ id }) => shopIds.includes(id)).length
+function controlsHint(draft: FactionFormDraft, market: MarketState, shops: readonly Shop[]): string {
+  const places = market.locations.filter(({ id }) => findById(draft.places, id))
+  const count = shops.filter(({ id }) => findById(draft.shops, id)).length
   const parts = [...places.map(({ name }) => name), ...(count > 0 ? [countOf(count, 'shop')] : [])]
   return parts.join(' · ') || 'Nothing yet'
 }
@@ -177,8 +179,8 @@ function tiersHint(tiers: readonly TierDraft[]): string {
 interface TicksProps {
   label: string
   options: readonly { id: string; name: string }[]
-  ticked: readonly string[]
-  onChange: (ticked: readonly string[]) => void
+  ticked: readonly Ticked[]
+  onChange: (ticked: readonly Ticked[]) => void
 }
 
 function Ticks({ label, options, ticked, onChange }: TicksProps) {
@@ -189,8 +191,8 @@ function Ticks({ label, options, ticked, onChange }: TicksProps) {
         <CheckboxRow
           key={id}
           label={name}
-          checked={ticked.includes(id)}
-          onChange={(isTicked) => onChange(isTicked ? [...ticked, id] : ticked.filter((other) => other !== id))}
+          checked={findById(ticked, id) !== undefined}
+          onChange={(isTicked) => onChange(isTicked ? [...ticked, { id }] : ticked.filter((other) => other.id !== id))}
         />
       ))}
     </div>

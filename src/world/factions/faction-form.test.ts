@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { faction } from '#model/testing/campaign.ts'
 import { factionFormDraft, type FactionFormDraft, validateFactionForm } from './faction-form.ts'
 
@@ -8,7 +9,7 @@ const saved = (fields: Partial<FactionFormDraft>, stored = faction()) =>
 
 const tier = (place: number, change: object) =>
   factionFormDraft(null).tiers.map((one, index) => (index === place ? { ...one, ...change } : one))
-const ownPrice = (percent: string) => [{ shopId: 'shop', percents: { liked: percent } }]
+const ownPrice = (percent: string) => [{ id: 'shop', percents: { liked: percent } }]
 
 test.each<[string, Partial<FactionFormDraft>, string]>([
   ['without a name', { name: ' ' }, 'Name the faction.'],
@@ -31,6 +32,16 @@ test('a faction that isn’t changed stays as it is, and blank prices of a shop 
   // As it is copied from the screen, and as it is typed.
   for (const typed of ['−20', '-20'])
     expect(saved({ overrides: ownPrice(typed) })).toMatchObject({ shopPriceByTier: { shop: { liked: -20 } } })
+})
+
+test('what two devices tick and set for different shops counts on both', () => {
+  const base = factionFormDraft(faction({ controls: { shopIds: ['shop'], locationIds: [] } }))
+  const mine = { ...base, shops: [...base.shops, { id: 'smith' }], overrides: ownPrice('3') }
+  const theirs = { ...base, shops: [{ id: 'inn' }], overrides: [{ id: 'inn', percents: { liked: '9' } }] }
+  expect(mergeUnlessClashing(base, mine, theirs)).toMatchObject({
+    shops: [{ id: 'inn' }, { id: 'smith' }],
+    overrides: [{ id: 'inn' }, { id: 'shop' }],
+  })
 })
 
 test('shops and places that are gone are left out, whatever they charged', () => {

@@ -10,14 +10,19 @@ export const factionRanges = {
   percent: { min: -90, max: 500 },
 }
 
+/** One that is ticked. What two devices tick is told apart by it, and both count. */
+export interface Ticked {
+  readonly id: string
+}
+
 /** What the form for a faction holds: numbers as they are typed. */
 export interface FactionFormDraft {
   name: string
   description: string
   note: string
   favorRatePercent: string
-  locationIds: readonly string[]
-  shopIds: readonly string[]
+  places: readonly Ticked[]
+  shops: readonly Ticked[]
   tiers: readonly TierDraft[]
   overrides: readonly ShopPricesDraft[]
 }
@@ -31,7 +36,8 @@ export interface TierDraft {
 
 /** By tier, what one shop charges more. Blank: as everywhere. */
 export interface ShopPricesDraft {
-  shopId: string
+  /** The shop's. */
+  id: string
   percents: Readonly<Record<string, string>>
 }
 
@@ -44,15 +50,15 @@ export function factionFormDraft(faction: Faction | null): FactionFormDraft {
     description,
     note,
     favorRatePercent: String(favorRatePercent),
-    locationIds: controls.locationIds,
-    shopIds: controls.shopIds,
+    places: controls.locationIds.map((id) => ({ id })),
+    shops: controls.shopIds.map((id) => ({ id })),
     tiers: tiers.map((tier) => ({
       ...tier,
       min: renownText(tier.min),
       percent: renownText(priceByTier[tier.id] ?? 0),
     })),
-    overrides: Object.entries(shopPriceByTier).map(([shopId, prices]) => ({
-      shopId,
+    overrides: Object.entries(shopPriceByTier).map(([id, prices]) => ({
+      id,
       percents: Object.fromEntries(Object.entries(prices).map(([tier, percent]) => [tier, renownText(percent)])),
     })),
   }
@@ -90,7 +96,7 @@ export function validateFactionForm(draft: FactionFormDraft, known: Known): Fact
     return 'Each tier starts above the one before it.'
 
   const shopPriceByTier: NonNullable<Faction['shopPriceByTier']> = {}
-  for (const { shopId, percents } of draft.overrides.filter((prices) => known.shopIds.has(prices.shopId))) {
+  for (const { id: shopId, percents } of draft.overrides.filter(({ id }) => known.shopIds.has(id))) {
     const typed = tiers.flatMap(({ id }) => (percents[id]?.trim() ? [[id, percents[id]] as const] : []))
     const prices = typed.map(([id, text]) => [id, wholeNumber(text, factionRanges.percent)] as const)
     if (prices.some(([, percent]) => percent === undefined)) return 'Shop prices run from \u221290% to +500%.'
@@ -103,8 +109,8 @@ export function validateFactionForm(draft: FactionFormDraft, known: Known): Fact
     tiers,
     favorRatePercent,
     controls: {
-      locationIds: draft.locationIds.filter((id) => known.locationIds.has(id)),
-      shopIds: draft.shopIds.filter((id) => known.shopIds.has(id)),
+      locationIds: draft.places.flatMap(({ id }) => (known.locationIds.has(id) ? id : [])),
+      shopIds: draft.shops.flatMap(({ id }) => (known.shopIds.has(id) ? id : [])),
     },
     priceByTier,
     ...(Object.keys(shopPriceByTier).length > 0 && { shopPriceByTier }),

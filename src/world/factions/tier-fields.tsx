@@ -1,3 +1,4 @@
+import { findById } from '#model/base/index-of-id.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -58,24 +59,24 @@ interface ShopPriceFieldsProps {
 
 /** Shops whose prices follow the party's standing in their own way. */
 export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPriceFieldsProps) {
-  const others = shops.filter(({ id }) => overrides.every(({ shopId }) => shopId !== id))
+  const others = shops.filter(({ id }) => !findById(overrides, id))
   const set = (shopId: string, tierId: string, percent: string) =>
     onChange(
       overrides.map((prices) =>
-        prices.shopId === shopId ? { shopId, percents: { ...prices.percents, [tierId]: percent } } : prices,
+        prices.id === shopId ? { ...prices, percents: { ...prices.percents, [tierId]: percent } } : prices,
       ),
     )
   return (
     <>
-      {overrides.map(({ shopId, percents }) => {
-        const shop = shops.find(({ id }) => id === shopId)
+      {overrides.map(({ id: shopId, percents }) => {
+        const shop = findById(shops, shopId)
         // One that was removed since has no prices to set; saving drops it.
         if (!shop) return null
         return (
           <div key={shopId} role="group" aria-label={shop.name}>
             <div className="section-head">
               <h3 className="faction-name">{shop.name}</h3>
-              <Button variant="remove" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
+              <Button variant="remove" onClick={() => onChange(overrides.filter((prices) => prices.id !== shopId))}>
                 Remove shop prices
               </Button>
             </div>
@@ -105,7 +106,7 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
               none="Choose a shop"
               options={others}
               value=""
-              onChange={(shopId) => onChange([...overrides, { shopId, percents: {} }])}
+              onChange={(id) => onChange([...overrides, { id, percents: {} }])}
             />
           </FormField>
         </div>
