@@ -33,10 +33,10 @@ function Characters() {
 }
 
 /** Shows them with the placement of Ben, who isn't with the party. */
-async function open(journal: Partial<Journal> = {}, others: readonly CharacterPosition[] = []) {
+async function open(journal: Partial<Journal> = {}, others: readonly CharacterPosition[] = [], away = ben) {
   const world = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false }), ...others] }
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => campaign({ purses: [purse(), ben], journal: { ...journal, world } }))
+  await changeCampaign(() => campaign({ purses: [purse(), away], journal: { ...journal, world } }))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: ['/?placement=ben'] })
   render(
@@ -73,4 +73,10 @@ test('a party that is at sea together isn’t away, and nobody ashore is led to 
   await userEvent.click(screen.getByRole('button', { name: /^Away/ }))
   screen.getByRole('button', { name: 'Placement of Ben' })
   expect(screen.queryByRole('button', { name: 'Placement of Ana' })).toBeNull()
+})
+
+test('a companion who was left somewhere is found again', async () => {
+  await open({}, [], { ...ben, control: 'npc' })
+  await userEvent.click(await screen.findByRole('button', { name: /^Away/ }))
+  screen.getByRole('button', { name: 'Placement of Ben' })
 })

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -111,6 +112,11 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
   const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
   expect(gone.journal.market?.currentLocationId).toBe('mill')
   expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])
+
+  const purses = start.purses.map((one): Purse => (one.id === 'mira' ? { ...one, control: 'npc' } : one))
+  const withoutDog = afterAtGull({ ...start, purses }, aboard('ana'), [dm, teleport], land('ana'))
+  expect(withoutDog.journal.market?.currentLocationId).toBe('mill')
+  expect(characterPlacement(withoutDog, { id: 'ana' }).inParty).toBe(true)
 })
 
 test('whoever boards in a town from one of its quays, and comes ashore again, is with the others as before', () => {

@@ -165,6 +165,22 @@ test('the last one of another group takes it along, or ends it with those that a
 })
 
 test.each([
+  ['the main group', [group('scouts', { locationId: null, position: cavern })], { ana: 'scouts' }, 'ben', 'cave'],
+  [
+    'another group',
+    [group('scouts', { locationId: null, position: cavern })],
+    { ana: 'scouts', rex: 'scouts' },
+    'ana',
+    'city',
+  ],
+])('a companion goes along with the last player of %s', (_, groups, members, last, mapId) => {
+  const rex = purse({ id: 'rex', name: 'Rex', control: 'npc' })
+  const { purses, ...rest } = party(groups, members)
+  const together = go(campaign({ ...rest, purses: [...purses, rex] }), last, mapId)
+  expect(groupsOf(together)).toEqual([['main', 'ana', 'ben', 'rex']])
+})
+
+test.each([
   [
     'the last one of the party',
     party([], { ana: 'main' }, { characterPositions: [position({ purseId: 'ben', inParty: false })] }),

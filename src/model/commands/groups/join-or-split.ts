@@ -8,7 +8,7 @@ import type { GridSquare } from '../../rules/maps/measure.ts'
 import { placeOnMap } from '../../rules/maps/place-on-map.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge, nextGroupLetter } from '../../rules/party/group-badge.ts'
-import { groupMembers } from '../../rules/party/group-members.ts'
+import { isLedWithout } from '../../rules/party/group-members.ts'
 import { groupMoveBlocker } from '../../rules/party/group-move-blocker.ts'
 import {
   activeGroupId,
@@ -42,13 +42,13 @@ export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove):
   const blocker = groupMoveBlocker(before, purse.id, change)
   if (blocker !== undefined) refuse(blocker)
   const own = activeGroupId(before, purseGroupId(before, purse.id))
-  const isAlone = groupMembers(before, own).length === 1
+  const isLast = !isLedWithout(before, own, purse.id)
   let summary = `${purse.name} split off: ${map.name}.`
   if (change.kind === 'join') {
-    joinGroup(context, { purse, own, isAlone, other: change.group })
+    joinGroup(context, { purse, own, isLast, other: change.group })
     const { name } = groupBadge(before, change.group)
     summary = `${purse.name} rejoined ${name} in ${placeKeyName(before, change.to)}.`
-  } else if (isAlone) {
+  } else if (isLast && own !== mainGroupId) {
     placeGroup(context, own, placeOnMap(before, map, at))
     summary = `${groupBadge(before, own).name} went to ${map.name}.`
   } else {
@@ -60,13 +60,13 @@ export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove):
 interface Joining {
   purse: Purse
   own: string
-  isAlone: boolean
+  isLast: boolean
   other: string
 }
 
-function joinGroup(context: CommandContext, { purse, own, isAlone, other }: Joining): void {
+function joinGroup(context: CommandContext, { purse, own, isLast, other }: Joining): void {
   const { before } = context
-  if (!isAlone) return storePlacement(context, { ...characterPlacement(before, purse), groupId: other })
+  if (!isLast) return storePlacement(context, { ...characterPlacement(before, purse), groupId: other })
   if (own !== mainGroupId) return joinGroups(context, own, other)
   // The main group never ends: the other one goes on as it, where it is.
   joinGroups(context, other, own)

@@ -8,7 +8,7 @@ import type { PartyGroup } from '../../records/party/party-group.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterPlacement } from '../party/character-placement.ts'
-import { groupMembers, groupShipId } from '../party/group-members.ts'
+import { groupMembers, groupShipId, isLedWithout } from '../party/group-members.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { activeGroupId, activeGroups, groupIsWithin, groupPlace, partyGroupIds } from '../party/party-groups.ts'
 import { storePlacement } from '../party/store-placement.ts'
@@ -69,13 +69,13 @@ const isAshore = (table: CampaignTable, groupId: string) => groupShipId(table, g
  */
 export function landingGroup(
   table: CampaignTable,
-  { returnInParty, returnGroupId }: AboardEntry,
+  { purseId, returnInParty, returnGroupId }: AboardEntry,
   locationId: string,
 ): string | undefined {
   if (!returnInParty) return undefined
   const own = activeGroupId(table, returnGroupId)
   if (isAshore(table, own) && groupIsWithin(table, own, locationId)) return own
-  const isFree = groupMembers(table, own).length === 0 && !journeyUnderWay(table, own)
+  const isFree = !isLedWithout(table, own, purseId) && !journeyUnderWay(table, own)
   return groupThere(table, locationId) ?? (isFree ? own : undefined)
 }
 

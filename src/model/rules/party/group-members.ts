@@ -8,7 +8,7 @@ import type { CharacterPosition } from '../../records/party/character-position.t
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { characterPlacement, isInParty, storedPlacement } from './character-placement.ts'
+import { characterPlacement, isInParty, isPlayerCharacter, storedPlacement } from './character-placement.ts'
 import {
   activeGroupId,
   activeGroups,
@@ -85,6 +85,14 @@ export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
     const own = purse.kind === 'character' ? purseGroupId(table, purse.id) : undefined
     return own !== undefined && activeGroupId(table, own) === groupId
   })
+}
+
+/**
+ * Whether players lead a group without somebody, too. The DM's companions go along with the last player: a wolf that stayed
+ * behind would be the party.
+ */
+export function isLedWithout(table: CampaignTable, groupId: string, purseId: string): boolean {
+  return groupMembers(table, groupId).some((purse) => purse.id !== purseId && isPlayerCharacter(table, purse))
 }
 
 /**

@@ -5,7 +5,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
-import { characterPlacement, isCharacterVisible, isNpcCharacter, storedPlacement } from './character-placement.ts'
+import { characterPlacement, isCharacterVisible, storedPlacement } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
 import { groupMembers, groupShipId, isNowhere, seatStandpoints } from './group-members.ts'
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
@@ -86,12 +86,15 @@ export function placePath({ journal }: Pick<CampaignTable, 'journal'>, locationI
   return named.map(({ name }) => name).join(' · ')
 }
 
-/** Those who travel with no group: on downtime, aboard a ship, or somewhere on their own. */
+/**
+ * Those who travel with no group: on downtime, aboard a ship, or somewhere on their own, such as a mule at its stable. People
+ * & NPCs lists the world's people.
+ */
 export function awayCharacters(table: CampaignTable): Purse[] {
   return table.purses.filter((purse) => {
     if (purse.kind !== 'character') return false
     const { inParty, downtime, shipId } = characterPlacement(table, purse)
-    return !inParty && (!isNpcCharacter(table, purse) || downtime !== undefined || shipId !== undefined)
+    return !inParty && (!purse.nonParty || downtime !== undefined || shipId !== undefined)
   })
 }
 
