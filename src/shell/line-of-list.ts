@@ -14,9 +14,9 @@ export const withOurCoins = (price: string) =>
 /** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
 export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
 
-/** The line that adds up a part of a table: "Weapons subtotal", "Total party loot", "Zwischensumme". */
-export const partSum =
-  /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$/iu
+/** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem". */
+export const sumLine =
+  /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
 /** What stands alone above some of the rows, and would be a thing without a price. */
 export const groupLine =
   /^(?:(?:adventuring )?gear|ammunition|armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i

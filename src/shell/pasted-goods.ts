@@ -15,7 +15,7 @@ import {
   groupLine,
   isSum,
   lineOfList,
-  partSum,
+  sumLine,
   withOurCoins,
 } from './line-of-list.ts'
 
@@ -58,9 +58,6 @@ const aside =
 
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
-/** The line below a table that adds it up. */
-const sumLine =
-  /^(?:(?:grand|sub|valor|importe|montant|prix|precio|preço|wartość)[ -]?)?(?:totale?|summ?[ae]?|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)(?:\s+(?:cost|price|value|weight|g[eé]n[eé]ral|geral))?\W*$/iu
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
@@ -174,7 +171,7 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
           'weight' in form,
         ),
       )
-      .filter(({ name }) => !sumLine.test(name) && !partSum.test(name) && !headLine.test(name) && !name.endsWith(':'))
+      .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
       .map(withCoinsAsSum)
     if ('weight' in form) return goods
     if (goods.some(({ weight }) => weight)) tellLeftOut(['weight'], [])
@@ -207,8 +204,7 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   })
   const goods = lines.filter(
     (cells) =>
-      !cells.some((cell) => sumLine.test(cell)) &&
-      !partSum.test(cells.find(Boolean) ?? '') &&
+      !sumLine.test(cells.find((cell) => /^\D/.test(cell)) ?? '') &&
       !headLine.test(cells.join(' ')) &&
       !(hasGroups && groupLine.test(cells.join(''))),
   )

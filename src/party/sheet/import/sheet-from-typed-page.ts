@@ -4,7 +4,7 @@ import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
-import { groupLine, partSum } from '#shell/line-of-list.ts'
+import { groupLine, sumLine } from '#shell/line-of-list.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import {
@@ -239,7 +239,7 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   const cellBelow = columnsOf(head, rows)
   const lines = withoutWraps(rows).flatMap((row) => {
     const [thing = '', many, worth] = columns.map((heading) => cellBelow(heading, row))
-    if (partSum.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
+    if (sumLine.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
     // Of one piece of gold for 50 gp, the price tells how much it is.
     const sum = many && !(many === '1' && worth) ? many : (worth ?? '')
     if (isCoin(thing)) return /\d$/.test(sum) ? `${sum} ${thing}` : sum
