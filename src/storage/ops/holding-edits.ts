@@ -18,7 +18,6 @@ const gone = 'This item is no longer in the inventory. Nothing was saved.'
 
 /** What players write in their items, too. */
 const written = ['name', 'category', 'notes'] as const
-const rewritten = 'Somebody else has just changed the same. Nothing was saved; look at it and try again.'
 
 /**
  * Keeps an item or a property as the DM's form has it, or adds it. `shown` is what the form began with: then only what
@@ -27,11 +26,7 @@ const rewritten = 'Somebody else has just changed the same. Nothing was saved; l
 export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
   return (context) => {
     const stored = context.before.holdings.find(({ id }) => id === input.id)
-    const edited = shown ? withEdited(stored ?? refuse(gone), input, shown) : input
-    // The form shows what others changed, but hears of it a little later.
-    const isLost = (field: (typeof written)[number]) =>
-      edited[field] !== stored?.[field] && stored?.[field] !== shown?.[field]
-    must(!shown || !written.some(isLost), rewritten)
+    const edited = shown ? withEdited(stored ?? refuse(gone), input, shown, written) : input
     assertSound(edited)
     if (stored) assertMayChange(stored, edited)
     const holding = withUsesLeft(withAttunement(withPoolMark(edited, stored), stored), stored)

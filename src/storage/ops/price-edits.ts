@@ -15,7 +15,7 @@ import type { CatalogItem } from '../rules/catalog-item.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { earlierPrices } from '../rules/starter-catalog.ts'
 import { withEdited } from '../rules/with-edited.ts'
-import { shopGone } from './shop-edits.ts'
+import { shopGone, writtenInShop } from './shop-edits.ts'
 
 /** Sets how the whole world's prices stand. The shops' own prices follow when they are priced anew. */
 export function saveRealm(settings: RealmConditions): CampaignEdit {
@@ -39,7 +39,7 @@ export function saveRealm(settings: RealmConditions): CampaignEdit {
 export function applyShopPrices(input: Shop, catalog: readonly CatalogItem[], shown?: Shop): CampaignEdit {
   return (context) => {
     const stored = context.before.shops.find(({ id }) => id === input.id) ?? refuse(shopGone)
-    const shop = normalizeShop(shown ? withEdited(stored, input, shown) : input)
+    const shop = normalizeShop(shown ? withEdited(stored, input, shown, writtenInShop) : input)
     putRecord(context, 'shops', shop)
     if (!sameCanonical(stored, shop)) context.writeEvent({ summary: `Shop updated: ${shop.name}`, shopId: shop.id })
     repriceStock(context, [shop], catalog)

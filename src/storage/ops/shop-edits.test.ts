@@ -21,6 +21,8 @@ describe('a shop', () => {
     const { shops } = applyEdit(table, dm, saveShop({ ...shown, name: 'The Sack' }, shown)).table
     expect(shops).toEqual([shop({ name: 'The Sack', merchantPurse: 500 })])
     expect(() => applyEdit(campaign({ shops: [], stock: [] }), dm, saveShop(shown, shown))).toThrow('no longer exists')
+    const renamed = campaign({ shops: [shop({ name: 'The Purse' })] })
+    expect(() => applyEdit(renamed, dm, saveShop({ ...shown, name: 'The Sack' }, shown))).toThrow('changed the same')
   })
 
   test('goes with its stock, its pins and its post office, but not while it hosts a service or a forge', () => {

@@ -12,6 +12,8 @@ import { withEdited } from '../rules/with-edited.ts'
 
 export const shopGone = 'This shop no longer exists.'
 
+export const writtenInShop = ['name', 'keeper', 'place', 'notes'] as const
+
 export function newShopTemplate(): Shop {
   return {
     id: randomId(),
@@ -34,7 +36,7 @@ export function newShopTemplate(): Shop {
 export function saveShop(input: Shop, shown?: Shop): CampaignEdit<string> {
   return (context) => {
     const stored = context.before.shops.find(({ id }) => id === input.id)
-    const edited = shown ? withEdited(stored ?? refuse(shopGone), input, shown) : input
+    const edited = shown ? withEdited(stored ?? refuse(shopGone), input, shown, writtenInShop) : input
     const { schedule, ...shop } = normalizeShop(edited)
     // Opened or closed by hand, a shop no longer keeps its hours.
     const keepsHours = schedule && !(stored?.schedule && stored.closed !== shop.closed)
