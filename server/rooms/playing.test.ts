@@ -59,23 +59,31 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await isAsked()).toBeUndefined()
   })
 
-  test('what a character may have out of a storage, whoever plays it next collects, in the next room as well', async () => {
+  test.each([
+    ['a character', 'ana'],
+    ['the party’s fund', 'fund'],
+  ])('what %s may have out of a storage, whoever plays next collects, in the next room as well', async (_, purseId) => {
     const rope = holding({ id: 'rope', quantity: 2, weight: 1, custody: inMill })
     let dm = await host(server, estate({ goods: [rope], site: { withdrawalApproval: true } }))
     const take = {
       kind: 'estate-storage',
       propertyId: 'mill',
-      purseId: 'ana',
+      purseId,
       direction: 'withdraw',
       holdingId: 'rope',
     }
-    await send(server, await join(server, dm, 'ana'), [{ ...take, id: 'ask', quantity: 2 }])
+    const sit = async (fields: object = {}) => {
+      const seat = await join(server, dm, 'ana', fields)
+      await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: seat.seatId, allowParty: true })
+      return seat
+    }
+    await send(server, await sit(), [{ ...take, id: 'ask', quantity: 2 }])
     const requests = async (seat: TestSeat) => (await tableOf(seat)).journal.propertyOperations?.withdrawals ?? []
     const answer = { kind: 'estate-withdrawal-review', requestId: 'ask', status: 'approved', reason: '' }
     await send(server, dm, [{ ...answer, before: canonicalJson((await requests(dm))[0]) }])
     dm = await host(server, await readWhole(server, dm))
     expect(await requests(await join(server, dm, 'ben'))).toEqual([])
-    const next = await join(server, dm, 'ana', { name: 'Lou' })
+    const next = await sit({ name: 'Lou' })
     await send(server, next, [{ ...take, quantity: 2, approvalId: 'ask' }])
     expect(await requests(next)).toMatchObject([{ id: 'ask', status: 'fulfilled' }])
   })

@@ -156,6 +156,7 @@ function requestGoods(work: EstateCommandWork, command: Move, lot: Holding): voi
     propertyId,
     holdingId,
     purseId,
+    ...context.askerFor(purseId),
     requestedBy,
     quantity: command.quantity,
     itemBefore: itemBefore(table, lot),

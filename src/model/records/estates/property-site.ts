@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly, told } from '../dm-only.ts'
 import { id, key, quantity } from '../fields.ts'
 import { storageWeight } from './estate-fields.ts'
 
@@ -27,6 +27,8 @@ export const storageWithdrawalSchema = z.strictObject({
   propertyId: id,
   holdingId: id,
   purseId: id,
+  /** The character who asked for a fund, whatever seat their player has by now. */
+  askedBy: told(id.optional()),
   requestedBy: id,
   quantity,
   /** The goods as the player saw them: once they changed, the request is void. */

@@ -57,7 +57,8 @@ export function canAccessPropertyStorage(
 export function withWithdrawalsFor(table: CampaignTable, purseId: string, seatId: string): CampaignTable {
   const { journal } = table
   const { propertyOperations } = journal
-  const isOfEarlierSeat = (request: StorageWithdrawal) => request.purseId === purseId && request.requestedBy !== seatId
+  const isOfEarlierSeat = (request: StorageWithdrawal) =>
+    (request.askedBy ?? request.purseId) === purseId && request.requestedBy !== seatId
   if (!propertyOperations?.withdrawals.some(isOfEarlierSeat)) return table
   const withdrawals = propertyOperations.withdrawals.map((request) =>
     isOfEarlierSeat(request) ? { ...request, requestedBy: seatId } : request,
