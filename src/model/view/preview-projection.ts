@@ -29,7 +29,7 @@ const knownFaces = viewPart(
 )
 
 function withoutSheet(purse: Purse): Purse {
-  const { sheet: _s, sheetRevision: _r, rolls: _o, profileId: _p, attunementLimit: _a, ...rest } = purse
+  const { sheet: _s, sheetRevision: _r, rolls: _o, profileId: _p, attunementLimit: _a, fought: _f, ...rest } = purse
   return rest
 }
 

@@ -67,10 +67,15 @@ export const character = defineCommand({
     const stored = findById(context.before.purses, purseId)
     if (fromFight && stored?.sheet && stored.sheet.hp !== before.hp) return nothingChanged
     const rest = rests && restMeanwhile(context.before, purseId, rests, context.now)
-    const sent = rest ? { before: applyRest(before, rest), sheet: applyRest(sheet, rest) } : { before, sheet }
-    const save = { purseId, ...sent, changeId, prefer, leavesLocked, at: context.now }
+    const sent = [before, sheet].map((one) => (rest ? applyRest(one, rest) : one)) as [CharacterSheet, CharacterSheet]
+    // Counted without a line before a fight's hit points were written, hits are those of the fight: the lower count stands.
+    const { fought } = stored ?? {}
+    const most = !fromFight && fought && context.now < fought.at ? fought.hp : Infinity
+    const [from, to] = sent.map((one) => (one.hp > most ? { ...one, hp: most } : one)) as typeof sent
+    const save = { purseId, before: from, sheet: to, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     const purse = context.find('purses', purseId)
+    if (fromFight && purse?.sheet) purse.fought = { hp: purse.sheet.hp, at: context.now }
     const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)
     if (earned) {
       context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })

@@ -384,6 +384,24 @@ test('the wounds of a fight hurt once, however many write them on the sheet at t
   expect(viewOf(write(hurtSince, 'late')).hp).toBe(9)
 })
 
+test.each([
+  ['the same hits', 10, 10],
+  ['fewer of them', 12, 10],
+  ['more of them', 9, 9],
+])('a player who counted %s without a line, before the fight’s were written, is hurt once', (_, counted, left) => {
+  const at = 1_000_000
+  const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 20 }))
+  const told = unchecked({ id: 'fight', ...tellSheet(table.purses, { id: 'ana', hp: 10 }) })
+  const fought = applyCommand(table, dm, told, { arrivedAt: at })
+  const before = viewOf(table)
+  const hit = { id: 'phone', kind: 'character', purseId: 'ana', before, sheet: { ...before, hp: counted } } as const
+  const arrive = (doneAt: number) =>
+    viewOf(applyCommand(fought, player('ana'), hit, { doneAt, arrivedAt: at + 60_000 })).hp
+  expect(arrive(at - 1)).toBe(left)
+  // Another blow, after the fight or at the very moment in which it is written.
+  expect(arrive(at)).toBe(10 + counted - 13)
+})
+
 test('a hit point leaves the rest of the sheet the very same objects', () => {
   const table = campaign({ purses: [ana()] })
   const { sheet } = save(table, dm, () => ({ hp: 9 })).purses[0] ?? {}

@@ -1,6 +1,6 @@
 import { coinsSchema } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly, told } from '../dm-only.ts'
 import { checkedLater, image, storedId } from '../fields.ts'
 import { characterSheetSchema } from './character-sheet.ts'
 import { sheetPermissionsSchema } from './sheet-permissions.ts'
@@ -21,6 +21,8 @@ export const purseSchema = z.object({
   sheet: characterSheetSchema.optional(),
   /** Raised at every change of the sheet, so that a roll made from an older one is noticed. */
   sheetRevision: z.int().min(0).optional(),
+  /** What a fight last wrote on the sheet, and when: a player without a line may have counted the same hits. */
+  fought: told(z.object({ hp: told(z.number()), at: told(z.number()) }).optional()),
   editingAllowed: z.boolean().optional(),
   /** The sheet as it stood when the DM opened editing: the edit report starts from it. */
   editBaseline: dmOnly(characterSheetSchema.optional()),
