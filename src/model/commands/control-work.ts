@@ -1,4 +1,5 @@
 import { must } from '../base/refusal.ts'
+import { customerOf } from '../rules/party/hidden-shop-mark.ts'
 import type { CommandContext } from './command-context.ts'
 import { writeNews } from './write-news.ts'
 
@@ -10,6 +11,7 @@ const controls = {
 
 interface Work {
   purseId: string
+  askedBy?: string | undefined
   status: string
   terms: { shopId: string }
 }
@@ -23,16 +25,13 @@ interface Control {
 }
 
 /** What becomes of work that somebody ordered and paid, once the DM steps in. Its customer hears of it: no days tell them. */
-export function controlWork(
-  context: CommandContext,
-  { purseId, status, terms: { shopId } }: Work,
-  { action, reason, title, refusal }: Control,
-) {
+export function controlWork(context: CommandContext, work: Work, { action, reason, title, refusal }: Control) {
+  const { status, terms } = work
   const { from, to, told } = controls[action]
   must(
     from.some((each) => each === status),
     refusal,
   )
-  writeNews(context, purseId, { shopId, text: `Your order ${told}: ${title} · ${reason}` })
+  writeNews(context, customerOf(work), { shopId: terms.shopId, text: `Your order ${told}: ${title} · ${reason}` })
   return to
 }

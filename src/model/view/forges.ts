@@ -1,7 +1,7 @@
 import { type BlacksmithState, readBlacksmith } from '../records/smithing/blacksmith-state.ts'
 import { shownShopIds } from './goods/shops.ts'
 import { metForges } from './goods/workplaces.ts'
-import { ownPurses } from './setting.ts'
+import { isOwnOrder } from './own-orders.ts'
 import { viewPart, type Viewing } from './viewing.ts'
 
 const blacksmith = ({ table }: Viewing) => readBlacksmith(table.journal.blacksmith)
@@ -16,8 +16,8 @@ export const shownForges = viewPart(
 )
 
 export const ownCommissions = viewPart(
-  (viewing) => [blacksmith(viewing).orders, ownPurses(viewing)],
-  (orders, own) => orders.filter(({ purseId }) => own.has(purseId)),
+  (viewing) => [blacksmith(viewing).orders, isOwnOrder(viewing)],
+  (orders, isOwn) => orders.filter(isOwn),
 )
 
 export const shownBlacksmith = viewPart(

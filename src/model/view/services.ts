@@ -13,6 +13,7 @@ import { paidStays } from '../rules/services/stays.ts'
 import { anyOf } from './any-of.ts'
 import { shownShopIds } from './goods/shops.ts'
 import { metProviders } from './goods/workplaces.ts'
+import { isOwnOrder } from './own-orders.ts'
 import { ownPurses, setting } from './setting.ts'
 import { viewPart, type Viewing } from './viewing.ts'
 import { metNpcIds } from './world/people.ts'
@@ -21,9 +22,8 @@ const services = ({ table }: Viewing) => readServices(table.journal.services)
 
 /** What the viewer's characters pay for, and the lessons that they take. */
 export const shownOrders = viewPart(
-  (viewing) => [services(viewing).orders, ownPurses(viewing)],
-  (orders, own) =>
-    orders.filter(({ purseId, terms: { lessons } }) => own.has(purseId) || (lessons && own.has(lessons.pupilId))),
+  (viewing) => [services(viewing).orders, ownPurses(viewing), isOwnOrder(viewing)],
+  (orders, own, isOwn) => orders.filter((order) => isOwn(order) || own.has(order.terms.lessons?.pupilId ?? '')),
 )
 
 /**

@@ -2,6 +2,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { serviceOrderSchema } from '../../records/places/service-order.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
@@ -20,7 +21,8 @@ export const serviceCancel = defineCommand({
   run(context, { orderId }) {
     const { draft, now } = context
     const order = draftOwnOrder(context, orderId)
-    const { status, terms, purseId } = order
+    const { status, terms } = order
+    const purseId = customerOf(order)
     if (terms.lessons && (status === 'active' || status === 'paused')) {
       setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)
     } else {

@@ -3,6 +3,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { serviceOrderSchema } from '../../records/places/service-order.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { canCollect } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
@@ -38,7 +39,7 @@ export const serviceClaim = defineCommand({
       category: output.category || 'service',
       notes: [
         output.notes,
-        `Made by ${terms.npcName} at ${terms.shopName}, ${terms.placeName}.`,
+        `Made by ${terms.npcName}${order.askedBy ? '' : ` at ${terms.shopName}, ${terms.placeName}`}.`,
         `Ordered campaign day ${orderedDay}; finished campaign day ${completedDay}; collected campaign day ${today}.`,
         `Order record: ${orderId}.`,
       ]
@@ -47,6 +48,6 @@ export const serviceClaim = defineCommand({
     })
     order.claimedDay = today
     setOrderStatus(order, 'claimed', 'Collected into inventory.', now)
-    writeServiceEvent(context, `Service order collected: ${serviceOrderTitle(order)}.`, { purseId })
+    writeServiceEvent(context, `Service order collected: ${serviceOrderTitle(order)}.`, { purseId: customerOf(order) })
   },
 })

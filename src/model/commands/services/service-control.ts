@@ -5,6 +5,7 @@ import { cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { isHeldLetter } from '../../rules/services/letters.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
@@ -30,7 +31,7 @@ export const serviceControl = defineCommand({
     const services = draftServices(context)
     assertServicesDm(context)
     const order = draftOrder(services, orderId)
-    const { purseId } = order
+    const purseId = customerOf(order)
     const title = serviceOrderTitle(order)
     if (action === 'deliver' || action === 'return') {
       decideHeldLetter(context, order, action, reason)

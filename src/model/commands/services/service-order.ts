@@ -7,6 +7,7 @@ import { serviceOrderRequestSchema } from '../../records/places/service-order-re
 import { type ServiceOrderTerms, serviceOrderTermsSchema } from '../../records/places/service-order-terms.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
+import { customerOf, hiddenCustomer } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { noSuchAnimal } from '../../rules/services/order-particulars.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
@@ -69,6 +70,7 @@ export const serviceOrder = defineCommand({
       providerId,
       offerKey,
       purseId,
+      ...hiddenCustomer(before, context.actor, { shopId: terms.shopId, purseId }),
       request,
       terms,
       orderedDay: day,
@@ -83,7 +85,7 @@ export const serviceOrder = defineCommand({
     else setOrderStatus(order, 'requested', "Waiting for the DM's review. Nothing has been charged.", now)
     services.orders.push(order)
     const done = order.status === 'requested' ? 'requested' : 'ordered'
-    writeServiceEvent(context, `Service ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+    writeServiceEvent(context, `Service ${done}: ${serviceOrderTitle(order)}.`, { purseId: customerOf(order) })
     return { now: terms, staying }
   },
   terms(_, { before }, { now, staying }) {

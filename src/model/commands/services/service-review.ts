@@ -3,6 +3,7 @@ import { z } from '../../base/schema.ts'
 import { asSentence, cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { type ServiceOrder, serviceOrderSchema, serviceRevealSchema } from '../../records/places/service-order.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { quoteOrderAgain } from '../../rules/services/service-order-checks.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
@@ -30,7 +31,7 @@ export const serviceReview = defineCommand({
     assertServicesDm(context)
     const { before, now } = context
     const order = draftOrder(services, orderId)
-    const { purseId, terms } = order
+    const { terms } = order
     const isAccepted = decision === 'approve'
     must(order.status === 'requested', 'This request has already been decided.')
     must(!terms.route, 'A coach booking is decided as a journey: approve or deny its journey request.')
@@ -55,7 +56,7 @@ export const serviceReview = defineCommand({
       setOrderStatus(order, 'denied', cutText(`${asSentence(reason)} Nothing was charged.`, 1000), now)
     }
     const done = isAccepted ? 'approved' : 'denied'
-    writeServiceEvent(context, `Service request ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+    writeServiceEvent(context, `Service request ${done}: ${serviceOrderTitle(order)}.`, { purseId: customerOf(order) })
   },
 })
 

@@ -9,6 +9,7 @@ import type { ServiceOrderRequest } from '../../records/places/service-order-req
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { buildReviewQueue, waitingReviews } from '../../rules/review/review-queue.ts'
@@ -17,7 +18,7 @@ import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { serviceOrderChecks } from '../../rules/services/service-order-checks.ts'
-import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
+import { dm, holding, money, player, position, purse, shop } from '../../testing/campaign.ts'
 import {
   coachOffer,
   offersByKind,
@@ -504,4 +505,37 @@ describe('a coach', () => {
     }
     expect(() => applyCommand(booked, ana, unchecked(change))).toThrow('A coach keeps to its route.')
   })
+})
+
+test('what the party’s fund pays where only a hidden group is stays with whoever ordered it', () => {
+  const night = { id: 'night', name: 'Night crew', colour: 'blue', status: 'active', createdAt: 1 } as const
+  const place = { id: 'den', kind: 'town', parentId: 'coast', name: 'Rats’ den', description: '' } as const
+  const table = town({
+    providers: [serviceProvider('workshop')],
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
+    shops: [shop({ name: 'The Fence', locationId: 'den' })],
+    world: {
+      groups: [{ ...night, locationId: 'den', hidden: true }],
+      characterPositions: [position({ purseId: 'ben', groupId: 'night' })],
+      npcs: [person('mira', { locationId: 'den', services: ['workshop'] }).npc, elm.npc],
+    },
+    journal: { market: { locations: [...townPlaces, place], currentLocationId: 'docks' } },
+  })
+  const [ben, other] = [player('ben', 'fund'), player('ana', 'fund')]
+  const knows = (table: CampaignTable, actor: Actor) => /Fence|Rats/.test(JSON.stringify(playerView(table, actor)))
+  const request = orderRequest()
+  const fields = { providerId: 'workshop', offerKey: 'scroll', purseId: 'fund', request }
+  const { before } = quoteServiceOrder(table, 'workshop', 'scroll', 'fund', request)
+  for (const actor of [ben, dm]) {
+    const paid = applyCommand(table, actor, { ...fields, kind: 'service-order', id: 'o', before })
+    expect(money(paid, 'fund')).toBeLessThan(money(table, 'fund'))
+    expect([ben, other].map((one) => knows(paid, one))).toEqual([true, false])
+    const world = { ...emptyWorld(), ...paid.journal.world }
+    const characterPositions = ['ana', 'ben'].map((purseId) => position({ purseId, groupId: 'night' }))
+    const together = { ...paid, journal: { ...paid.journal, world: { ...world, characterPositions } } }
+    expect(readServices(playerView(together, other).journal.services).orders).toMatchObject([{ id: 'o' }])
+    const claimed = act(pass(paid, 3), 'service-claim', {}, actor)
+    expect(claimed.holdings.find((one) => one.purseId === 'fund')?.notes).toContain('Made by Mira.')
+    expect(knows(claimed, other)).toBe(false)
+  }
 })

@@ -6,6 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { smithDesignSchema, type SmithOrderTerms, smithOrderTermsSchema } from '../../records/smithing/smith-order.ts'
+import { hiddenCustomer } from '../../rules/party/hidden-shop-mark.ts'
 import { broughtLots } from '../../rules/smithing/made-parts.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { consumeLot } from '../consume-lot.ts'
@@ -64,6 +65,7 @@ export const smithOrder = defineCommand({
     blacksmith.orders.push({
       id: orderId,
       purseId,
+      ...hiddenCustomer(context.before, context.actor, { shopId, purseId }),
       terms,
       orderedDay: day,
       orderedMinute: minuteOfDay,

@@ -49,6 +49,8 @@ export const serviceOrderSchema = z.strictObject({
   offerKey: key,
   /** The character who pays. */
   purseId: id,
+  /** Who ordered it with the party's money where only a hidden group is: nobody else hears of it. */
+  askedBy: told(id.optional()),
   request: serviceOrderRequestSchema,
   terms: serviceOrderTermsSchema,
   orderedDay: day,

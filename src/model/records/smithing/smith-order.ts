@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { between, copper, day, id, key, minuteOfDay, name, weight } from '../fields.ts'
 import { smithSkills, workDays } from './smith-profile.ts'
 
@@ -59,6 +60,8 @@ export const smithOrderSchema = z.strictObject({
   id,
   /** Who pays. */
   purseId: id,
+  /** Who ordered it with the party's money where only a hidden group is: nobody else hears of it. */
+  askedBy: told(id.optional()),
   terms: smithOrderTermsSchema,
   orderedDay: day,
   orderedMinute: minuteOfDay,

@@ -15,16 +15,19 @@ export function campaignDayText(day: number, minute = 0): string {
   return `campaign day ${day}, ${timeOfDay(minute)}`
 }
 
-type Commission = Pick<SmithOrder, 'id' | 'orderedDay' | 'orderedMinute' | 'completedDay' | 'completedMinute'> & {
+type Commission = Pick<
+  SmithOrder,
+  'id' | 'orderedDay' | 'orderedMinute' | 'completedDay' | 'completedMinute' | 'askedBy'
+> & {
   terms: Pick<SmithOrder['terms'], 'description' | 'makerName' | 'shopName'>
 }
 
 /** What stands in the notes of a finished item. */
 export function commissionNotes(commission: Commission): string {
-  const { id, terms, orderedDay, orderedMinute, completedDay = orderedDay, completedMinute } = commission
+  const { id, terms, orderedDay, orderedMinute, completedDay = orderedDay, completedMinute, askedBy } = commission
   return [
     terms.description,
-    `Made by ${terms.makerName} at ${terms.shopName}.`,
+    `Made by ${terms.makerName}${askedBy ? '' : ` at ${terms.shopName}`}.`,
     `Commissioned ${campaignDayText(orderedDay, orderedMinute)}.`,
     `Completed ${campaignDayText(completedDay, completedMinute)}.`,
     `Commission record: ${id}.`,
