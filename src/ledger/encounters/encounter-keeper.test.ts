@@ -1,10 +1,11 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { hurt, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { campaign, mapRecord, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { listEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
@@ -355,9 +356,13 @@ test('loot whose answer was lost, or whose request was, is handed out once', asy
   expect([money(table, 'ana'), table.ledger.length]).toEqual([1000, 2])
 })
 
-test('whoever was taken out before the fight brings nothing back from it: their sheet may say more by now', () => {
+test('whoever was taken out before the fight brings nothing back from it: their sheet may say more by now', async () => {
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
   const fighter = (id: string, fields: object) => ({ ...newCustomEnemy(id), hp: 4, sheetHp: 4, ...fields })
   const combatants = [fighter('early', {}), fighter('hurt', { hp: 3 }), fighter('next', { initiative: 12 })]
   rememberLeaving('ford', { combatants }, { combatants: [] })
   expect(whoLeft('ford').map(({ id }) => id)).toEqual(['hurt', 'next'])
+  vi.resetModules()
+  const reloaded = await import('./encounter-request.ts')
+  expect(reloaded.whoLeft('ford')).toEqual(whoLeft('ford'))
 })

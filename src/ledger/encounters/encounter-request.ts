@@ -2,8 +2,10 @@ import type { EncounterPath, EncounterRequests } from '#contract/encounters/enco
 import { findById } from '#model/base/index-of-id.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
+import { windowUser } from '#storage/device/whose.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -28,11 +30,19 @@ const { subscribe, notify } = createListeners()
 /** Heard when this window changed an encounter; workspace events tell of the others. */
 export const subscribeEncounterChanges = subscribe
 
-const gone = new Map<string, { one: Combatant; encounterId: string }>()
+interface Left {
+  one: Combatant
+  encounterId: string
+}
+
+/** A reload heals nobody, so the window keeps them. */
+const leftKey = () => ownersKey`coinreckon.left-fights.v1.${windowUser()}`
+const readLeft = () => (parseValue(readValue(leftKey(), 'sessionStorage')) ?? []) as readonly Left[]
+const mostLeft = 30
 
 /** Those who left a fight in this window, as they were then: any fight, or that one, if it had begun for them. */
 export const whoLeft = (encounterId?: string): Combatant[] =>
-  [...gone.values()].flatMap(({ one, encounterId: left }) => {
+  readLeft().flatMap(({ one, encounterId: left }) => {
     const hasFought = one.initiative !== null || one.hp !== one.sheetHp
     return encounterId === undefined || (left === encounterId && hasFought) ? one : []
   })
@@ -43,10 +53,12 @@ export function rememberLeaving(
   before: Pick<Encounter, 'combatants'> | undefined,
   { combatants }: Pick<Encounter, 'combatants'>,
 ): void {
-  for (const { id } of combatants) gone.delete(id)
-  for (const one of before?.combatants ?? [])
-    if (!findById(combatants, one.id) && gone.get(one.id)?.encounterId !== encounterId)
-      gone.set(one.id, { one, encounterId })
+  const known = readLeft()
+  const isKnown = (id: string) => known.some((left) => left.one.id === id && left.encounterId === encounterId)
+  const leaving = before?.combatants.filter(({ id }) => !findById(combatants, id) && !isKnown(id)) ?? []
+  const elsewhere = known.filter(({ one: { id } }) => !findById(combatants, id) && !findById(leaving, id))
+  const left = [...elsewhere, ...leaving.map((one) => ({ one, encounterId }))].slice(-mostLeft)
+  keepValue(leftKey(), left.length > 0 ? JSON.stringify(left) : null, 'sessionStorage')
 }
 
 /** The one door for all that is asked of encounters, wherever they are kept. */
