@@ -71,6 +71,13 @@ test.each([
   expect(partyElsewhere(after, mapOf(after, id)).commands).toEqual([])
 })
 
+test('a party is where its players are, however many animals have no token', () => {
+  const { purses, ...rest } = table({ reef: heroes })
+  const animals = ['mule', 'owl', 'wolf'].map((id) => purse({ id, name: id, control: 'npc' }))
+  const now = { ...rest, purses: [...purses, ...animals] }
+  expect(partyElsewhere(now, mapOf(now, 'reef')).groupIds).toEqual(['main'])
+})
+
 test.each([
   ['where it is anyway', { streets: heroes }, 'streets', {}],
   ['with one who scouts ahead', { reef: ['ana'] }, 'reef', {}],

@@ -1,7 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { isHero } from '../party/character-placement.ts'
+import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { groupMoveCommand } from '../party/group-move-command.ts'
 import { mapPlaceKey } from '../world/place-keys.ts'
@@ -33,10 +33,11 @@ export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsew
       return now.kind === 'zone' && now.zone !== place && !isLand(map) ? now.group : []
     }),
   )
-  // Whoever scouts ahead doesn't take the others along.
+  // Whoever scouts ahead doesn't take the others along. The party's animals rarely have a token.
   const isMostlyHere = (groupId: string) => {
     const members = groupMembers(table, groupId)
-    return members.filter(({ id }) => tokenOf(map, id)).length * 2 > members.length
+    const here = members.filter(({ id }) => tokenOf(map, id))
+    return here.length > members.filter((purse) => isPlayerCharacter(table, purse) && !here.includes(purse)).length
   }
   const moving = [...groupIds].filter((id) => groupShipId(table, id) === undefined && isMostlyHere(id))
   const left = readWorld(table.journal.world).maps.flatMap((other) => {
