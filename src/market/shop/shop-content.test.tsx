@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -66,8 +66,8 @@ test('a double press buys once, and the next press buys again', async () => {
   await row('Lantern').findByText('Purchase recorded.')
 })
 
-test('players who share a device are told whose purse paid', async () => {
-  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'], shopIds: ['shop'] })
+test('players who share a lent device are told whose purse paid, and asked again the next time', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'], shopIds: ['shop'], handedOver: true })
   await enterShop({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
   const buy = await buyButton()
   await user.click(quantityOf('Lantern'))
@@ -75,6 +75,10 @@ test('players who share a device are told whose purse paid', async () => {
   await user.click(buy)
   await row('Lantern').findByText('Purchase recorded. Paid by Ben.')
   expect(balance()).toEqual([10_000, 9500])
+  cleanup()
+  await enterShop({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
+  await buyButton()
+  expect(screen.getByLabelText(/^Paying from/)).toHaveProperty('value', '')
 })
 
 test('a row tells its sum to whoever takes its amount in hand, and not to those who pass by keyboard', async () => {

@@ -32,6 +32,8 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const campaignId = getActiveCampaignId()
+  // Whoever has a lent device next, or the DM, isn't likely to pay from the same purse.
+  const isLent = seat.handedOver === true
   const purses = useLedgerValue((table) => pursesToChoose(table, seat))
   const [isForCharacter, setForCharacter] = useState(false)
   const accounts = useMemo(() => {
@@ -39,7 +41,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
     const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
     return characters.length > 0 ? characters : offered
   }, [purses, isForCharacter])
-  const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id, !isDm))
+  const [wanted, setWanted] = useState(() => (isLent ? '' : readShopPayer(campaignId, shop.id, !isDm)))
   const fundId = useLedgerValue((table) => defaultPartyFundId(table))
   // Who paid here last time may be gone by now.
   const payer = findById(accounts, wanted) ?? chosenOrOnly(accounts, '', fundId)
@@ -74,7 +76,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
           onForCharacter={setForCharacter}
           onPayer={(purseId) => {
             setWanted(purseId)
-            writeShopPayer(campaignId, shop.id, purseId)
+            if (!isLent) writeShopPayer(campaignId, shop.id, purseId)
           }}
         />
       }
