@@ -214,3 +214,19 @@ test('each seat has its own mark, and whoever comes back to a character goes on 
   writeAwayMark(back, newer)
   expect(readAwayMark(later, mine)).toEqual(newer)
 })
+
+test('players who had a device together, and then by turns, each hear what was decided for them', () => {
+  const before = { ...scope, seatId: 'ana+ben' }
+  writeAwayMark(before, buildAwayMark(table({}), mine))
+  const now = table({ 'ana-ferry': 'approved', 'ben-mule': 'denied' })
+  const heard = mine.map((id) => {
+    const own = { ...scope, seatId: id }
+    const news = texts(now, readAwayMark(own, [id]), [id])
+    writeAwayMark(own, buildAwayMark(now, [id], readAwayMark(own, [id])))
+    return [...news, ...texts(now, readAwayMark(own, [id]), [id])]
+  })
+  expect(heard).toEqual([
+    ['The DM approved your request: for ana-ferry'],
+    ['The DM declined your request: for ben-mule'],
+  ])
+})

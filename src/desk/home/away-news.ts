@@ -123,6 +123,7 @@ export function buildAwayMark(table: CampaignTable, mine: readonly string[], las
 export interface AwayScope {
   /** A campaign's id, or a room's code. */
   campaign: string
+  /** Outside of rooms, the characters of whoever has the device. */
   seatId: string
 }
 
@@ -157,6 +158,8 @@ export function readAwayMark(scope: AwayScope, mine: readonly string[]): AwayMar
 
 /** It stays when a player's window closes with the campaign in it: who comes back wants to know what was decided. */
 export function writeAwayMark(scope: AwayScope, mark: AwayMark): void {
-  for (const key of earlierKeys(scope, mark.mine)) keepValue(key, null)
+  const isOwn = (id: string) => mark.mine.includes(id)
+  // One that speaks of others as well is still theirs.
+  for (const key of earlierKeys(scope, mark.mine)) if (parseMark(key)?.mine.every(isOwn)) keepValue(key, null)
   keepValue(keyOf(scope), JSON.stringify(mark))
 }

@@ -81,7 +81,7 @@ function HomeContent() {
   const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const { purseIds } = useSeat()
-  const { seatId, code } = useRoomState()
+  const { seatId: roomSeatId, code } = useRoomState()
   const characters = useMemo(
     () =>
       table?.purses.filter(
@@ -91,6 +91,8 @@ function HomeContent() {
   )
   const [first] = characters
   const campaign = code || getActiveCampaignId()
+  // Players who have a lent device by turns are told of their own.
+  const seatId = roomSeatId || purseIds.join('+')
   return (
     <div className="home">
       <div className="home-mines">
