@@ -91,8 +91,8 @@ test.each<[string, CampaignTable, string[]]>([
   expect(buildReviewQueue({ ...table, holdings: [] })).toEqual([])
 })
 
-test('nothing stands still where a tenant pays, work was paused on purpose and a ship is on its way', () => {
-  const jobs = [barnJob({ status: 'paused' })]
+test('nothing stands still where a tenant pays, work was paused on purpose or is done, and a ship is on its way', () => {
+  const jobs = [barnJob({ status: 'paused' }), barnJob({ id: 'done', status: 'completed', held: true })]
   expect(buildReviewQueue(estate({ operations: { rentals: [rental], jobs } }))).toEqual([])
   expect(buildReviewQueue(atSea())).toEqual([])
 })

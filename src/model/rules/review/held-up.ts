@@ -37,8 +37,9 @@ interface Stoppable {
   readonly held?: true | undefined
 }
 
+/** What the DM has ended since keeps its mark, and nothing would clear it any more. */
 const heldUpIn = <Entry extends Stoppable>(records: readonly Entry[] = []) =>
-  records.filter(({ status, held }) => status === 'blocked' || held)
+  records.filter(({ status = 'paused', held }) => status === 'blocked' || (held && status === 'paused'))
 
 const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> = {
   /** Goods that nobody could take in. */
