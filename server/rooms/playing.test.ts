@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
@@ -105,7 +105,8 @@ describe.each(testDatabases)('playing on %s', (database) => {
     await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)
     await expect(send(server, dm, [first])).rejects.toThrow(reused)
     // What the DM does about a player's request has an id that follows from it, and so has what an order costs.
-    for (const id of [answerId('asked', 'deny'), answerId('asked'.repeat(30), 'deny'), coachFareLineId(first.id)])
+    const answers = ['asked', 'asked'.repeat(30)].map((id) => answerTo(id, { approve: false }).id)
+    for (const id of [...answers, coachFareLineId(first.id)])
       await expect(send(server, ana, [{ ...give(1), id }])).rejects.toThrow(reused)
     expect(await anasMoney(dm)).toBe(0)
   })

@@ -1,3 +1,4 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
@@ -92,7 +93,11 @@ export function handBackHalfWritten(): void {
 /** Whether the campaign has a text once all is saved that was on its way. */
 async function stands(text: string): Promise<boolean> {
   await settledSaves()
-  const campaign = JSON.stringify(await readCampaign())
+  return standsIn(await readCampaign(), text)
+}
+
+export function standsIn(table: CampaignTable, text: string): boolean {
+  const campaign = JSON.stringify(table)
   return text.split('\n\n').every((part) => campaign.includes(JSON.stringify(part.trim()).slice(1, -1)))
 }
 

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
@@ -19,13 +19,7 @@ export function BoardingReview(props: ReviewCardProps) {
   const { request, ship } = asked
   const { id, purseId, action } = request
   const decide = (approve: boolean) =>
-    command({
-      kind: 'ship-board-review',
-      id: answerId(id, approve ? 'approve' : 'deny'),
-      requestId: id,
-      before: request,
-      approve,
-    })
+    command(answerTo(id, { kind: 'ship-board-review', requestId: id, before: request, approve }))
   return (
     <ReviewDecisionCard
       {...props}

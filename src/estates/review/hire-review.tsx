@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
@@ -20,12 +20,7 @@ export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardP
   if (!staff) return null
   const { id, wageCopper, periodDays, notes } = staff
   const decide = (status: 'active' | 'denied') =>
-    command({
-      kind: 'estate-staff',
-      id: answerId(id, status),
-      before: staff,
-      staff: { ...staff, status },
-    })
+    command(answerTo(id, { kind: 'estate-staff', before: staff, staff: { ...staff, status } }))
   const link = reviewLink(row) ?? '/features/properties'
   const authority = managerTerms(staff)
   return (

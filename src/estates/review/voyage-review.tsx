@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, roundFigures } from '#model/base/text.ts'
@@ -26,8 +26,7 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
   const { command } = useLedgerActions()
   const { planned, field } = useVoyageTerms(voyage)
   const { id, budgetCopper, routeNotes } = voyage
-  const decide = (decided: Voyage) =>
-    command({ kind: 'ship-voyage', id: answerId(id, decided.status), before: voyage, voyage: decided })
+  const decide = (decided: Voyage) => command(answerTo(id, { kind: 'ship-voyage', before: voyage, voyage: decided }))
   return (
     <ReviewDecisionCard
       {...props}

@@ -1,7 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
@@ -19,14 +19,15 @@ export function WithdrawalReview(props: ReviewCardProps) {
   )
   if (!request) return null
   const decide = (status: 'approved' | 'denied', reason: string) =>
-    command({
-      kind: 'estate-withdrawal-review',
-      id: answerId(request.id, status),
-      requestId: request.id,
-      before: canonicalJson(request),
-      status,
-      reason,
-    })
+    command(
+      answerTo(request.id, {
+        kind: 'estate-withdrawal-review',
+        requestId: request.id,
+        before: canonicalJson(request),
+        status,
+        reason,
+      }),
+    )
   return (
     <ReviewDecisionCard
       {...props}

@@ -1,7 +1,7 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -32,12 +32,7 @@ export function WorkReview(props: ReviewCardProps) {
     stored: storedMaterial(table, job, needed.materialKey),
   }))
   const decide = (status: 'active' | 'denied') =>
-    command({
-      kind: 'estate-job',
-      id: answerId(job.id, status),
-      before: job,
-      job: { ...job, status, approvedChecks },
-    })
+    command(answerTo(job.id, { kind: 'estate-job', before: job, job: { ...job, status, approvedChecks } }))
   return (
     <ReviewDecisionCard
       {...props}

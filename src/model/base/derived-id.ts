@@ -1,4 +1,4 @@
-import { hexDigits } from './canonical-hash.ts'
+import { canonicalHash, hexDigits } from './canonical-hash.ts'
 import { cutText } from './text.ts'
 
 /** Stored records refuse longer ids. */
@@ -16,11 +16,12 @@ export function derivedId(commandId: string, suffix = ''): string {
 }
 
 /**
- * The id of what the DM does about a record of which players know the id. It is the same in each of the DM's windows, so
- * that it counts once, and no player's: see `isFreshId`.
+ * What the DM does about a record of which players know the id, with an id of its own. That is the same in each of the DM's
+ * windows that answers the same, so that it counts once. Other words have another, or a device would take its own for sent.
+ * And it is no player's: see `isFreshId`.
  */
-export function answerId(recordId: string, answer: string): string {
-  return derivedId(recordId, `:${answer}`)
+export function answerTo<const Answer extends object>(recordId: string, answer: Answer): Answer & { id: string } {
+  return { ...answer, id: derivedId(recordId, `:${canonicalHash(answer)}`) }
 }
 
 const random = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}'

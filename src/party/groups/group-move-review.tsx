@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
@@ -18,11 +18,7 @@ export function GroupMoveReview(props: ReviewCardProps) {
   const request = findById(table?.journal.world?.groupRequests ?? [], props.row.id)
   if (!table || !request) return null
   const group = groupBadge(table, request.groupId)
-  const review = {
-    kind: 'party-group-request-review',
-    id: answerId(request.id, 'review'),
-    requestId: request.id,
-  } as const
+  const review = { kind: 'party-group-request-review', requestId: request.id } as const
   return (
     <ReviewDecisionCard
       {...props}
@@ -34,13 +30,13 @@ export function GroupMoveReview(props: ReviewCardProps) {
         </>
       }
       approveLabel="Approve move"
-      onApprove={() => command({ ...review, approve: true })}
+      onApprove={() => command(answerTo(request.id, { ...review, approve: true }))}
       denyLabel="Deny request"
       denyReason="optional"
       denyExtra={
         <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
       }
-      onDeny={(text) => command({ ...review, approve: false, reason: { text, showToPlayer } })}
+      onDeny={(text) => command(answerTo(request.id, { ...review, approve: false, reason: { text, showToPlayer } }))}
       receiptHref="/party?section=characters"
       receiptLabel="View groups"
     >

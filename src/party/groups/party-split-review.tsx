@@ -1,5 +1,5 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
@@ -26,16 +26,13 @@ export function PartySplitReview(props: ReviewCardProps) {
   const { who } = props.row
   const destination = findById(readWorld(table.journal.world).maps, toMapId)?.name ?? 'another map'
   const answer = (action: 'approve' | 'reject' | 'decline') =>
-    answerRequest(
-      { kind: 'zone-request-resolve', id: answerId(requestId, action), requestId, action },
-      {
-        text: action === 'approve' ? `${who} split off to ${destination}.` : `${who} stays with the party.`,
-        reason: (now) => {
-          const ended = requestOf(now, requestId)
-          return ended?.status === 'cancelled' || ended?.status === 'not-needed' ? ended.reason : undefined
-        },
+    answerRequest(answerTo(requestId, { kind: 'zone-request-resolve', requestId, action }), {
+      text: action === 'approve' ? `${who} split off to ${destination}.` : `${who} stays with the party.`,
+      reason: (now) => {
+        const ended = requestOf(now, requestId)
+        return ended?.status === 'cancelled' || ended?.status === 'not-needed' ? ended.reason : undefined
       },
-    )
+    })
   return (
     <ReviewDecisionCard
       {...props}

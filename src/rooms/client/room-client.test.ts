@@ -2,6 +2,7 @@ import { emptyPropertyOperations } from '#model/records/estates/property-operati
 import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -13,7 +14,7 @@ import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
-import { campaign, holding, mapRecord, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, mapRecord, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { smith, village } from '#model/testing/village.ts'
@@ -307,6 +308,53 @@ test('the same answer on two devices of the DM is one, and only another one is t
   await expect.poll(() => toast.getToasts().length).toBe(1)
   expect(toldOnce()).toEqual([told])
   expect(money(await tableOf(dm), 'ana')).toBe(1000)
+})
+
+test('what the DM answers in other words on a second device reaches whoever asked, or the DM reads that it doesn’t', async () => {
+  const talk = { npcId: 'mira', purseId: 'ana' }
+  const asked = { id: 'asked', author: 'character', text: 'May I stay the night?', at: 1 } as const
+  const market = [{ id: 'safe', name: 'Safe house', description: '', kind: 'service', cost: 2 }] as const
+  const wish = {
+    id: 'wish',
+    entryId: 'safe',
+    name: 'Safe house',
+    kind: 'service',
+    cost: 2,
+    characterId: 'ana',
+  } as const
+  const town = village()
+  const guild = faction({
+    standing: { ana: [10, 8] },
+    favorMarket: market.map((entry) => ({ ...entry, available: true, hidden: false })),
+    favorRequests: [{ ...wish, status: 'pending', at: 1 }],
+  })
+  const world = {
+    ...emptyWorld(),
+    ...town.journal.world,
+    conversations: [{ ...talk, id: 'mira:ana', messages: [asked] }],
+  }
+  const dm = await openRoom('live', { ...town, journal: { ...town.journal, factions: [guild], world } })
+  const tablet = await openBeside(dm)
+  const answer = async (window: TestWindow, text: string, reply: string) => {
+    const said = { kind: 'npc-message', ...talk, asNpc: true, text } as const
+    const decided = { kind: 'favor-decision', factionId: 'guild', requestId: 'wish', approve: false, reply } as const
+    for (const command of [answerTo('asked', said), answerTo('wish', decided)])
+      await window.run(({ queueRoomCommand }) => queueRoomCommand(command))
+  }
+  dm.line = 'cut'
+  await answer(dm, 'The loft is yours.', 'Not before the feast.')
+  await answer(tablet, 'Ask my sister.', 'Never')
+  toast.dismiss()
+  dm.line = 'up'
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(() => toast.getToasts().length).toBe(1)
+  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* already declined.* Not before the feast\.$/)])
+  const { conversations = [] } = (await tableOf(dm)).journal.world ?? {}
+  expect(conversations[0]?.messages.map(({ text }) => text)).toEqual([
+    asked.text,
+    'Ask my sister.',
+    'The loft is yours.',
+  ])
 })
 
 test('settings that both devices of the DM changed are saved as far as they don’t clash', async () => {

@@ -9,7 +9,7 @@ import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
-import { handBack } from '../hand-back.ts'
+import { handBack, standsIn } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
 import { isUnreached, sectionedSeatAction } from './ask-room.ts'
@@ -137,8 +137,12 @@ function isAnsweredAlike(table: CampaignTable, command: Command): boolean {
   const { requestId, loanId, orderId, status, approve, decision } = command as Partial<Record<string, unknown>>
   const id = String(requestId ?? loanId ?? orderId)
   const isYes = status === 'approved' || approve === true || decision === 'approve'
-  const isWaiting = waitingReviews(table).some((row) => row.kind === kind && row.id === id)
-  return kind !== undefined && !isWaiting && decidedOutcome(table, { kind, id }) === (isYes ? 'approved' : 'denied')
+  if (kind === undefined || waitingReviews(table).some((row) => row.kind === kind && row.id === id)) return false
+  // What the DM wrote with it here may have reached nobody.
+  return (
+    decidedOutcome(table, { kind, id }) === (isYes ? 'approved' : 'denied') &&
+    standsIn(table, writtenIn(command).join('\n\n'))
+  )
 }
 
 /**

@@ -1,5 +1,5 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -22,13 +22,12 @@ export function MoveReview(props: ReviewCardProps) {
   const token = findById(map?.tokens ?? [], tokenId)
   const answer = (approve: boolean, reason = '') =>
     answerRequest(
-      {
+      answerTo(requestId, {
         kind: 'map-move-request-review',
-        id: answerId(requestId, 'review'),
         requestId,
         approve,
         ...(reason && { reason }),
-      },
+      }),
       {
         text: approve ? `${token?.label ?? 'The token'} moved.` : 'Move denied.',
         reason: (now) => {

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -18,14 +18,7 @@ export function TradeReview(props: ReviewCardProps) {
   const { id: tradeId, revision, left, right, awaitingId: actorId, note } = trade
   const [own, other] = actorId === left.purseId ? [right, left] : [left, right]
   const decide = (decision: 'accepted' | 'declined') =>
-    command({
-      kind: 'trade-decision',
-      id: answerId(tradeId, `${revision}-review`),
-      tradeId,
-      revision,
-      actorId,
-      decision,
-    })
+    command(answerTo(tradeId, { kind: 'trade-decision', tradeId, revision, actorId, decision }))
   return (
     <ReviewDecisionCard
       {...props}

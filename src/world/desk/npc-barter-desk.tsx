@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -201,12 +201,7 @@ function ClearWait({ attempt: { id, revision }, character, onFault }: ClearWaitP
     () => onFault(error ? `The wait for ${character} was not cleared: ${error}` : ''),
     [error, character, onFault],
   )
-  const command = {
-    kind: 'npc-barter-clear-wait',
-    attemptId: id,
-    revision,
-    id: answerId(id, `clear-${revision}`),
-  } as const
+  const command = answerTo(id, { kind: 'npc-barter-clear-wait', attemptId: id, revision })
   return (
     <Button variant="ghost" disabled={form.isBusy} onClick={() => form.send(() => command)}>
       Clear wait

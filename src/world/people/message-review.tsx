@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -52,20 +52,11 @@ function Card({ table, thread, npc, ...props }: CardProps) {
       approveLabel="Send NPC response"
       {...(!text.trim() && { approveBlocked: canAnswer ? `Write what ${npc.name} says.` : '' })}
       {...(canAnswer && {
-        onApprove: () =>
-          done(command({ kind: 'npc-message', id: answerId(id, 'response'), npcId, purseId, asNpc: true, text })),
+        onApprove: () => done(command(answerTo(id, { kind: 'npc-message', npcId, purseId, asNpc: true, text }))),
       })}
       denyLabel="No answer needed"
       onDeny={() =>
-        done(
-          command({
-            kind: 'npc-message-heard',
-            id: answerId(messages.at(-1)?.id ?? id, 'heard'),
-            npcId,
-            purseId,
-            messageId: messages.at(-1)?.id ?? id,
-          }),
-        )
+        done(command(answerTo(id, { kind: 'npc-message-heard', npcId, purseId, messageId: messages.at(-1)?.id ?? id })))
       }
       receiptHref={threadHref(thread)}
       receiptLabel="Open the conversation"

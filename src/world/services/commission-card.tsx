@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -164,14 +164,14 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
   const { text: reason } = edit
   const record = () =>
     form.send(
-      () => ({
-        kind: 'service-control',
-        id: answerId(order.id, `${action}-${order.history.length}`),
-        orderId: order.id,
-        before: order,
-        action,
-        reason: reason.trim(),
-      }),
+      () =>
+        answerTo(order.id, {
+          kind: 'service-control',
+          orderId: order.id,
+          before: order,
+          action,
+          reason: reason.trim(),
+        }),
       edit.settle,
     )
   return (

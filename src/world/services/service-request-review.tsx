@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -63,12 +63,10 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       what={requestTitle(order)}
       approveLabel={`${item ? 'Answer' : 'Approve'} · charge ${price}`}
       {...(blocked && { approveBlocked: blocked })}
-      onApprove={() =>
-        command({ ...review, id: answerId(id, 'approve'), decision: 'approve', ...(reveal && { reveal }) })
-      }
+      onApprove={() => command(answerTo(id, { ...review, decision: 'approve', ...(reveal && { reveal }) }))}
       denyLabel="Deny · moves nothing"
       denyBlocked={reason === ''}
-      onDeny={() => command({ ...review, id: answerId(id, 'deny'), decision: 'deny' })}
+      onDeny={() => command(answerTo(id, { ...review, decision: 'deny' }))}
       receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
       receiptLabel="Open the shop's services"
     >

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
@@ -44,11 +44,7 @@ function Entry({ request, asked, ...props }: ReviewCardProps & { request: Traini
   const edit = useTrainingAnswer(request, props.decided !== undefined)
   const answer = edit.draft
   const isSaid = answer.note.trim() !== '' && (answer.isConfirmed || !asked?.isEarlier)
-  const decide = (isApproved: boolean) =>
-    command({
-      ...reviewCommand(request, isApproved, answer),
-      id: answerId(request.id, isApproved ? 'approve' : 'deny'),
-    })
+  const decide = (isApproved: boolean) => command(answerTo(request.id, reviewCommand(request, isApproved, answer)))
   return (
     <ReviewDecisionCard
       {...props}

@@ -1,7 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { aroundNames } from '#model/base/text.ts'
-import { answerId } from '#model/base/derived-id.ts'
+import { answerTo } from '#model/base/derived-id.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
 import { askedFavor } from '#model/rules/review/favor.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -26,14 +26,15 @@ export function FavorReview(props: ReviewCardProps) {
   const { favor } = factionStanding(faction, characterId)
   const words = edit.text.trim()
   const decide = (approve: boolean) =>
-    command({
-      kind: 'favor-decision',
-      id: answerId(requestId, 'review'),
-      factionId: faction.id,
-      requestId,
-      approve,
-      ...(words && { reply: words }),
-    })
+    command(
+      answerTo(requestId, {
+        kind: 'favor-decision',
+        factionId: faction.id,
+        requestId,
+        approve,
+        ...(words && { reply: words }),
+      }),
+    )
   return (
     <ReviewDecisionCard
       {...props}
