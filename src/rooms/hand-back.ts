@@ -104,6 +104,11 @@ export function standsIn(table: CampaignTable, text: string): boolean {
 const unsavedText = (subject?: string) =>
   `What you were writing ${subject ? `(${subject}) ` : ''}isn’t saved. Copy it to keep it.`
 
+/** Of a form that nobody can send any more. */
+export async function handBackUnsaved(subject: string, text: string): Promise<void> {
+  if (text.trim() && !(await stands(text))) handBack(unsavedText(subject), text)
+}
+
 /** Where a player's seat ends, nobody writes with it again. */
 function handBackForGood(why: string, text: string): string | number {
   const place = campaignDraftPlace()

@@ -38,18 +38,25 @@ let showStored: (next: Inn | undefined) => void
 
 /** A window with the form, as somebody opens it. */
 async function open(stored?: Inn, form = 'inn', begun?: Inn, kept?: (inn: Inn) => Inn) {
-  cleanup()
-  const history = createMemoryHistory()
   const Form = () => {
     const [record, setRecord] = useState(stored)
     showStored = (next) => act(() => setRecord(next))
     edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }), begun, ...(kept && { kept }) })
     return null
   }
-  const router = createRouter({ routeTree: createRootRoute({ component: Form }), history })
+  await show(Form)
+}
+
+async function show(Form: () => null) {
+  cleanup()
+  const router = createRouter({
+    routeTree: createRootRoute({ component: Form }),
+    history: createMemoryHistory(),
+  })
   await act(async () => render(<RouterProvider router={router as never} />))
   await act(() => new Promise((done) => setTimeout(done)))
 }
+
 const type = (fields: Partial<Inn>) => act(() => edit.change(fields))
 const shown = () => [edit.draft, edit.isDirty, edit.isClashing]
 
@@ -227,6 +234,30 @@ test('what was written about a record that somebody else removed is handed back'
   expect(Object.keys(localStorage).filter((key) => key.includes('shop/'))).toEqual([
     expect.stringContaining('shop/shop/'),
   ])
+})
+
+test('an answer that somebody else has overtaken is handed back, and one that was sent isn’t', async () => {
+  setActiveCampaignId(mainCampaign.id)
+  const told = vi.spyOn(toast, 'warning')
+  for (const isSent of [true, false]) {
+    let decide = () => {}
+    const Answer = () => {
+      const [isOver, setOver] = useState(false)
+      decide = () => setOver(true)
+      edit = useDraft({ form: 'answer/ask', subject: 'answer', blank: () => ({ name: '' }), isOver })
+      return null
+    }
+    await show(Answer)
+    type({ name: 'It was the queen’s' })
+    const save = isSent && noteSave(new Promise((done) => setTimeout(done, 20)))
+    act(decide)
+    await save
+    if (isSent) act(() => edit.settle())
+    await act(settledSaves)
+    await act(settledSaves)
+  }
+  await expect.poll(() => told.mock.calls.length).toBe(1)
+  expect(told.mock.calls).toMatchObject([[expect.stringContaining('(answer)'), { description: 'It was the queen’s' }]])
 })
 
 test('what was kept about a record that is removed before its form is opened again is handed back to its writer', async () => {

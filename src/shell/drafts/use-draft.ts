@@ -5,8 +5,8 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { askConfirm, isDiscarding } from '#platform/dialogs.ts'
-import { isSaving } from '#platform/saves.ts'
-import { handBack, newText } from '#rooms/hand-back.ts'
+import { isSaving, settledSaves } from '#platform/saves.ts'
+import { handBack, handBackUnsaved, newText } from '#rooms/hand-back.ts'
 import { accountDraftPlace, campaignDraftPlace } from '#storage/device/whose.ts'
 import { type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
@@ -57,7 +57,7 @@ export interface DraftOptions<T> {
   textOf?: (draft: T) => string
   /** Asks in its own words whether it may go. */
   ask?: OpenDraft['ask']
-  /** What it answers is decided: nothing of it is kept any longer. */
+  /** What it answers is decided: nothing of it is kept any longer. What wasn't sent is handed back. */
   isOver?: boolean
   /** Holds what is worth nothing without its page, too: a chosen file, a place that was tapped on a map. */
   isHolding?: boolean | undefined
@@ -158,6 +158,16 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     if (text && !isSaving() && !isDiscarding()) handBack(removedText(subject), text)
   })
   useEffect(() => () => leave(), [])
+  const handBackOver = useEffectEvent(() => {
+    if (edited.isTouched && !isSame(draft, base))
+      void handBackUnsaved(subject, textOf ? textOf(draft) : newText(base, draft))
+  })
+  // Somebody else decided it, or took it back. Who decides it here has settled the draft by then.
+  useEffect(() => {
+    let isOpen = isOver
+    if (isOpen) void settledSaves().then(() => isOpen && handBackOver())
+    return () => void (isOpen = false)
+  }, [isOver])
 
   const setDraft = useCallback((next: SetStateAction<T>) => {
     setEdited((now) => ({ ...now, draft: typeof next === 'function' ? next(now.draft) : next, isTouched: true }))
