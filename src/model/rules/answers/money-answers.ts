@@ -3,18 +3,18 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import type { PaymentRequest } from '../../records/journal/payment-request.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
-type Money = Pick<PaymentRequest, 'id' | 'purseId' | 'status' | 'note'>
+type Money = Pick<PaymentRequest, 'id' | 'purseId' | 'askedBy' | 'status' | 'note'>
 
-function answered({ id, purseId, status, note }: Money): Told[] {
-  if (status === 'pending') return []
-  return [{ id, status, purseId, text: decisionText('request', status, note), href: '/features/bank' }]
-}
+/** Of what somebody asked for the party's fund, the others who spend from it asked nothing. */
+const answersOf = (requests: readonly Money[], isOwn: (purseId: string) => boolean) =>
+  requests.flatMap(({ id, purseId: payerId, askedBy: purseId = payerId, status, note }): Told[] => {
+    if (status === 'pending' || !isOwn(purseId)) return []
+    return [{ id, status, purseId, text: decisionText('request', status, note), href: '/features/bank' }]
+  })
 
-export const paymentAnswers: Teller = ({ table, isOwn }) =>
-  table.journal.requests.filter(({ purseId }) => isOwn(purseId)).flatMap(answered)
+export const paymentAnswers: Teller = ({ table, isOwn }) => answersOf(table.journal.requests, isOwn)
 
-export const loanAnswers: Teller = ({ table, isOwn }) =>
-  table.loans.filter(({ purseId }) => isOwn(purseId)).flatMap(answered)
+export const loanAnswers: Teller = ({ table, isOwn }) => answersOf(table.loans, isOwn)
 
 /** What fell due and couldn't be paid, for as long as it is owed: the next coins go there. Properties tell of their own. */
 export const owedAnswers: Teller = ({ table: { purses, journal }, isOwn }) => {

@@ -46,6 +46,16 @@ test('a move that wasn’t allowed is told with its reason, and one that was tak
   ])
 })
 
+test('what the party’s fund was asked for is answered to whoever asked', () => {
+  const ask = { purseId: 'fund', copper: 700, note: 'A pony', at: 1, status: 'denied' } as const
+  const requests = ['ana', 'ben'].map((askedBy) => ({ ...ask, id: askedBy, askedBy }))
+  const table = campaign({
+    loans: requests.map((request) => ({ ...request, purseName: 'Fund' })),
+    journal: { requests },
+  })
+  expect(toldAnswers(table, ['ana', 'fund']).map(({ id }) => id)).toEqual(['ana', 'ana'])
+})
+
 test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
   ['waits', { status: 'queued', revision: 0 }, []],
   ['the rules decided at once', { status: 'refused', revision: 0 }, []],
