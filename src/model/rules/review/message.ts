@@ -1,10 +1,11 @@
+import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { hasSpeaker, isNpcVisible, isSpeakerThere } from '../npcs/npc-presence.ts'
 import { hasLetter, isLetter, isSold } from '../npcs/thread-messages.ts'
-import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
+import { npcOf, type ReviewRule } from './review-rule.ts'
 
 /** What a character said last, by letter too, and nobody answered yet. */
 export const unanswered = remembered(({ messages, heardId }: Conversation): readonly ConversationMessage[] => {
@@ -43,13 +44,15 @@ export const messageReview: ReviewRule = {
       const { npcId, purseId } = thread
       const [first] = unanswered(thread)
       const npc = npcOf(table, npcId)
-      if (!first || !npc || !isAwaited(table, thread) || !asksDmInTalk(table, npc, thread)) return []
+      const purse = findById(table.purses, purseId)
+      // Nobody can answer a character who was removed.
+      if (!first || !npc || !purse || !isAwaited(table, thread) || !asksDmInTalk(table, npc, thread)) return []
       return {
         key: `message:${first.id}`,
         kind: 'message',
         type: 'messages',
         id: first.id,
-        who: purseName(table, purseId, 'Former character'),
+        who: purse.name,
         what: `To ${npc.name}`,
         at: first.at,
         count: 1,

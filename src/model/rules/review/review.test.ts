@@ -302,6 +302,7 @@ test('what characters say to people of the world waits until somebody answers, o
   expect(waiting(talk, { heardId: 'a question' })).toEqual([])
   expect(waiting([...talk, said('an answer', 'npc')])).toEqual([])
   expect(waiting(talk, {}, 'ben')).toEqual([])
+  expect(waiting(talk, { purseId: 'gone' }), 'nobody would read the answer').toEqual([])
   // Years of unanswered talk don't flood the DM: what counts is the last evening, and what came since.
   const evening = (startedAt: number) => ({ id: 'evening', name: 'Evening', startedAt, endedAt: 99 })
   expect(waiting(talk, {}, null, [evening(10)])).toHaveLength(1)
