@@ -78,8 +78,8 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
       label={direction === 'deposit' ? 'Deposit items' : label}
       disabled={!site.enabled}
       edit={null}
-      // What went as a whole can't go again.
-      onAccepted={() => lot && quantity >= lot.quantity && onChange({ lotId: undefined })}
+      // What went as a whole can't go again, and a second press must not move what nobody chose.
+      onAccepted={() => lot && quantity >= lot.quantity && onChange({ lotId: '' })}
       submitDisabled={purseId !== '' && !isHere && !override}
       command={() => ({
         kind: 'estate-storage',

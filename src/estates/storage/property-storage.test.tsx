@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import { showNewest } from '#ledger/snapshot.ts'
 import { holding } from '#model/testing/campaign.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openMill } from '../testing/open-mill.tsx'
@@ -11,7 +12,7 @@ import { PropertyStorage } from './property-storage.tsx'
 beforeEach(emptyDevice)
 
 test('when somebody takes the goods first, the next in the list aren’t stored in their place', async () => {
-  const goods = [holding({ id: 'amber', name: 'Amber' }), holding({ id: 'bread', name: 'Bread' })]
+  const goods = ['Amber', 'Bread', 'Cheese'].map((name) => holding({ id: name.toLowerCase(), name }))
   await openMill(PropertyStorage, {}, undefined, (table) => ({ ...table, holdings: [...table.holdings, ...goods] }))
   const slip = within(await screen.findByRole('form', { name: 'Move stored goods' }))
   await changeCampaign((table) => ({ ...table, holdings: table.holdings.filter(({ id }) => id !== 'amber') }))
@@ -26,6 +27,12 @@ test('when somebody takes the goods first, the next in the list aren’t stored 
   await userEvent.click(await screen.findByRole('option', { name: /^Bread/ }))
   await userEvent.click(deposit)
   await slip.findByText('Move stored goods recorded.')
+  expect(await stored()).toEqual(['bread'])
+
+  // Nor when it was stored, and somebody presses again to be sure.
+  await unhurried()
+  await userEvent.click(deposit)
+  await slip.findByText(/^Choose available physical items/)
   expect(await stored()).toEqual(['bread'])
 })
 
