@@ -25,6 +25,7 @@ export const serviceReview = defineCommand({
     reveal: serviceRevealSchema.optional(),
   }),
   describe: () => 'Decide about a service',
+  takes: ({ before }) => before.request.contributions,
   terms: orderTerms,
   run(context, { orderId, before: seen, decision, reason, reveal }) {
     const services = draftServices(context)

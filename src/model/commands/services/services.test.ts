@@ -253,6 +253,23 @@ describe('the DM decides', () => {
     )
   })
 
+  test.each([
+    ['sage', 'ring', 1, { reveal: answer }],
+    ['workshop', 'gems', 2, {}],
+    ['workshop', 'gems', 3, {}],
+  ] as const)(
+    'on a request to a %s, though somebody else had the %s × %i meanwhile',
+    (kind, lent, quantity, fields) => {
+      const lend = (table: CampaignTable, fromId: string, toId: string, holdingId: string) =>
+        applyCommand(table, dm, { kind: 'give', id: `to-${toId}`, fromId, toId, copper: 0, holdingId, quantity })
+      const careful = serviceProvider('workshop', { offers: [{ ...scrolls, review: 'dm' }] })
+      const asked = order(town({ providers: [serviceProvider('sage'), careful] }), kind)
+      const back = lend(lend(asked, 'ana', 'ben', lent), 'ben', 'ana', 'to-ben-item')
+      expect(serviceOrderChecks(back, first(back)).filter(({ ok }) => !ok)).toEqual([])
+      expect(first(review(back, fields)).paidDay).toBe(12)
+    },
+  )
+
   test('knowing what it costs by now', () => {
     const providers = [serviceProvider('sage', { offers: [{ ...offersByKind.sage, priceCopper: 1200 }] })]
     const dearer = { ...asked, journal: { ...asked.journal, services: { orders: orders(asked), providers } } }

@@ -14,7 +14,7 @@ import { resolutionExpect } from '../../rules/treasure/resolution/resolution-req
 import type { RollSource } from '../../rules/treasure/resolution/roll-off.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { leadAlong } from '../move-lot.ts'
+import { followLot } from '../move-lot.ts'
 import { writeNews } from '../write-news.ts'
 import { resolutionNote } from './resolution-note.ts'
 
@@ -157,7 +157,7 @@ function handOut(context: CommandContext, planned: PlannedLot, index: number): L
     const theirs = uses && { uses: keepsUses ? uses : { ...uses, current: uses.max } }
     const won = { ...item, ...theirs, id: lotId, purseId, quantity: units }
     draft.holdings.push(won)
-    leadAlong(context, holdingId, won, kept + lot.awards.length - 1 - place)
+    followLot(context, holdingId, won, kept + lot.awards.length - 1 - place)
     context.writeLedgerLine(
       {
         purseId,

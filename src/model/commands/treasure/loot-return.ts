@@ -25,7 +25,7 @@ import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { leadAlong } from '../move-lot.ts'
+import { followLot } from '../move-lot.ts'
 import { samePayment } from '../terms.ts'
 
 const schema = z.strictObject({
@@ -151,7 +151,7 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
     ...(pool && { pool: { at: now, source: 'dm', receiptId: commandId } }),
   }
   draft.holdings.push(returned)
-  leadAlong(context, holdingId, returned, left)
+  followLot(context, holdingId, returned, left)
   held.quantity = left
   if (left === 0) context.remove('holdings', holdingId)
 

@@ -5,6 +5,7 @@ import { attempt } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
+import { gatherLikeLots } from '../items/like-lots.ts'
 import { checkCarriedItem } from './carried-items.ts'
 import { isPresentAt, npcPresentAt } from './presence.ts'
 import { quoteServiceOrder } from './quote-service-order.ts'
@@ -21,7 +22,8 @@ export function quoteOrderAgain(table: CampaignTable, { id, providerId, offerKey
 }
 
 /** What the DM looks at before agreeing to an order: whatever changed since it was sent isn't ok. */
-export function serviceOrderChecks(table: CampaignTable, order: ServiceOrder): ServiceOrderCheck[] {
+export function serviceOrderChecks(campaign: CampaignTable, order: ServiceOrder): ServiceOrderCheck[] {
+  const table = gatherLikeLots(campaign, order.request.contributions)
   const { purseId, terms } = order
   const { priceCopper, npcId, npcName, shopName, placeName, beneficiaries, components, item } = terms
   const shop = findById(table.shops, terms.shopId)
