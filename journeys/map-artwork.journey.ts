@@ -29,7 +29,6 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
     markers: [],
     grid: { columns: 20, rows: 10 },
     tokens: [guard],
-    tabletop: { vision: 'party' },
   })
   await keepCampaign(
     page,
@@ -51,7 +50,7 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   }
   await openEditor()
   for (const [buffer, told] of [
-    [part, 'The new picture doesn’t show what the last one did'],
+    [part, 'The new picture doesn’t show all that the last one did'],
     [large, 'This picture shows more around the last one.'],
   ] as const) {
     await page.getByLabel('Map artwork or video').setInputFiles({ name: 'town.png', mimeType: 'image/png', buffer })

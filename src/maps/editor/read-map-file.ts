@@ -34,10 +34,12 @@ export async function readMapFile(file: File, last: MapRecord): Promise<MapFile>
     const bundle = await importMapMedia(file)
     const place = last.image ? await placeOfLastPicture(last.image, bundle.manifest.preview) : wholePicture
     const lastPicture = place === wholePicture ? undefined : place
-    const isHiddenElsewhere = !place && needsProtectedPlayerView(mapTabletopSettings(last))
+    const { links = [], placements = [] } = last.connected ?? {}
+    const hasPlaces = [...last.markers, ...tokens, ...links, ...placements].length > 0
+    const isElsewhere = !place && (hasPlaces || needsProtectedPlayerView(mapTabletopSettings(last)))
     return {
       bundle,
-      warnings: lastPicture ? [keptInPlace] : isHiddenElsewhere ? [hiddenElsewhere] : [],
+      warnings: lastPicture ? [keptInPlace] : isElsewhere ? [perhapsElsewhere] : [],
       lastPicture,
       apply: (map) => withNewPicture(named(map), pictureOf(bundle), { lastPicture }),
     }
@@ -58,8 +60,8 @@ export async function readMapFile(file: File, last: MapRecord): Promise<MapFile>
 const keptInPlace =
   'This picture shows more around the last one. Fog, walls, lights, pins and tokens stay where they are on the map.'
 
-const hiddenElsewhere =
-  'The new picture doesn’t show what the last one did, so fog, walls and pins may lie over other places. To look it over before players do, don’t share it yet.'
+const perhapsElsewhere =
+  'The new picture doesn’t show all that the last one did, so fog, walls, pins and tokens may lie over other places. To look it over before players do, don’t share it yet.'
 
 const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })
 
