@@ -51,8 +51,9 @@ export const mapSave = defineCommand({
     const isOther = stored && seen && !sameMap(stored, seen)
     const isEarlierForm = isOther && earlierMapForms(stored).some((form) => sameMap(form, seen))
     const merged = isOther && !isEarlierForm && sent ? withEdited({ stored, seen, sent }) : undefined
+    const isRemovedInPlay = isOther && !sent && isOnlyPlayedOn(stored, seen)
     must(
-      isOther ? isEarlierForm || merged : sameMap(stored, seen),
+      isOther ? isEarlierForm || merged || isRemovedInPlay : sameMap(stored, seen),
       'This map changed. Reload before saving; your draft is retained.',
     )
     must(!sent || sent.id === mapId, 'Map identity cannot change.')
@@ -81,12 +82,14 @@ function withEdited({ stored, seen, sent }: Record<'stored' | 'seen' | 'sent', M
   const isSamePlace = [stored, sent].every(({ image, grid, scale }) =>
     sameRecord([image, grid, scale], [seen.image, seen.grid, seen.scale]),
   )
-  if (!isSamePlace && !sameMap({ ...stored, tokens: seen.tokens }, seen)) return undefined
+  if (!isSamePlace && !isOnlyPlayedOn(stored, seen)) return undefined
   const isKept = (settings: TabletopSettings | undefined) => sameSettings(settings, seen.tabletop ?? null)
   if (!isKept(stored.tabletop) && !isKept(sent.tabletop)) return undefined
   const { tabletop } = isKept(stored.tabletop) ? sent : stored
   return mergeUnlessClashing({ ...seen, tabletop }, { ...sent, tabletop }, { ...stored, tabletop })
 }
+
+const isOnlyPlayedOn = (stored: MapRecord, seen: MapRecord) => sameMap({ ...stored, tokens: seen.tokens }, seen)
 
 /** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
 function savedMap(

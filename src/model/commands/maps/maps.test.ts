@@ -159,6 +159,9 @@ describe('saving a map', () => {
 
   test('takes it away as well', () => {
     expect(mapIn(save(table(), null))).toBe(none)
+    // Players step on while the DM is asked.
+    expect(mapIn(save(table(), null, mapIn(table({ tokens: [character('ana', 7)] }))))).toBe(none)
+    expect(() => save(table(), null, mapIn(table({ name: 'Moor' })))).toThrow('This map changed.')
   })
 
   const road = { mapId: 'field', x: 0, y: 0, environment: 'Roads', description: '' } as const
