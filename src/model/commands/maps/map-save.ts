@@ -8,7 +8,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
-import type { ConnectedMap } from '../../records/world/connected-map.ts'
+import type { ConnectedMap, MapLink } from '../../records/world/connected-map.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
@@ -61,7 +61,12 @@ export const mapSave = defineCommand({
 
     const map = merged ?? (sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent)
     const world = draftWorld(context)
-    world.maps = withReplaced(maps, stored, map && savedMap(map, stored, merged ? (stored ?? seen) : seen, lastPicture))
+    const others = lastPicture ? withEntriesInPlace(maps, mapId, lastPicture) : maps
+    world.maps = withReplaced(
+      others,
+      stored,
+      map && savedMap(map, stored, merged ? (stored ?? seen) : seen, lastPicture),
+    )
     if (lastPicture) keepPlaces(context, mapId, lastPicture)
     const { tabletop } = world
     if (tabletop && !map?.visible) {
@@ -152,6 +157,17 @@ function keepPlaces(context: CommandContext, mapId: string, lastPicture: Picture
       const next = inPlace(part)
       if (next !== part) Object.assign(section, { [name]: next })
     }
+}
+
+/** Entrances on other maps say which part of this one they open with. */
+function withEntriesInPlace(maps: readonly MapRecord[], mapId: string, lastPicture: PicturePlace): MapRecord[] {
+  const inPlace = (link: MapLink): MapLink =>
+    link.targetMapId === mapId && link.entry ? { ...link, entry: onNextPicture(link.entry, lastPicture) } : link
+  return maps.map((map) =>
+    map.id !== mapId && map.connected?.links.some((link) => inPlace(link) !== link)
+      ? { ...map, connected: { ...map.connected, links: map.connected.links.map(inPlace) } }
+      : map,
+  )
 }
 
 function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {

@@ -29,7 +29,9 @@ const map = mapRecord('town', {
 })
 const partyPosition = { ...at(0.5, 0.5), mapId: 'town', environment: 'Roads' as const, description: '' }
 const area = { id: 'hunt', mapId: 'town', ...at(0.4, 0.4), r: 0.1 }
-const den = mapRecordSchema.parse({ ...map, id: 'den', tokens: [], tabletop: {} })
+const way = { id: 'way', label: 'Up', targetMapId: 'town', ...at(0.4, 0.4), visibility: 'party' }
+const connected = { links: [{ ...way, entry: { ...at(0.5, 0.5), zoom: 2 } }] }
+const den = mapRecordSchema.parse({ ...map, id: 'den', tokens: [], tabletop: {}, connected })
 const quests = { quests: [quest({ areas: [area, { ...area, id: 'far', mapId: 'den' }] })] }
 const before = campaign({ journal: { quests, world: { ...emptyWorld(), maps: [map, den], partyPosition } } })
 const townIn = ({ journal }: CampaignTable) => readWorld(journal.world).maps[0] as MapRecord
@@ -58,6 +60,8 @@ test('on a picture with more around it, all that is on a map keeps its place, an
     { ...near(there(area)), r: expect.closeTo(0.08, 6) },
     at(0.4, 0.4),
   ])
+  const viewIn = ({ journal }: CampaignTable) => readWorld(journal.world).maps[1]?.connected?.links[0]
+  expect(viewIn(table)).toMatchObject({ ...at(0.4, 0.4), entry: { ...near(there(at(0.5, 0.5))), zoom: 2.5 } })
   const [guard, guardBefore] = [town, map].map(
     ({ grid, tokens }) => grid && tokens?.[0] && tokenImagePoint(grid, tokens[0]),
   )
