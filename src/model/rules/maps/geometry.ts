@@ -83,6 +83,8 @@ export function feetBetweenPoints(grid: MeasuredGrid, a: MapPoint, b: MapPoint, 
 const pixelsPerSquare = 40
 /** As many as a thumb can tell apart, where nothing says how large the squares are. */
 const usualSquares = 25
+/** Down a road or across a tower, where people stand beside each other. */
+const fewestSquares = 4
 /** Down or across. */
 export const mostSquares = 200
 /** In feet. */
@@ -100,10 +102,11 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
   const aspect = size.width / Math.max(1, size.height)
   const acrossByScale = scale?.unit === 'ft' ? scaleAcross(scale) / 5 : 0
   const isUsable = acrossByScale >= 4 && acrossByScale <= mostSquares
-  const wanted = Math.round(isUsable ? acrossByScale : scale ? size.width / pixelsPerSquare : usualSquares)
+  const usual = clamp(usualSquares, Math.ceil(fewestSquares * aspect), Math.floor(mostSquares * aspect))
+  const wanted = Math.round(isUsable ? acrossByScale : scale ? size.width / pixelsPerSquare : usual)
   const feetAcross = scale && scale.unit !== 'ft' ? scaleAcross(scale) * milesPerUnit[scale.unit] * feetPerMile : 0
   // An ocean has more squares than its picture alone would get: none is wider than a grid can say.
-  const columns = clamp(Math.max(wanted, Math.ceil(feetAcross / widestSquare)), 4, mostSquares)
+  const columns = clamp(Math.max(wanted, Math.ceil(feetAcross / widestSquare)), fewestSquares, mostSquares)
   const rowsOf = (count: number) => clamp(count, 1, mostSquares)
   const shareOf = (rows: number) => Math.min(1, (rows / columns) * aspect)
   if (feetAcross > 0) {

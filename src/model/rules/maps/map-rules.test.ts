@@ -47,8 +47,10 @@ test('every second diagonal costs double, however the way is cut into steps', ()
 
 test.each([
   [4000, 3000, 25, 18, 0.96],
-  [8000, 100, 25, 1, 1],
-  [400, 40_000, 25, 200, 0.08],
+  [8000, 600, 54, 4, 0.988],
+  [500, 8000, 12, 192, 1],
+  [8000, 100, 200, 2, 0.8],
+  [400, 40_000, 4, 200, 0.5],
 ])('a picture of %i × %i pixels gets %i × %i squares', (width, height, columns, rows, share) => {
   const proposed = defaultGridForImage({ width, height })
   expect(proposed).toMatchObject({ columns, rows, x: 0, y: 0, width: 1 })
