@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -41,6 +42,11 @@ export const decidedOn = <Command extends SeenFaction>(part: (faction: Faction, 
     }
   },
 })
+
+/** What the DM saves, with whatever else was changed in it since it was `seen`. */
+export function withEdited<T extends object>(seen: T | undefined, edited: T, now: T | undefined): T {
+  return seen && now ? (mergeUnlessClashing(seen, edited, now) ?? refuse(changedElsewhere)) : edited
+}
 
 export function expectFaction(context: CommandContext, factionId: string) {
   return factionOf(context, factionId) ?? refuse('This faction no longer exists. Refresh.')

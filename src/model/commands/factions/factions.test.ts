@@ -121,6 +121,16 @@ describe('a faction', () => {
     const after = changes.reduce((table, change) => send(table, change), known())
     expect(guild(after)).toMatchObject({ name: 'The League', hidden: true, favorMarket: [{}, {}, {}], revision: 4 })
     expect(() => send(after, offer('boat', 9))).toThrow('This faction changed on another device.')
+    const offers = [{ cost: 7 }, { note: 'Watched' }].map((change) => {
+      return { kind: 'favor-entry', ...seen, entryId: 'house', entry: { ...house, ...change } } as const
+    })
+    const both = offers.reduce((table, change) => send(table, change), known())
+    expect(guild(both)?.favorMarket).toMatchObject([{ cost: 7, note: 'Watched' }])
+    const controls = { locationIds: [], shopIds: ['shop'] }
+    const edit = (fields: object) => ({ ...save(0, { controls, ...fields }), ...seen })
+    const renamed = send(known(), edit({ name: 'The League' }))
+    expect(guild(send(renamed, edit({ note: 'Thieves' })))).toMatchObject({ name: 'The League', note: 'Thieves' })
+    expect(() => send(renamed, edit({ name: 'The Ring' }))).toThrow('This faction changed on another device.')
   })
 
   test.each([

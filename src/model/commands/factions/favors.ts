@@ -17,7 +17,15 @@ import { factionStanding } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { latestOf, type Terms } from '../terms.ts'
-import { decidedOn, factionOf, playerCharacter, type SeenFaction, setStanding, tellOfFaction } from './draft-faction.ts'
+import {
+  decidedOn,
+  factionOf,
+  playerCharacter,
+  type SeenFaction,
+  setStanding,
+  tellOfFaction,
+  withEdited,
+} from './draft-faction.ts'
 
 const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
 const notOnOffer = "This favor isn't on offer any more. Refresh; nothing was spent."
@@ -39,10 +47,11 @@ export const favorEntry = defineCommand({
   }),
   describe: ({ entry, factionId: key }) =>
     `${entry ? `Save favor market entry: ${entry.name}` : 'Remove favor market entry'} · faction ${key}`,
-  ...decidedOn(({ favorMarket = [] }, { entryId }: SeenFaction & { entryId: string }) =>
-    findById(favorMarket, entryId),
-  ),
-  run(context, { factionId: key, entryId, entry }) {
+  ...decidedOn(({ favorMarket = [] }, { entryId, entry }: SeenFaction & { entryId: string; entry: object | null }) => {
+    const known = findById(favorMarket, entryId)
+    return entry ? known !== undefined : known
+  }),
+  run(context, { factionId: key, entryId, entry, seenRecord }) {
     const { faction, stored } = openFaction(context, key)
     must(context.actor.role === 'dm', 'Only the DM can change the favor market.')
     const entries = stored.favorMarket ?? []
@@ -50,7 +59,8 @@ export const favorEntry = defineCommand({
     if (!entry && !known) return nothingChanged
     must(!entry || entry.id === entryId, 'Each entry keeps its own ID.')
     must(known ?? entries.length < mostFavorEntries, "A faction's favor market holds at most 50 entries.")
-    const next = entry && withoutBlanks(entry)
+    const seen = findById(seenRecord?.favorMarket ?? [], entryId)
+    const next = entry && withEdited(seen, withoutBlanks(entry), known)
     const kept = entries.flatMap((other) => (other.id === entryId ? (next ?? []) : other))
     faction.favorMarket = next && !known ? [...kept, next] : kept
     if (faction.favorMarket.length === 0) delete faction.favorMarket

@@ -8,7 +8,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
-import { changedElsewhere, decidedOn, expectFaction, factionOf } from './draft-faction.ts'
+import { changedElsewhere, decidedOn, expectFaction, factionOf, withEdited } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
 const mostBytes = 400_000
@@ -36,14 +36,14 @@ export const factionSave = defineCommand({
   kind: 'faction-save',
   schema: z.strictObject({ factionId, revision: revision.nullable(), seenRecord, faction: factionInput }),
   describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
-  // Its standings, its favors and who knows of it stay as they are.
-  ...decidedOn((faction) => factionInput.strip().parse(faction)),
-  run(context, { factionId: id, revision: seen, faction: input }) {
+  // Whatever else was changed in it meanwhile stays.
+  ...decidedOn(() => null),
+  run(context, { factionId: id, revision: seen, seenRecord: shown, faction: sent }) {
     assertMayChange(context)
-    checkFactionInput(context.before, input)
     const factions = (context.draft.journal.factions ??= [])
     const known = factionOf(context, id)
-    const fields = storedFields(input)
+    const fields = withEdited(shown && fieldsOf(shown), storedFields(sent), known && fieldsOf(known.stored))
+    checkFactionInput(context.before, fields)
     if (seen === null) {
       must(!known, 'This faction already exists. Refresh before adding it again.')
       must(factions.length < mostFactions, 'A campaign keeps at most 100 factions, deleted ones included.')
@@ -69,6 +69,8 @@ export const factionSave = defineCommand({
     })
   },
 })
+
+const fieldsOf = (faction: Faction): FactionInput => factionInput.strip().parse(faction)
 
 /** Whether players know of a faction. */
 export const factionVisibility = defineCommand({
