@@ -130,4 +130,11 @@ test('the DM answers for somebody whose speaker isn’t at the table, until they
   expect([besideBen, alone, left, ...back].map(asked)).toEqual([[], ['To Tom'], ['To Tom'], [], []])
   const handedOn = applyCommand(alone, ana, { ...ask, id: 'again' }, { playerSeats: [ana, ben] })
   expect(asked(handedOn)).toEqual([])
+  // The DM lets somebody else speak for him.
+  const lendToAna = (now: typeof table, there: typeof ana | typeof ben) => {
+    const [before] = now.journal.world?.npcs ?? []
+    const npc = before && { ...before, controllerPurseId: 'ana' }
+    return applyCommand(now, dm, unchecked({ id: 'lend', kind: 'npc-save', before, npc }), { playerSeats: [there] })
+  }
+  expect([lendToAna(besideBen, ben), lendToAna(alone, ana)].map(asked)).toEqual([['To Tom'], []])
 })
