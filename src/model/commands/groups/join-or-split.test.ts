@@ -164,20 +164,19 @@ test('the last one of another group takes it along, or ends it with those that a
   expect(met.journal.world?.journeys).toMatchObject([{ status: 'cancelled' }])
 })
 
-test.each([
-  ['the main group', [group('scouts', { locationId: null, position: cavern })], { ana: 'scouts' }, 'ben', 'cave'],
-  [
-    'another group',
-    [group('scouts', { locationId: null, position: cavern })],
-    { ana: 'scouts', rex: 'scouts' },
-    'ana',
-    'city',
-  ],
-])('a companion goes along with the last player of %s', (_, groups, members, last, mapId) => {
+test('the last player takes the companions along, unless that would show a hidden group', () => {
   const rex = purse({ id: 'rex', name: 'Rex', control: 'npc' })
-  const { purses, ...rest } = party(groups, members)
-  const together = go(campaign({ ...rest, purses: [...purses, rex] }), last, mapId)
-  expect(groupsOf(together)).toEqual([['main', 'ana', 'ben', 'rex']])
+  const met = (last: string, mapId: string, members: Record<string, string>, hidden = false) => {
+    const { purses, ...rest } = party([group('scouts', { locationId: null, position: cavern, hidden })], members)
+    return groupsOf(go(campaign({ ...rest, purses: [...purses, rex] }), last, mapId))
+  }
+  const together = [['main', 'ana', 'ben', 'rex']]
+  expect(met('ben', 'cave', { ana: 'scouts' })).toEqual(together)
+  expect(met('ana', 'city', { ana: 'scouts', rex: 'scouts' })).toEqual(together)
+  expect(met('ben', 'cave', { ana: 'scouts' }, true)).toEqual([
+    ['main', 'rex'],
+    ['scouts', 'ana', 'ben'],
+  ])
 })
 
 test.each([

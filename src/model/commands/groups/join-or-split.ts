@@ -8,7 +8,7 @@ import type { GridSquare } from '../../rules/maps/measure.ts'
 import { placeOnMap } from '../../rules/maps/place-on-map.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge, nextGroupLetter } from '../../rules/party/group-badge.ts'
-import { isLedWithout } from '../../rules/party/group-members.ts'
+import { groupMembers, isLedWithout } from '../../rules/party/group-members.ts'
 import { groupMoveBlocker } from '../../rules/party/group-move-blocker.ts'
 import {
   activeGroupId,
@@ -66,7 +66,9 @@ interface Joining {
 
 function joinGroup(context: CommandContext, { purse, own, isLast, other }: Joining): void {
   const { before } = context
-  if (!isLast) return storePlacement(context, { ...characterPlacement(before, purse), groupId: other })
+  // The main group can't be hidden: as long as a companion is left to be it, a hidden one stays so.
+  const staysHidden = own === mainGroupId && groupBadge(before, other).hidden && groupMembers(before, own).length > 1
+  if (!isLast || staysHidden) return storePlacement(context, { ...characterPlacement(before, purse), groupId: other })
   if (own !== mainGroupId) return joinGroups(context, own, other)
   // The main group never ends: the other one goes on as it, where it is.
   joinGroups(context, other, own)
