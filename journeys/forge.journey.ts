@@ -73,8 +73,7 @@ test('a sword is designed, paid, made and fetched', async () => {
   await dialog.getByRole('button', { name: 'Approve downtime & start session' }).click()
 
   // It stands on the market's page too, for whoever has left the forge behind.
-  await goTo(player, '/market')
-  await player.getByRole('button', { name: /^Blacksmith commission register/ }).click()
+  await goTo(player, '/market#forge-register')
   await commission.getByRole('button', { name: 'Collect crafted item' }).click()
   await commission.getByText('Collected into inventory.').waitFor()
   await goTo(player, '/party?section=funds')

@@ -18,7 +18,11 @@ export function SmithCommissionRegister() {
   )
   if (!table || orders.length === 0) return null
   return (
-    <FoldSection title="Blacksmith commission register" hint={countOf(orders.length, 'commission')}>
+    <FoldSection
+      title="Blacksmith commission register"
+      hint={countOf(orders.length, 'commission')}
+      anchorId="forge-register"
+    >
       <p className="small hint pb-2">
         Orders retain their original forge and terms while you travel. Only approved downtime advances work.
       </p>

@@ -20,7 +20,11 @@ export function CommissionRegister() {
     : []
   if (!table || orders.length === 0) return null
   return (
-    <FoldSection title="Service commission register" hint={countOf(orders.length, 'commission')}>
+    <FoldSection
+      title="Service commission register"
+      hint={countOf(orders.length, 'commission')}
+      anchorId="services-register"
+    >
       <p className="small hint">
         Orders keep their original workshop and terms while you travel. Only approved downtime advances work.
       </p>

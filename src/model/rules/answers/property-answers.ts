@@ -48,9 +48,9 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
   })
 }
 
-/** Orders stand at their shop. From afar, the market has what is known of them. */
+/** Orders stand at their shop. From afar, the market's registers have what is known of them. */
 const orderHref = ({ shops }: CampaignTable, shopId: string, part = 'services') =>
-  findById(shops, shopId) ? `/shop/${encodeURIComponent(shopId)}#${part}` : '/market'
+  findById(shops, shopId) ? `/shop/${encodeURIComponent(shopId)}#${part}` : `/market#${part}-register`
 
 /** What was made and is paid for, for as long as it waits to be fetched: the party may be far away by then. */
 export const readyAnswers: Teller = ({ table, isOwn }) => {
