@@ -206,8 +206,8 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     await goTo(page, at)
     await before?.(page)
     const [changes] = await countedOn(page)
-    // As fast as a double tap may be, and as slow.
-    await pressHastily(page.getByRole('button', { name: button, exact: true }).last(), [150, 200])
+    // As fast as a double tap may be, and once more as slowly as a hand may tremble.
+    await pressHastily(page.getByRole('button', { name: button, exact: true }).last(), [150, 400])
     await expect.poll(async () => (await countedOn(page))[0]).toBeGreaterThan(changes)
     await page.waitForTimeout(300)
     const [after, told] = await countedOn(page)
@@ -223,6 +223,12 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
   await pressHastily(page.getByRole('button', { name: 'Remove', exact: true }).last())
   await page.getByText('Shop removed.').waitFor()
   expect(new URL(page.url()).pathname).toBe('/market')
+
+  // A dialog that has opened lies beside the finger, and a press beside it closes it: only a calm one does.
+  await goTo(page, '/party?section=funds')
+  await pressHastily(page.getByRole('button', { name: 'Give', exact: true }), [300, 300])
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   await handToPlayer(page)
   for (const each of byPlayer) await spend(each)

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { hasGoneOnSince, hastyPause, onePress } from './one-press.ts'
@@ -89,16 +89,26 @@ test('a button that means the contrary once it was pressed takes no second half,
   function Display() {
     const [isShown, show] = useState(true)
     const [wolves, count] = useState(1)
+    const [areOpen, open] = useState(false)
+    const [isThere, take] = useState(true)
     return (
       <>
         <button onClick={() => show(!isShown)}>{isShown ? 'Blank display' : 'Show display'}</button>
         <button onClick={() => count(wolves + 1)}>Add {wolves} more</button>
+        <button aria-expanded={areOpen} onClick={() => open(!areOpen)}>
+          Wolves
+        </button>
+        <label>
+          <input type="checkbox" checked={isThere} onChange={() => take(!isThere)} />
+          Ana
+        </label>
       </>
     )
   }
   render(<Display />)
-  const [display, add] = screen.getAllByRole('button')
+  const [display, add, fold] = screen.getAllByRole('button')
   const press = (button = display) => button && fireEvent.click(button)
+  const box = screen.getByRole('checkbox', { name: 'Ana' })
   await unhurried()
   for (let presses = 0; presses < 3; presses += 1) press()
   expect(display?.textContent).toBe('Show display')
@@ -107,6 +117,14 @@ test('a button that means the contrary once it was pressed takes no second half,
   expect(display?.textContent).toBe('Blank display')
   for (let presses = 0; presses < 3; presses += 1) press(add)
   expect(add?.textContent).toBe('Add 4 more')
+  for (let presses = 0; presses < 2; presses += 1) press(fold)
+  expect(fold?.getAttribute('aria-expanded')).toBe('true')
+  for (const part of [box, screen.getByText('Ana')]) {
+    const before = box.matches(':checked')
+    for (let presses = 0; presses < 3; presses += 1) press(part)
+    expect(box.matches(':checked')).toBe(!before)
+    await unhurried()
+  }
 })
 
 test('what comes to lie under a thumb by itself, or as the answer to its press, has to lie there for a moment', async () => {
@@ -190,3 +208,18 @@ test.each(['touch', 'mouse'])(
     expect(pressed).toEqual(['Visit', 'Buy'])
   },
 )
+
+test('a press that lands three times, and a little beside, counts once; whoever goes on tapping is heard again', async () => {
+  let done = 0
+  const counts: number[] = []
+  render(<button onClick={() => void onePress(async () => void (done += 1))}>Buy</button>)
+  const button = screen.getByRole('button')
+  const began = performance.now()
+  for (const at of [0, 300, 600, 900, 1200]) {
+    const press = createEvent.click(button, { detail: 1, clientX: 40 + at / 100, clientY: 40 })
+    fireEvent(button, Object.defineProperty(press, 'timeStamp', { value: began + at }))
+    await new Promise((answered) => setTimeout(answered))
+    counts.push(done)
+  }
+  expect(counts).toEqual([1, 1, 1, 1, 2])
+})

@@ -2,6 +2,8 @@ import { painted } from './painted.ts'
 
 /** As long as the second half of a hasty double press may take: systems give a double click no longer. */
 export const hastyPause = 500
+/** As long as a hand that trembles goes on pressing for one thing. Whoever taps on after that means something. */
+const longestPress = 2 * hastyPause
 /** As long as a button may look ready while its press is being answered. */
 const calm = 300
 /** As long as nobody can have read what has just come to lie under their finger. */
@@ -12,6 +14,8 @@ export const strayReach = 32
 interface Press {
   control: Element | undefined
   event: MouseEvent
+  /** When the last one came that added nothing to it. */
+  lastHalfAt?: number
   /** The page that it was meant for, and how long that was. */
   page?: { path: string; length: number }
   /** Undefined while its work goes on. */
@@ -26,8 +30,8 @@ let inHand: Press | undefined
 let last: (Pick<Press, 'control' | 'event'> & { href: string }) | undefined
 /** The button that was pressed last, and what it said then. */
 let lastRead: { control: Element; words: string; at: number } | undefined
-/** When Enter went down, and whether it followed another Enter in haste. */
-const enter = { downAt: -Infinity, isSecond: false }
+/** When Enter or Space went down, and whether it followed another one in haste. */
+const keyPress = { downAt: -Infinity, isSecond: false }
 
 const buttonOf = (target: unknown) =>
   (target instanceof Element ? target.closest('button, a, summary, [role=button]') : undefined) ?? undefined
@@ -56,6 +60,10 @@ function isAtPlaceOf(first: Press, { pageX, pageY, clientX, clientY }: MouseEven
   return (clientX !== 0 || clientY !== 0) && Math.hypot(x, y) < strayReach
 }
 
+/** Whether the hand that pressed may still tremble. */
+const isFollowed = ({ event, lastHalfAt = event.timeStamp }: Press, at: number) =>
+  at < Math.min(lastHalfAt + hastyPause, event.timeStamp + longestPress)
+
 /**
  * The press that this one adds nothing to: it is the second half of it, or meant for what is still being answered. Only
  * the time between two presses tells haste: how long an answer takes says nothing about who waits for it.
@@ -65,7 +73,7 @@ function firstHalf({ control, event }: Press): Press | undefined {
   return [...presses].find((first) => {
     const { done } = first
     const isSame = control !== undefined && control === first.control
-    if (timeStamp < first.event.timeStamp + hastyPause) return isSame || isAtPlaceOf(first, event)
+    if (isFollowed(first, timeStamp)) return isSame || isAtPlaceOf(first, event)
     if (!done) return isSame
     return timeStamp < done.at + glance && buttonOf(target) !== done.under && isAtPlaceOf(first, event)
   })
@@ -90,15 +98,20 @@ function isLate({ control, event }: Press): boolean {
   return isOnNext || target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true
 }
 
-/** What it says it does, without what it counts. */
-const wordsOf = (control: Element) =>
-  `${control.ariaLabel ?? control.textContent} ${control.getAttribute('title')}`.replaceAll(/[\d\s.,]+/g, ' ')
+/** What it says it does, without what it counts, and whether that is on or open. */
+function wordsOf(control: Element): string {
+  if (control instanceof HTMLInputElement) return String(control.checked)
+  const states = ['aria-expanded', 'aria-pressed', 'aria-checked'].map((state) => control.getAttribute(state))
+  const words = `${control.ariaLabel ?? control.textContent} ${control.getAttribute('title')}`
+  return [words.replaceAll(/[\d\s.,]+/g, ' '), ...states, control.parentElement?.getAttribute('open')].join()
+}
 
 /**
  * Whether a button says something else since it was pressed a moment ago, such as "Show" instead of "Hide": the second half
  * of a hasty press would take back what the first one did.
  */
-function isTakenBack({ control, event: { timeStamp } }: Press): boolean {
+function isTakenBack({ control: button, event: { timeStamp, target } }: Press): boolean {
+  const control = target instanceof HTMLInputElement && target.type === 'checkbox' ? target : button
   if (!control) return false
   const words = wordsOf(control)
   const isSecond = lastRead?.control === control && timeStamp < lastRead.at + hastyPause
@@ -184,7 +197,9 @@ function forgetDone(): void {
   for (const press of presses) if (press.done) presses.delete(press)
 }
 
-function forgetHaste(): void {
+function forgetHaste({ target }: Event): void {
+  // A box changes by the very press.
+  if (target === lastRead?.control) return
   forgetDone()
   lastRead = undefined
 }
@@ -193,31 +208,32 @@ function watchKey(event: KeyboardEvent): void {
   const { type, key, repeat, timeStamp, target } = event
   const isDown = type === 'keydown'
   if (isDown) wentOnAt = timeStamp
-  if (key !== 'Enter') {
-    if (isDown) forgetEnter()
+  if (key !== 'Enter' && key !== ' ') {
+    if (isDown) forgetKey()
     return
   }
   // Not every hand lets go at once: Enter that is held presses once, whatever has the focus by then.
-  if (repeat && !(target instanceof HTMLTextAreaElement)) {
+  if (key === 'Enter' && repeat && !(target instanceof HTMLTextAreaElement)) {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  if (isDown) enter.isSecond = repeat || timeStamp < enter.downAt + hastyPause
-  if (isDown && !repeat) enter.downAt = timeStamp
+  if (isDown) keyPress.isSecond = repeat || timeStamp < keyPress.downAt + hastyPause
+  if (isDown && !repeat) keyPress.downAt = timeStamp
 }
 
-function forgetEnter(): void {
-  enter.downAt = -Infinity
+function forgetKey(): void {
+  Object.assign(keyPress, { downAt: -Infinity, isSecond: false })
 }
 
-/** Whether the Enter that is being heard may be the second half of the one that opened what has the focus now. */
-export const isSecondEnter = () => enter.isSecond
+/** Whether the key that is being heard may be the second half of the Enter or Space that opened what has the focus now. */
+export const isSecondKey = () => keyPress.isSecond
 
 let isMeant = true
 
 /** A dialog that has just opened closes with a tap beside it. */
 function watchPointer(event: PointerEvent): void {
   isMeant = !isUnread(event)
+  forgetKey()
   pressedAt = event.timeStamp
   if (!isHasty(event)) wentOnAt = event.timeStamp
   // Whoever goes on tapping has still read nothing.
@@ -228,8 +244,11 @@ function watchPointer(event: PointerEvent): void {
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(press) || isTakenBack(press)
-  if (event.detail > 0) last = { ...press, href: window.location.href }
+  const first = firstHalf(press)
+  if (first && isFollowed(first, event.timeStamp)) first.lastHalfAt = event.timeStamp
+  const isHalf = (event.detail > 0 && !isMeant) || first !== undefined || isLate(press) || isTakenBack(press)
+  // A third one follows what the first did, too.
+  if (event.detail > 0) last = isHalf && last ? { ...last, event } : { ...press, href: window.location.href }
   if (isHalf) {
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -252,7 +271,7 @@ if (typeof document !== 'undefined') {
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
   for (const type of ['input', 'change']) window.addEventListener(type, forgetHaste, capture)
-  window.addEventListener('input', forgetEnter, capture)
+  window.addEventListener('input', forgetKey, capture)
 }
 
 /** Gives up what was pressed for and hasn't come yet. */

@@ -1,5 +1,5 @@
 import type { SyntheticEvent } from 'react'
-import { refuseSecondEnter } from './dialogs/begin-inside.ts'
+import { refuseSecondKey } from './dialogs/begin-inside.ts'
 
 /** A row that is folded begins with what opens it. */
 const stops =
@@ -20,7 +20,7 @@ export const intoNewRow =
     requestAnimationFrame(() => {
       const field = Array.from(stopsIn(part)).find((each) => !before.has(each))
       if (!field) return
-      field.addEventListener('keydown', refuseSecondEnter)
+      field.addEventListener('keydown', refuseSecondKey)
       field.focus()
       if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
     })

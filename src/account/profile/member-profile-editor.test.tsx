@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { drawPictures } from '#platform/testing/draw-pictures.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { openPanel } from '../testing/open-panel.tsx'
 import { MemberProfileEditor } from './member-profile-editor.tsx'
@@ -39,6 +40,7 @@ test('what is changed stays a draft until it is saved, and survives a refusal', 
   const box = screen.getByRole('checkbox', { name: /^Show my messaging email/ })
   await userEvent.click(box)
   expect(draftSubjects()).toHaveLength(1)
+  await unhurried()
   await userEvent.click(box)
   expect(draftSubjects()).toHaveLength(0)
 

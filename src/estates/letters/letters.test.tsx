@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { EstateLetter, PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { corner, fair } from '#model/testing/fair.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openMill, tamsin } from '../testing/open-mill.tsx'
@@ -151,6 +152,7 @@ test('a post office that opens again takes no letters from towns', async () => {
   await userEvent.click(await screen.findByRole('button', { name: /^City post offices/ }))
   const office = () => screen.getByRole('checkbox', { name: 'Post office: The Full Sack' })
   await userEvent.click(office())
+  await unhurried()
   await userEvent.click(office())
   await userEvent.click(screen.getByRole('button', { name: 'Save' }))
   await screen.findByText('Postal rules recorded.')

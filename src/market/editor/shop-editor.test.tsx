@@ -251,6 +251,7 @@ test('a purse that is no longer limited by mistake gets its limit back as it was
   await user.click(limited)
   await screen.findByText('Unlimited purse.')
   expect(stored()).not.toHaveProperty('merchantPurse')
+  await unhurried()
   await user.click(limited)
   await screen.findByText('Limited purse on.')
   expect(stored()).toMatchObject(purse)

@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { isSecondEnter } from '#platform/one-press.ts'
+import { isSecondKey } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './command-palette.css'
 import { PaletteField, takeEarlyKeys } from './early-search.tsx'
@@ -57,7 +57,7 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
       document.getElementById(optionId(next))?.scrollIntoView({ block: 'nearest' })
     } else if (event.key === 'Enter') {
       // Pressed twice on the button for the search, it would open the first entry.
-      if (!isSecondEnter()) open(entry)
+      if (!isSecondKey()) open(entry)
     } else return
     event.preventDefault()
   }

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { focusedElement } from '#platform/dialogs.ts'
 import './command-palette.css'
-import { isSecondEnter } from '#platform/one-press.ts'
+import { isSecondKey } from '#platform/one-press.ts'
 
 interface EarlyKeys {
   text: string
@@ -33,7 +33,7 @@ export function EarlySearch({ onClose }: { onClose: () => void }) {
   }, [])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && early) early.isSent ||= !isSecondEnter()
+    else if (event.key === 'Enter' && early) early.isSent ||= !isSecondKey()
     // The page below can't be reached.
     else if (event.key !== 'Tab') return
     event.preventDefault()

@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { mapRecord } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { inHaste } from '#platform/testing/unhurried.ts'
+import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { runBackHandlers } from '#shell/back/back-layers.ts'
 import { PlayRail, type RailTool } from './map-rail.tsx'
 import { findOnMaps, type MapSearchResult } from './map-search.tsx'
@@ -237,6 +237,10 @@ test('“More tools” goes with what is pressed next, so that it never lies ove
   expect(isOpen()).toBe(true)
   await userEvent.click(screen.getByRole('button', { name: 'Measure' }))
   expect(isOpen()).toBe(false)
+  await unhurried()
   await inHaste(() => userEvent.dblClick(more))
+  expect(isOpen()).toBe(true)
+  await unhurried()
+  await userEvent.click(more)
   expect(isOpen()).toBe(false)
 })

@@ -118,7 +118,7 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
   for (const _ of combatants) {
     const begun = performance.now()
     await press(begun)
-    await press(begun + 200)
+    await press(begun)
     await unhurried()
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))

@@ -273,7 +273,7 @@ test.each([
   expect(onCommit).toHaveBeenCalledExactlyOnceWith(1.16)
 })
 
-test('a menu opens with a finger’s tap, not when a thumb comes down on its button to scroll', () => {
+test('a menu opens with a finger’s tap, not when a thumb comes down on its button to scroll', async () => {
   render(
     <ActionMenu label="Actions for Hemi">
       <MenuItem label="Remove" onSelect={() => {}} />
@@ -284,6 +284,7 @@ test('a menu opens with a finger’s tap, not when a thumb comes down on its but
   expect(screen.queryByRole('menu')).toBeNull()
   fireEvent.click(button)
   screen.getByRole('menu')
+  await unhurried()
   // As a screen reader presses.
   fireEvent.click(button)
   expect(screen.queryByRole('menu')).toBeNull()

@@ -1,4 +1,4 @@
-import { isSecondEnter } from '#platform/one-press.ts'
+import { isSecondKey } from '#platform/one-press.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
@@ -14,7 +14,7 @@ export function beginInside(event: Event): void {
   event.preventDefault()
   // Its next step may lie at the dialog itself, too (`keepFocus`).
   dialog.addEventListener('keydown', walkBack)
-  dialog.addEventListener('keydown', refuseSecondEnter)
+  dialog.addEventListener('keydown', refuseSecondKey)
   const marked = dialog.querySelector('[data-autofocus]')
   const fields = dialog.querySelectorAll<Field>(
     '[data-autofocus], input:not([type="file"], [type="hidden"]), select, textarea',
@@ -29,12 +29,12 @@ export function beginInside(event: Event): void {
   if (!begun) dialog.focus()
 }
 
-/** Whoever pressed Enter twice to get here hasn't read yet what that would answer. Their next key counts. */
-export function refuseSecondEnter(this: HTMLElement, event: KeyboardEvent): void {
-  if (event.key === 'Enter' && isSecondEnter()) {
+/** Whoever pressed a key twice to get here hasn't read yet what that would answer. Their next key counts. */
+export function refuseSecondKey(this: HTMLElement, event: KeyboardEvent): void {
+  if (isSecondKey()) {
     event.preventDefault()
     event.stopPropagation()
-  } else this.removeEventListener('keydown', refuseSecondEnter)
+  } else this.removeEventListener('keydown', refuseSecondKey)
 }
 
 /** From the dialog itself, Shift+Tab would lead out of it: like one from its first control, it leads to its last. */

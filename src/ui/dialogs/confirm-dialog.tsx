@@ -2,7 +2,7 @@ import { AlertDialog } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useContext, useState } from 'react'
 import type { SaveCopy } from '#platform/dialogs.ts'
 import { failureText } from '#platform/failure-text.ts'
-import { isSecondEnter } from '#platform/one-press.ts'
+import { isSecondKey } from '#platform/one-press.ts'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { PortalContainerContext } from './portal-container.ts'
@@ -30,9 +30,9 @@ const prominence: Record<ConfirmDialogProps['tone'], { cancel: ButtonVariant; co
   default: { cancel: 'secondary', confirm: 'primary' },
 }
 
-/** Whoever pressed Enter twice to be asked would never see the question. */
+/** Whoever pressed a key twice to be asked would never see the question. */
 const keepAsking = (event: KeyboardEvent) => {
-  if (event.key === 'Enter' && isSecondEnter()) event.preventDefault()
+  if (isSecondKey()) event.preventDefault()
 }
 
 /** A question of yes or no. */

@@ -47,8 +47,10 @@ export function ThemedDialog(props: ThemedDialogProps) {
           }}
           onCloseAutoFocus={giveBack}
           onInteractOutside={(event) => {
-            // Whoever pressed twice to open it hits what lies beside it by now.
-            const isHasty = performance.now() < openedAt.current + hastyPause
+            // Whoever pressed twice to open it, or more often, hits what lies beside it by now.
+            const { timeStamp } = event.detail.originalEvent
+            const isHasty = timeStamp < openedAt.current + hastyPause
+            if (isHasty) openedAt.current = timeStamp
             if (isHasty || isOnMessage(event)) event.preventDefault()
           }}
         >

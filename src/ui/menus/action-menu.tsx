@@ -2,6 +2,7 @@ import { Check, Ellipsis } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { type ReactNode, useContext, useRef, useState } from 'react'
 import { clsx } from 'clsx'
+import { isSecondKey } from '#platform/one-press.ts'
 import type { ChoiceOption } from '../controls/option.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 
@@ -27,22 +28,16 @@ interface ActionMenuProps {
 export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMenuProps) {
   const container = useContext(PortalContainerContext)
   const [isOpen, setOpen] = useState(false)
-  /** Whether the menu opens with the press that is under way. Once a finger is lifted, it has closed by itself. */
-  const opens = useRef<boolean>(undefined)
+  const button = useRef<HTMLButtonElement>(null)
   return (
     <DropdownMenu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
       <DropdownMenu.Trigger
         asChild
-        // A thumb that comes down may only begin to scroll: its menu opens with the tap.
-        onPointerDown={(event) => {
-          opens.current = !isOpen
-          if (event.pointerType === 'touch') event.preventDefault()
-        }}
-        // Screen readers and voice control press without any pointer.
-        onClick={() => {
-          setOpen(opens.current ?? !isOpen)
-          opens.current = undefined
-        }}
+        ref={button}
+        // A thumb that comes down may only begin to scroll, and screen readers press without any pointer: only the whole
+        // press opens the menu, or closes it.
+        onPointerDown={(event) => event.preventDefault()}
+        onClick={() => setOpen(!isOpen)}
       >
         {trigger ?? (
           <button type="button" className="btn btn--bare btn--square" aria-label={label}>
@@ -59,6 +54,15 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
             sideOffset={6}
             collisionPadding={8}
             aria-label={label}
+            // Nobody has read it yet, where the key that opened it comes twice.
+            onKeyDownCapture={(event) => {
+              if (!isSecondKey()) return
+              event.preventDefault()
+              event.stopPropagation()
+            }}
+            onInteractOutside={(event) => {
+              if (event.target instanceof Node && button.current?.contains(event.target)) event.preventDefault()
+            }}
             // Nobody leaves a menu by Tab. Whatever else takes the focus, such as the end of the last press, closes nothing
             // that was opened since, unless it is a question.
             onFocusOutside={(event) => {
