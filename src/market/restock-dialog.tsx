@@ -59,7 +59,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           if (shop && added > 0)
             void send(
               () => ({ id: commandId, kind: 'restock', shopId, quantity: added }),
-              (_, told) => onDone(told),
+              (told) => onDone(told),
             )
         }}
       >

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { onWaitingOver } from '#ledger/guards.ts'
 import { runCommands } from '#ledger/run.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
-import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { onePress } from '#platform/one-press.ts'
 import { useAction } from './use-action.ts'
@@ -24,15 +24,11 @@ export interface CommandForm {
    * Sends what `build` makes of the draft; `onDone` follows a success. True when it worked. While something is on its
    * way, nothing happens.
    */
-  send: (
-    build: () => Sent | Promise<Sent>,
-    onDone?: (notice: string, told: ToldOutcome) => void,
-    doneText?: string,
-  ) => Promise<boolean>
+  send: (build: () => Sent | Promise<Sent>, onDone?: (told: ToldOutcome) => void, doneText?: string) => Promise<boolean>
   /** The same for what takes more than one command. */
   run: (
     action: () => Promise<CommandOutcome>,
-    onDone?: (notice: string, told: ToldOutcome) => void,
+    onDone?: (told: ToldOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
   /** What was refused is being mended: the refusal goes. */
@@ -57,7 +53,7 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
       const outcome = await onePress(action)
       const told = { ...outcome, text: doneText }
       setTold(told)
-      onDone?.(outcomeMessage(outcome, doneText), told)
+      onDone?.(told)
     }, failed)
     running.current = false
     return isDone

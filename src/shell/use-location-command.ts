@@ -5,11 +5,7 @@ import { type CommandForm, useCommandForm } from './use-command-form.ts'
 
 interface LocationCommand extends Omit<CommandForm, 'send'> {
   /** True when it worked; `onDone` hears what there is to tell, for a form that goes away with it. */
-  send: (
-    command: DeviceCommand,
-    doneText: string,
-    onDone?: (notice: string, told: ToldOutcome) => void,
-  ) => Promise<boolean>
+  send: (command: DeviceCommand, doneText: string, onDone?: (told: ToldOutcome) => void) => Promise<boolean>
 }
 
 /** A form whose draft is sent under one id, however often somebody presses: `inputs` is the draft as text. */
@@ -21,9 +17,9 @@ export function useLocationCommand(inputs: string): LocationCommand {
     send: (command, doneText, onDone) =>
       send(
         () => ({ ...command, id: commandId }),
-        (notice, told) => {
+        (told) => {
           renew()
-          onDone?.(notice, told)
+          onDone?.(told)
         },
         doneText,
       ),

@@ -20,7 +20,7 @@ interface WorldActionFormOptions {
   clash?: string | undefined | false
   submitDisabled?: boolean
   /** Whoever closes the form with it tells the outcome elsewhere. */
-  onDone?: (notice: string, told: ToldOutcome) => void
+  onDone?: (told: ToldOutcome) => void
   variant?: ButtonVariant
   /** The button stays in reach at the form's foot, beside these words. Why it can't be pressed stands there, too. */
   foot?: ReactNode
@@ -46,9 +46,9 @@ export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
       onSubmit={(event) => {
         event.preventDefault()
         if (submitDisabled) return
-        void send(submit, (...outcome) => {
+        void send(submit, (told) => {
           edit?.settle()
-          onDone?.(...outcome)
+          onDone?.(told)
         })
       }}
     >

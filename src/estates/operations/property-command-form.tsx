@@ -63,7 +63,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         built = command()
         return built
       },
-      (_, told) => {
+      (told) => {
         edit?.settle()
         if (told.status === 'committed') props.onAccepted?.()
         const [first] = [built].flat()

@@ -85,7 +85,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const save = () =>
     send(
       () => ({ kind: 'listing-edit', listingId: id, before, after: listingOf(draft, id, before) }),
-      (_, told) => {
+      (told) => {
         edit.settle()
         onSaved(told)
       },
@@ -101,7 +101,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     if (!isSure) return
     await send(
       () => ({ kind: 'listing-edit', listingId: id, before, after: null }),
-      (_, told) => onSaved(told),
+      (told) => onSaved(told),
       'Property listing removed. Owned deeds and receipts are retained.',
     )
   }

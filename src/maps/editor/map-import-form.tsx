@@ -169,7 +169,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         }
         submitDisabled={isBusy}
         submit={submit}
-        onDone={(_, told) => {
+        onDone={(told) => {
           tellOutcome(told, 'Map saved.', {
             ...(stored && { undo: wayBack(stored, lastPicture) }),
             ...(!stored && !draft.visible && { next: wayToPlayers(id) }),

@@ -4,11 +4,12 @@ import { randomId } from '#contract/cryptography.ts'
 import { runBatch, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
@@ -92,8 +93,8 @@ export function LocationEditor({
   const hasParent = kind === 'region' || (needsRegion ? regionName.trim() !== '' : parentId !== null)
   const canSave = !isWaiting && !edit.isClashing && name.trim() !== '' && hasParent
 
-  const finish = (close: () => void) => (notice: string, outcome: CommandOutcome) => {
-    tellOutcome(outcome, notice, { pending: notice })
+  const finish = (close: () => void) => (told: ToldOutcome) => {
+    tellOutcome(told, told.text, { pending: outcomeMessage(told) })
     edit.settle()
     close()
   }

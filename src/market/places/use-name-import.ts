@@ -92,7 +92,7 @@ export function useNameImport(market: MarketState, onDone: () => void) {
         assertSeatContext(context)
         return { kind: 'market-name-import', before, rows }
       },
-      (_, told) => {
+      (told) => {
         tellOutcome(told, told.text)
         clear()
         onDone()

@@ -90,7 +90,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     await send(
       { kind: 'shop-list-save', listId, before, list: { name: name.trim(), ...(text && { note: text }), items } },
       isNew ? 'Shop list created.' : 'Shop list saved.',
-      (_, told) => {
+      (told) => {
         edit.settle()
         onDone(told)
       },

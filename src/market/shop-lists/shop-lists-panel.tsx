@@ -120,7 +120,7 @@ function DeleteShopListButton({ list }: { list: ShopList }) {
       confirmLabel: 'Delete list',
     })
     if (!isSure) return
-    await send({ kind: 'shop-list-delete', listId: list.id, before }, 'Shop list deleted.', (_, told) =>
+    await send({ kind: 'shop-list-delete', listId: list.id, before }, 'Shop list deleted.', (told) =>
       tellOutcome(told, told.text),
     )
   }

@@ -102,7 +102,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
         await prepare?.()
         return record(false)
       },
-      (_, outcome) => {
+      (outcome) => {
         const day = isApproved ? ` It is day ${pending.fromDay + pending.days} now.` : ''
         finish(outcome, `“${name.trim()}” has begun.${day}${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
@@ -123,7 +123,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     if (performance.now() - recordedAt.current < pressPause) return
     void run(
       () => record(true),
-      (_, outcome) => {
+      (outcome) => {
         finish(outcome, `Recorded session ended.${joined ? ' Room access is unchanged.' : ''}`)
         onEnd?.()
       },

@@ -76,7 +76,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
         })
         return commands.length > 0 ? runCommands(commands) : { status: 'committed' }
       },
-      (_, outcome) => {
+      (outcome) => {
         tellOutcome(outcome, `Added ${creatures} to the encounter, hidden from players`)
         onClose()
       },

@@ -37,7 +37,7 @@ export function useGridMode(map: MapRecord, isOff: boolean): GridMode {
 
   /** Sends a change; the dialog stays until it worked. */
   const turn = (build: () => DeviceCommand, text: string, undo?: () => void) =>
-    void send(build, (_, outcome) => {
+    void send(build, (outcome) => {
       close()
       tellOutcome(outcome, text, undo && { undo })
     })

@@ -41,7 +41,7 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
     setToldOn(map.id)
     void send(
       () => (typeof command === 'function' ? command() : command),
-      (_, outcome) => onSuccess?.(outcome),
+      (outcome) => onSuccess?.(outcome),
       doneText,
     )
   }

@@ -187,7 +187,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       onInput={form.hush}
       onSubmit={(event) => {
         event.preventDefault()
-        void form.send(submit, (_, outcome) => {
+        void form.send(submit, (outcome) => {
           edit.discard()
           tellOutcome(outcome, offer ? 'Counteroffer sent.' : 'Barter offer sent.')
           close()

@@ -197,7 +197,7 @@ function DaysSheet({ table, receipt, isRetyped, form, isBusy }: DaysSheetProps) 
   const decide = (command: DeviceCommand, text: string) =>
     void send(
       () => command,
-      (_, outcome) => tellOutcome(outcome, text),
+      (outcome) => tellOutcome(outcome, text),
     )
   /** No day ever comes back: whoever has typed another number, and now approves, may mean that one. */
   const approve = async (endSession: boolean, text: string) => {

@@ -76,7 +76,7 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
         onSubmit={(event) => {
           event.preventDefault()
           if (!isIdle || isClashing) return
-          void form.send(build, (_, outcome) => {
+          void form.send(build, (outcome) => {
             // The sheet goes, and with it what it could tell.
             tellOutcome(outcome, deskTexts.done)
             onSaved()

@@ -232,7 +232,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
     form.hush()
     setDraft((last) => ({ ...last, ...changes }))
   }
-  const onSent: Parameters<CommandForm['send']>[1] = (_, outcome) => {
+  const onSent: Parameters<CommandForm['send']>[1] = (outcome) => {
     // The sheet goes, and with it what it could tell.
     tellOutcome(outcome, deskTexts.done)
     onSaved()

@@ -108,9 +108,9 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
   })
   // The form goes with the decision, and with it what it could tell.
   const decide = (build: () => DeviceCommand) =>
-    void send(build, (notice, outcome) => {
+    void send(build, (told) => {
       edit.discard()
-      tellOutcome(outcome, notice)
+      tellOutcome(told, told.text)
     })
   const approval = (): DeviceCommand => ({
     kind: 'trade-season-approve',

@@ -112,7 +112,7 @@ export function useCommodityImport(economy: TradeEconomy) {
           assertSeatContext(context)
           return { kind: 'trade-commodity-import', before, commodities: [...rows], reason }
         },
-        (_, told) => {
+        (told) => {
           tellOutcome(told, told.text)
           const { selection: none, reason: usual, ...noText } = nothing
           edit.settle({ ...edit.draft, ...(mode === 'file' ? noText : { selection: none }), reason: usual })

@@ -1,5 +1,6 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -33,7 +34,7 @@ import { useFactionDraft } from './use-faction-draft.ts'
 interface FactionEditorProps {
   /** Null for a new one. */
   before: Faction | null
-  onDone: (notice: string, factionId: string) => void
+  onDone: (told: ToldOutcome, factionId: string) => void
   onDirty?: (isDirty: boolean) => void
 }
 
@@ -64,9 +65,9 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
     await send(
       { kind: 'faction-save', factionId, revision: before && revision, faction },
       before ? 'Faction saved.' : 'Faction added. It stays hidden from players until you reveal it.',
-      (notice) => {
+      (told) => {
         edit.settle()
-        onDone(notice, factionId)
+        onDone(told, factionId)
       },
     )
   }

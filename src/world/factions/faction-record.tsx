@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
@@ -22,7 +23,7 @@ interface FactionRecordProps {
   view: FactionView
   onClose: () => void
   /** The record goes with its faction, and takes its own messages with it. */
-  onGone: (notice: string) => void
+  onGone: (told: ToldOutcome) => void
   /** What there is to tell of it. */
   children: ReactNode
 }
@@ -33,7 +34,7 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
   const { id: factionId, name, description, note, revision, hidden = false, tiers } = faction
   const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('faction')
   const [isChanging, setChanging] = useState(false)
-  const [saved, setSaved] = useState('')
+  const [saved, setSaved] = useState<ToldOutcome>()
   const inputs = [factionId, revision].join('|')
   const visibility = useLocationCommand(inputs)
   const removal = useLocationCommand(inputs)
@@ -51,7 +52,7 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
     removal.send(
       { kind: 'faction-delete', factionId, revision, deleted: true },
       'Faction deleted. Its history and standing are kept under Deleted factions.',
-      (notice) => onGone(notice),
+      onGone,
     )
   return (
     <>
@@ -72,7 +73,7 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
               aria-label={`${isEditing ? 'Close edit' : 'Edit'}: ${name}`}
               aria-pressed={isEditing}
               onClick={() => {
-                setSaved('')
+                setSaved(undefined)
                 void toggle()
               }}
             >
@@ -95,8 +96,8 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
         <FactionEditor
           before={faction}
           onDirty={setDirty}
-          onDone={(notice) => {
-            setSaved(notice)
+          onDone={(told) => {
+            setSaved(told)
             close()
           }}
         />

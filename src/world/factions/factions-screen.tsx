@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { useLedgerState } from '#ledger/use-ledger.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -35,7 +36,7 @@ function FactionManager({ openId, open }: FactionsProps) {
   const views = useFactionViews()
   const { factions } = useFactionData()
   /** What became of a faction that was added or deleted: its form went with it. */
-  const [news, setNews] = useState<{ at: string | undefined; text: string }>()
+  const [news, setNews] = useState<{ at: string | undefined; told: ToldOutcome }>()
   const deleted = factions.filter((faction) => faction.deleted)
   const isNew = openId === 'new'
   const view = views.find(({ faction }) => faction.id === openId)
@@ -44,11 +45,11 @@ function FactionManager({ openId, open }: FactionsProps) {
     setNews(undefined)
     open(factionId)
   }
-  const tell = (text: string, at?: string) => {
-    setNews({ at, text })
+  const tell = (told: ToldOutcome, at?: string) => {
+    setNews({ at, told })
     if (at !== openId) open(at, true)
   }
-  const notice = news && news.at === shownId && <FormMessages error="" notice={news.text} />
+  const notice = news && news.at === shownId && <FormMessages error="" notice={news.told} />
   return (
     <>
       <FeatureActions>
@@ -116,13 +117,11 @@ function FactionManager({ openId, open }: FactionsProps) {
   )
 }
 
-function FactionRestoreButton({ faction, onRestored }: { faction: Faction; onRestored: (notice: string) => void }) {
+function FactionRestoreButton({ faction, onRestored }: { faction: Faction; onRestored: (told: ToldOutcome) => void }) {
   const { id: factionId, revision, name } = faction
   const { isBusy, error, send } = useLocationCommand([factionId, revision].join('|'))
   const restore = () =>
-    send({ kind: 'faction-delete', factionId, revision, deleted: false }, 'Faction restored.', (notice) =>
-      onRestored(notice),
-    )
+    send({ kind: 'faction-delete', factionId, revision, deleted: false }, 'Faction restored.', onRestored)
   return (
     <li className="faction-entry">
       <p className="faction-name">{name}</p>

@@ -59,7 +59,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   const save = () =>
     send(
       () => ({ id: commandId, kind: 'journal-note', ...draft, purseId: writerId }),
-      (_, told) => {
+      (told) => {
         tellOutcome(told, told.text)
         edit.discard()
         askAgain()

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -12,7 +13,7 @@ import { FavorRequestLine } from './favor-request-line.tsx'
 export function DmFavorMarket({ faction }: { faction: Faction }) {
   const { characters, purses } = useFactionData()
   /** What became of an entry that has left the list. */
-  const [news, setNews] = useState('')
+  const [news, setNews] = useState<ToldOutcome>()
   const { favorMarket: entries = [], favorRequests: requests = [] } = faction
   const decided = requests.filter(({ status }) => status !== 'pending').toReversed()
   const waiting = requests.length - decided.length

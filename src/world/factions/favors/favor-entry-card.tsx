@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { askToRemove } from '#ledger/ask-to-remove.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
@@ -24,7 +25,7 @@ interface FavorEntryProps {
 
 interface FavorEntryCardProps extends FavorEntryProps {
   /** The entry leaves the list, and takes its own messages with it. */
-  onRemoved: (notice: string) => void
+  onRemoved: (told: ToldOutcome) => void
 }
 
 /** One thing on offer, with all that the DM knows of it. */

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorRequest } from '#model/records/factions/favor-market.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
@@ -14,7 +15,7 @@ import { FavorRequestLine, owedText } from './favor-request-line.tsx'
 /** What players ask of a faction, for the DM to decide. */
 export function FavorRequests({ faction, isInHand }: { faction: Faction; isInHand: boolean }) {
   /** What became of a request that has left the list. */
-  const [news, setNews] = useState('')
+  const [news, setNews] = useState<ToldOutcome>()
   const waiting = (faction.favorRequests ?? []).filter(({ status }) => status === 'pending')
   return (
     <>
@@ -44,7 +45,7 @@ interface FavorRequestDecisionProps {
   /** The one in hand has the filled button. */
   isNext: boolean
   /** The request leaves the list, and takes its own messages with it. */
-  onDecided: (notice: string) => void
+  onDecided: (told: ToldOutcome) => void
 }
 
 function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequestDecisionProps) {
@@ -64,9 +65,9 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
     const done = approve ? `Approved: ${who} spent ${cost} Favor on ${name}.${owedText(kind)}` : `Declined: ${name}.`
     const decision = { kind: 'favor-decision', factionId: faction.id, requestId, approve } as const
     const { send } = approve ? approval : refusal
-    await send({ ...decision, ...(words && { reply: words }) }, done, (notice) => {
+    await send({ ...decision, ...(words && { reply: words }) }, done, (told) => {
       edit.settle()
-      onDecided(notice)
+      onDecided(told)
     })
   }
   return (
