@@ -299,6 +299,8 @@ test('the same answer on two devices of the DM is one, and only another one is t
   await decide(dm, 'oil', 'approved')
   await decide(dm, 'bribe', 'denied')
   for (const { id } of requests) await decide(tablet, id, 'approved')
+  // The room heard the tablet first.
+  await expect.poll(() => state(tablet)).toMatchObject({ pending: 0, status: 'synced' })
   toast.dismiss()
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
