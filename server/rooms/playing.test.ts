@@ -261,6 +261,22 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect([left?.who, left?.turn]).toEqual(['Dungeon master', 5])
   })
 
+  test('where a player leaves while the DM has their turn, the next one follows, and not the DM again', async () => {
+    const dm = await host(server, randomCampaign(), { turns: true })
+    await join(server, dm, 'ana', { name: 'Kim' })
+    const leaving = [await join(server, dm, 'ben', { name: 'Lou' }), await join(server, dm, 'cleo', { name: 'Max' })]
+    const act = (action: 'start' | 'release', { seatId }: TestSeat) =>
+      server.call('actOnCloudSeat', { ...dm, action, seatId })
+    const followers: unknown[] = []
+    for (const player of leaving) {
+      await act('start', player)
+      await act('start', dm)
+      await act('release', player)
+      followers.push((await send(server, dm, [], { endTurn: true })).who)
+    }
+    expect(followers).toEqual(['Max', 'Kim'])
+  })
+
   test('turns pass over an account that the staff has restricted', async () => {
     const staff = await signUpOwner(server)
     const dm = await host(server, randomCampaign(), { turns: true })

@@ -27,11 +27,11 @@ export function assertTurn(room: Room, seat: Seat, commands: readonly SentComman
 }
 
 /**
- * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Whose turn the DM took has it again.
- * Nobody waits for an account that the staff has restricted.
+ * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Whose turn the DM took has it again,
+ * or whoever comes next where that player has left. Nobody waits for an account that the staff has restricted.
  */
 export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
-  const place = room.seats.find(({ id }) => id === room.turnSeatId)?.place ?? -1
+  const last = findById(room.seats, room.interruptedSeatId) ?? seatOnTurn(room)
   const restricted = await db
     .selectFrom('seat')
     .innerJoin('user', 'user.id', 'seat.userId')
@@ -40,7 +40,11 @@ export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
     .where(currentStatus(), '!=', 'active')
     .execute()
   const order = seated(room).filter((seat) => !findById(restricted, seat.id))
-  const interrupted = findById(order, room.interruptedSeatId)
-  const next = interrupted ?? order.find((seat) => seat.place > place) ?? order[0] ?? seated(room)[0]
+  const others = order.filter(({ id }) => id !== room.turnSeatId)
+  const next =
+    findById(others, room.interruptedSeatId) ??
+    others.find(({ place }) => place > (last?.place ?? -1)) ??
+    others[0] ??
+    seated(room)[0]
   return { ...room, turn: room.turn + 1, turnSeatId: next?.id ?? '', interruptedSeatId: '' }
 }
