@@ -78,7 +78,9 @@ test('turns pass over defeated enemies and summoned creatures, but not over char
   expect(turns(nextTurn, fight({ combatants, activeId: 'b' }))).toEqual(['d1', 'b2'])
   expect(turns(previousTurn, fight({ combatants, activeId: 'b', round: 3 }))).toEqual(['d2', 'b2'])
   expect(turns(nextTurn, fight({ combatants: [enemy('a', down), enemy('c', down)] }))).toEqual(['a1', 'c1'])
-  expect(withoutCombatants(fight({ combatants, activeId: 'b' }), new Set(['b', 'd'])).activeId).toBe('c')
+  const after = (...leaving: string[]) =>
+    withoutCombatants(fight({ combatants, activeId: 'b' }), new Set(leaving)).activeId
+  expect([after('b'), after('b', 'd')]).toEqual(['d', 'c'])
 })
 
 test.each([

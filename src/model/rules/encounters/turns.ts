@@ -52,13 +52,16 @@ export function previousTurn(encounter: Encounter): Encounter {
   return passToNextAlive(encounter, -1)
 }
 
-/** Some leave the fight. Whose turn it was gives it to the next who stays, where that begins a round, too. */
+/** Some leave the fight. Whose turn it was gives it to the next who stays and has turns, where that begins a round, too. */
 export function withoutCombatants(encounter: Encounter, leaving: ReadonlySet<string>): Encounter {
   const stays = ({ id }: Combatant) => !leaving.has(id)
   const combatants = encounter.combatants.filter(stays)
   if (combatants.length === 0) return { ...encounter, combatants, activeId: '' }
+  const heirs = combatants.some(hasTurns) ? combatants.filter(hasTurns) : combatants
   let passed = encounter
-  while (leaving.has(passed.activeId)) passed = passTurn(passed, 1)
+  if (leaving.has(encounter.activeId))
+    do passed = passTurn(passed, 1)
+    while (!findById(heirs, passed.activeId))
   return { ...passed, combatants }
 }
 
