@@ -10,6 +10,7 @@ import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
 import { questAudienceCharacters } from '#model/rules/quests/quest-knowers.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -86,6 +87,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
     textOf: (note) => note.text.trim(),
   })
   const { text } = edit.draft
+  const betweenSessions = useBetweenSessions()
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([quest.id, text, writerId]))
   const words = text.trim()
@@ -121,6 +123,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
         onChange={(text) => edit.change({ text })}
       />
       <DraftNotice of={edit} />
+      {betweenSessions && <p className="small hint">{betweenSessions}</p>}
       {question}
       <Button
         variant="secondary"

@@ -15,7 +15,7 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
-import { setRoomLink } from '#storage/state/room-link.ts'
+import { roomLink, setRoomLink } from '#storage/state/room-link.ts'
 import { confirmOtherSeat } from './context-guard.ts'
 import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
@@ -384,6 +384,17 @@ test('a form that closes without a question keeps what was written; what the use
   endPage()
   await open()
   expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
+})
+
+test('what players write between sessions waits for them without a question, as the forms say', async () => {
+  setSeat({ ...defaultSeat, role: 'player' })
+  setRoomLink({ ...roomLink(), viewOnly: true })
+  onTestFinished(() => setRoomLink())
+  await open()
+  type({ name: 'The Torch' })
+  expect([await mayGo(openDrafts()), getDialog()]).toEqual([true, null])
+  await open()
+  expect(edit.draft.name).toBe('The Torch')
 })
 
 test('a screen with several unsaved forms asks once before it goes', async () => {
