@@ -70,6 +70,8 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await draft.fill(`${told}\n- Nobody paid the toll.`)
   await press(dm, 'Share with the party')
   await dialog(dm).getByText('Shared with the party on').waitFor()
+  await dm.getByText('Recap shared with the party in the journal.').waitFor()
+  expect(await dm.getByText('What you were writing').count()).toBe(0)
   await dm.keyboard.press('Escape')
   await expect.poll(() => chip(dm).evaluate((button) => button === document.activeElement)).toBe(true)
 

@@ -49,15 +49,16 @@ interface SessionRecapDialogProps {
 /** What happened in an evening of play, as whoever reads it may know it; the DM shares it with the party. */
 export function SessionRecapDialog({ session, archived, onClose, returnFocus }: SessionRecapDialogProps) {
   const { role } = useSeat()
+  const isShared = useSharedRecap(session) !== undefined
   const edit = useDraft<Edited>({
     form: `recap/${session.id}`,
     subject: 'session recap',
     blank: () => ({}),
     textOf: ({ text = '' }) => text,
+    isOver: isShared,
   })
-  const shared = useSharedRecap(session)
   const close = async () => {
-    if (shared || (await edit.reload('Discard unsaved changes?'))) onClose()
+    if (await edit.reload('Discard unsaved changes?')) onClose()
   }
   const parts = { session, edited: edit.draft, onEdit: edit.setDraft, onLeave: onClose }
   return (
