@@ -15,3 +15,10 @@ test.each([
   expect(matcher(typed)(name)).toBeGreaterThan(0)
   expect(matcher(name)(typed)).toBeGreaterThan(0)
 })
+
+test.each(['“green wax”', '"Wax', 'Who sealed it with green wax?', '«wax» (green)'])(
+  'marks around the words of a search don’t matter: %s',
+  (typed) => {
+    expect(matcher(typed)('The casks', 'Who sealed it? Milica, with green wax.')).toBeGreaterThan(0)
+  },
+)

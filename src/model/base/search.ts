@@ -5,7 +5,7 @@ import { groupBy } from './group-by.ts'
  * some PDFs have a letter in place of an apostrophe.
  */
 export const hastyForms = new Map(
-  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' ʼ' “" ”" „"`
+  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' ʼ' “" ”" „" «" »"`
     .split(' ')
     .map((pair) => [pair.charAt(0), pair.slice(1)]),
 )
@@ -39,10 +39,13 @@ export const answers = {
 /** People ask in sentences: "how do I split the loot". */
 const fillers = new Set('a an and as can do for from how i in is it me my of on the to what where with'.split(' '))
 
-/** The words that a search asks for, without an "s" at their end: who looks for "potions" means each of them. */
+/**
+ * The words that a search asks for, without the quotes around them, and without an "s" at their end: who looks for "potions"
+ * means each of them.
+ */
 export function searchTerms(query: string): string[] {
   const words = plainText(query)
-    .split(/[\s,-]+/)
+    .split(/[\s,"?!()-]+/)
     .filter(Boolean)
   // The last one may be the beginning of another word.
   const asked = words.filter((word, index) => index === words.length - 1 || !fillers.has(word))
