@@ -98,7 +98,7 @@ export function ReviewReadout() {
   return (
     <Readout
       href="/features/review"
-      icon="gift"
+      icon="Handover"
       label="Review Inbox"
       main={counts ? total || nothing : ''}
       detail={counts && parts.filter(Boolean).join(' · ')}

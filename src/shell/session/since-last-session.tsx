@@ -24,7 +24,7 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
       <h3 id={titleId} className="subheading">
         Since last session
       </h3>
-      <p className="small hint">
+      <p className="small hint mb-1">
         Since {name} ended · {formatMoment(endedAt)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
