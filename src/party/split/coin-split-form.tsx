@@ -89,6 +89,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const choices = { sourceId, copper, recipientIds, rule, leftoverId, makeDefault: isDm && makeDefault }
   const { plan, problem, isOver, isBusy, error, send } = useCoinSplit(table, choices)
   const mayBeFound = isOver || needsFund || (source?.kind === 'party' && amount !== heldAmount)
+  const asksWhetherFound = mayFind && copper !== null && copper > 0 && mayBeFound
   const you = isDm ? [] : purseIds
 
   // Whoever takes back what was found must not share other coins in its place.
@@ -141,7 +142,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             label="Amount"
             hint={
               mayFind
-                ? 'For example 50 gp. Coins that were just found go in here, too.'
+                ? `For example 50 gp.${asksWhetherFound ? '' : ' Coins that were just found go in here, too.'}`
                 : source && coinsToCopper(source.coins) > 5000
                   ? 'Type a smaller amount, for example 50 gp.'
                   : 'Or type a smaller amount.'
@@ -169,7 +170,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
           )}
         </div>
       </div>
-      {mayFind && copper !== null && copper > 0 && mayBeFound && (
+      {asksWhetherFound && (
         <FoundCoins
           purse={source}
           copper={copper}
