@@ -46,7 +46,7 @@ export function Wallets(props: WalletsProps) {
       summary={<span className="subheading">Wallets, transfers & property</span>}
     >
       <h3 className="caps">Members · {purses.length}</h3>
-      <p className="small hint">What each has in coins and goods together.</p>
+      <p className="small hint mb-2">What each has in coins and goods together.</p>
       <ul>
         {purses.map((purse) => (
           <li key={purse.id} className="purse-row">
