@@ -6,6 +6,7 @@ import { randomId } from '#contract/cryptography.ts'
 import type { NewShopPlan } from '#storage/ops/shop-edits.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import type { PrintedPrice } from '#storage/rules/printed-price.ts'
+import type { Engine } from '../engine.ts'
 import { reportEdit, reportFailure, runEdit, tellSaved } from '../run.ts'
 
 /** Where a form changes a shop, `shown` is the shop that it began with: what happened to it meanwhile stays. */
@@ -34,7 +35,7 @@ export const shopActions = {
     runEdit((engine) => engine.duplicateShop(shopId, name)),
 
   editStock: (lineId: string, edit: StockFieldEdit): Promise<boolean> =>
-    reportEdit(({ stock }) => stock.editStockLine(lineId, edit)),
+    reportEdit(async ({ stock, catalog }) => stock.editStockLine(lineId, edit, await catalog.listCatalog())),
 
   addStock: async (fields: Pick<StockLine, 'shopId' | 'name' | 'copper' | 'quantity'>): Promise<void> => {
     const line = {
@@ -44,14 +45,14 @@ export const shopActions = {
       notes: '',
       rarity: 'common',
     } as const
-    await runEdit(({ stock }) => stock.addStockLine(line))
+    await runEdit(putOnShelf(line))
     tellSaved('Item added.')
   },
 
   deleteStock: (lineId: string): Promise<boolean> =>
     reportFailure(async () => {
       const line = await runEdit(({ stock }) => stock.removeStockLine(lineId))
-      if (line) tellSaved(`${line.name} removed.`, () => void reportEdit(({ stock }) => stock.addStockLine(line)))
+      if (line) tellSaved(`${line.name} removed.`, () => void reportEdit(putOnShelf(line)))
     }),
 
   /** Both tell how many the shop didn't have yet. */
@@ -74,6 +75,11 @@ export const shopActions = {
       if (reprice) tellSaved(repricedText(count))
     }),
 }
+
+const putOnShelf =
+  (line: StockLine) =>
+  async ({ stock, catalog }: Engine) =>
+    stock.addStockLine(line, await catalog.listCatalog())
 
 function repricedText(count: number): string {
   if (count === 0) return 'Economy settings saved. No shops to update.'

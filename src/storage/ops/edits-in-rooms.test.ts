@@ -189,8 +189,8 @@ const rows: Rows = {
     duplicateShop: [shopEdits.duplicateShop('shop', 'Twin')],
   },
   'stock-edits.ts': {
-    addStockLine: [stockEdits.addStockLine(stockLine({ copper: 9 }))],
-    editStockLine: [stockEdits.editStockLine('ale', { field: 'copper', shown: 7, value: 8 })],
+    addStockLine: [stockEdits.addStockLine(stockLine({ copper: 9 }), [])],
+    editStockLine: [stockEdits.editStockLine('ale', { field: 'copper', shown: 7, value: 8 }, [])],
     removeStockLine: [stockEdits.removeStockLine('ale')],
     addCatalogStockLines: [stockEdits.addCatalogStockLines('shop', [goods])],
     addPrintedStock: [stockEdits.addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }])],
@@ -237,7 +237,11 @@ test.each(cases.filter(({ name }) => /remove|withdraw|saveRealm/.test(name)))(
 test('a shop is priced anew though a price was set by hand meanwhile, and something taken out of it', () => {
   const [rich, anew] = [shop({ wealth: 'rich' }), 700]
   const { stock, shops } = fromDevices(
-    stockEdits.editStockLine('ale', { field: 'copper', shown: stored(table.stock, 'ale').copper, value: anew }) as Edit,
+    stockEdits.editStockLine(
+      'ale',
+      { field: 'copper', shown: stored(table.stock, 'ale').copper, value: anew },
+      [],
+    ) as Edit,
     stockEdits.removeStockLine('lantern') as Edit,
     priceEdits.applyShopPrices(rich, []) as Edit,
   )

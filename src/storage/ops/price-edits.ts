@@ -1,4 +1,3 @@
-import { compareNames } from '#model/base/compare-names.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
@@ -7,11 +6,10 @@ import { normalizeShop } from '#model/records/shops/read-defaults.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { listPrice } from '#model/rules/prices/list-price.ts'
-import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { realmChangeText } from '#model/rules/prices/realm-text.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import type { CatalogItem } from '../rules/catalog-item.ts'
+import { type CatalogItem, goodsByName, pricedAs } from '../rules/catalog-item.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { earlierPrices } from '../rules/starter-catalog.ts'
 import { withEdited } from '../rules/with-edited.ts'
@@ -56,17 +54,15 @@ export function repriceAllShops(catalog: readonly CatalogItem[]): CampaignEdit<n
 
 function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: readonly CatalogItem[]): void {
   const known = new Map(shops.map((shop) => [shop.id, shop]))
-  const goods = new Map<string, CatalogItem>()
-  for (const item of catalog.toSorted((a, b) => compareNames(b.name, a.name))) goods.set(item.name.toLowerCase(), item)
+  const goodNamed = goodsByName(catalog)
   const realm = normalizeRealm(context.draft.realm)
   context.draft.stock = context.before.stock.map((line) => {
     const shop = known.get(line.shopId)
     if (!shop) return line
-    const item = goods.get(line.name.toLowerCase())
+    const item = goodNamed(line.name)
     const baseCopper = basePrice(line, item)
-    const category = item && isMarketCategory(item.category) ? item.category : 'general'
     const { wealth, priceScale } = shop
-    const copper = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category, realm })
+    const copper = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category: pricedAs(item), realm })
     if (copper === line.copper) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
     context.writeEvent({
       kind: 'prices',

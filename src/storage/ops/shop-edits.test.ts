@@ -66,7 +66,7 @@ describe('a shop', () => {
 
 describe('stock', () => {
   const edit = (shown: number, value: number) =>
-    applyEdit(table, dm, editStockLine('lantern', { field: 'copper', shown, value })).table
+    applyEdit(table, dm, editStockLine('lantern', { field: 'copper', shown, value }, [])).table
 
   test('is edited field by field, unless somebody was quicker', () => {
     expect(edit(500, 600).stock[0]?.copper).toBe(600)
@@ -94,8 +94,8 @@ test('the market offers what the DM posts, until it is withdrawn', () => {
 })
 
 test.each<[string, CampaignEdit<unknown>]>([
-  ['new stock', addStockLine(stockLine())],
-  ['a price', editStockLine('lantern', { field: 'copper', shown: 500, value: 1 })],
+  ['new stock', addStockLine(stockLine(), [])],
+  ['a price', editStockLine('lantern', { field: 'copper', shown: 500, value: 1 }, [])],
   ['less stock', removeStockLine('lantern')],
   ['goods of the catalog', addCatalogStockLines('shop', [goods])],
   ['goods of a price list', addPrintedStock('shop', [goods])],
@@ -138,16 +138,20 @@ describe('prices', () => {
   })
 
   test('that the DM wrote move with the shop, too', () => {
+    // Food costs half as much again in winter, other goods a tenth more.
+    const winter = campaign({ realm: { ...table.realm, season: 0 } })
+    const catalog = [{ ...item, name: 'Honey', category: 'provisions' as const }]
     const priced = (start: typeof table, wealth: 'rich' | 'modest') =>
-      applyEdit(start, dm, applyShopPrices(shop({ wealth }), [])).table
+      applyEdit(start, dm, applyShopPrices(shop({ wealth }), catalog)).table
     const written = [
-      editStockLine('lantern', { field: 'copper', shown: 825, value: 3300 }),
-      addStockLine(stockLine({ id: 'gown', copper: 330, baseCopper: 0 })),
-    ].reduce((now, edit) => applyEdit(now, dm, edit).table, priced(table, 'rich'))
+      editStockLine('lantern', { field: 'copper', shown: 908, value: 3630 }, catalog),
+      addStockLine(stockLine({ id: 'gown', name: 'Gown', copper: 363, baseCopper: 0 }), catalog),
+      addStockLine(stockLine({ id: 'honey', name: 'honey', copper: 495, baseCopper: 0 }), catalog),
+    ].reduce((now, edit) => applyEdit(now, dm, edit).table, priced(winter, 'rich'))
     const pricesOf = ({ stock }: typeof table) => stock.map(({ copper }) => copper)
     expect([priced(written, 'rich'), priced(written, 'modest')].map(pricesOf)).toEqual([
-      [330, 3300],
-      [200, 2000],
+      [363, 495, 3630],
+      [220, 300, 2200],
     ])
   })
 

@@ -8,6 +8,7 @@ import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { listPrice } from '#model/rules/prices/list-price.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { type CatalogItem, goodsByName, pricedAs } from '../rules/catalog-item.ts'
 import { type PrintedPrice, printedStockLine } from '../rules/printed-price.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { shopGone } from './shop-edits.ts'
@@ -16,11 +17,11 @@ function assertDm({ actor }: CommandContext): void {
   must(actor.role === 'dm', 'Only the DM can manage shop stock.')
 }
 
-export function addStockLine(line: StockLine): CampaignEdit {
+export function addStockLine(line: StockLine, catalog: readonly CatalogItem[]): CampaignEdit {
   return (context) => {
     assertDm(context)
     const stored = context.before.stock.find(({ id }) => id === line.id)
-    putRecord(context, 'stock', line.baseCopper > 0 ? line : { ...line, baseCopper: baseOf(context, line) })
+    putRecord(context, 'stock', line.baseCopper > 0 ? line : { ...line, baseCopper: baseOf(context, line, catalog) })
     if (stored) tellPrice(context, stored, line)
   }
 }
@@ -30,26 +31,35 @@ export type StockFieldEdit = {
   [Field in EditedStockField]: { field: Field; value: StockLine[Field]; shown: StockLine[Field] }
 }[EditedStockField]
 
-export function editStockLine(lineId: string, { field, value, shown }: StockFieldEdit): CampaignEdit {
+export function editStockLine(
+  lineId: string,
+  { field, value, shown }: StockFieldEdit,
+  catalog: readonly CatalogItem[],
+): CampaignEdit {
   return (context) => {
     assertDm(context)
     const stored = context.before.stock.find(({ id }) => id === lineId) ?? refuse(stockLineGone)
     must(stored[field] === shown, stockConflictText(field === 'name' ? String(shown) : stored.name, field, stored))
     if (stored[field] === value) return
     const line = { ...stored, [field]: value }
-    if (field === 'copper') line.baseCopper = baseOf(context, line)
+    if (field === 'copper') line.baseCopper = baseOf(context, line, catalog)
     putRecord(context, 'stock', line)
     tellPrice(context, stored, line)
   }
 }
 
 /** What a price that the DM wrote stands on: when the shop is priced anew, it rises and falls with the others, and isn't lost. */
-function baseOf({ before }: CommandContext, { shopId, copper, rarity }: StockLine): number {
+function baseOf(
+  { before }: CommandContext,
+  { shopId, name, copper, rarity }: StockLine,
+  catalog: readonly CatalogItem[],
+): number {
   const shop = findById(before.shops, shopId)
   if (!shop) return copper
   const { wealth, priceScale } = shop
   const many = 1_000_000
-  const listed = listPrice(many, { wealth, priceScale, rarity, category: 'general', realm: before.realm })
+  const category = pricedAs(goodsByName(catalog)(name))
+  const listed = listPrice(many, { wealth, priceScale, rarity, category, realm: before.realm })
   return Math.round((copper * many) / listed) || copper
 }
 

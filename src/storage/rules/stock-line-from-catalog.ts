@@ -1,8 +1,7 @@
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import { listPrice } from '#model/rules/prices/list-price.ts'
-import type { CatalogItem } from './catalog-item.ts'
+import { type CatalogItem, pricedAs } from './catalog-item.ts'
 
 /** What a good of the catalog becomes on a shop's shelves, at the price that the shop asks for it today. */
 export function stockLineFromCatalog(
@@ -12,7 +11,6 @@ export function stockLineFromCatalog(
   quantity: number | null,
 ): Omit<StockLine, 'id' | 'shopId'> {
   const { name, service, category, baseCopper, rarity, notes } = item
-  const kind = isMarketCategory(category) ? category : 'general'
   return {
     name,
     ...(service && { service }),
@@ -20,7 +18,7 @@ export function stockLineFromCatalog(
     baseCopper,
     rarity,
     notes,
-    copper: listPrice(baseCopper, { wealth, rarity, priceScale, category: kind, realm }),
+    copper: listPrice(baseCopper, { wealth, rarity, priceScale, category: pricedAs(item), realm }),
     quantity: service ? null : quantity,
   }
 }
