@@ -8,6 +8,7 @@ import type { PartyGroup } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { atSea } from '#model/testing/ship-at-sea.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -162,6 +163,23 @@ test('whoever splits off from another group stays where that one is, and whoever
   await userEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Split the party' }))
   await screen.findByText('The party is split')
   expect(await groups()).toMatchObject([{ locationId: 'mill' }, { name: 'Stray', locationId: 'mill' }])
+})
+
+test('some go ashore while another group is at sea, and nobody seems to join it', async () => {
+  const { purses: crew, ...table } = atSea()
+  await open({ ...table, purses: [...crew, ...['dara', 'emil'].map((id) => purse({ id, name: id }))] })
+  await press('Split off a group')
+  await userEvent.type(await screen.findByLabelText('Group C name'), 'Stray')
+  const emil = within(screen.getByRole('group', { name: 'Group for emil' }))
+  emil.getByRole('button', { name: /group A/, pressed: true })
+  expect(emil.queryByRole('button', { name: /Scouts/ })).toBeNull()
+  await userEvent.click(emil.getByRole('button', { name: /group C/ }))
+  await press('Review split…')
+  const dialog = within(screen.getByRole('dialog'))
+  dialog.getByText('Ben,')
+  await userEvent.click(dialog.getByRole('button', { name: 'Split the party' }))
+  await screen.findByText('The party is split')
+  expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Stray' }])
 })
 
 test('whoever is away from a split party reads where they are, not that they are with a group', async () => {

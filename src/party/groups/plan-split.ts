@@ -12,7 +12,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement, isAlone, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupLeftBy } from '#model/rules/party/group-members.ts'
+import { groupLeftBy, groupMembers } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
 
@@ -31,7 +31,7 @@ export interface SplitDraft {
   /** The main group, while the party isn't split yet. */
   main: { name: string; colour: GroupColour }
   planned: readonly PlannedGroup[]
-  /** The groups that were chosen for characters; the others stay where they are. */
+  /** The planned groups that were chosen for characters; the others stay where they are. */
   chosen: Readonly<Record<string, string>>
 }
 
@@ -86,7 +86,6 @@ export function currentGroup(table: CampaignTable, purse: Purse): string {
 
 /** All groups as they would be, in the order of their letters. */
 export function draftGroups(table: CampaignTable, { main, planned, chosen }: SplitDraft): DraftGroup[] {
-  const characters = groupableCharacters(table)
   const existing = isPartySplit(table)
     ? groupSummaries(table, { role: 'dm' })
     : [
@@ -98,13 +97,7 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
           locationId: groupPlace(table, mainGroupId).locationId,
         },
       ]
-  // A group that was chosen may have joined another one since.
-  const ids = new Set([...existing.map(({ id }) => id), ...planned.map(({ key }) => key)])
-  const groupOf = (purse: Purse) => {
-    const id = chosen[purse.id] ?? ''
-    return ids.has(id) ? id : currentGroup(table, purse)
-  }
-  const membersOf = (id: string) => characters.filter((purse) => groupOf(purse) === id)
+  const leaving = groupableCharacters(table).filter((purse) => planned.some(({ key }) => key === chosen[purse.id]))
   const used = new Set(['A', ...existing.map(({ letter }) => letter)])
   const nextLetter = () => {
     const letter = groupLetters.find((candidate) => !used.has(candidate)) ?? '?'
@@ -119,13 +112,14 @@ export function draftGroups(table: CampaignTable, { main, planned, chosen }: Spl
       name,
       locationId,
       from: id,
-      members: membersOf(id),
+      // Also those aboard a ship, who can't leave it.
+      members: groupMembers(table, id).filter((purse) => !leaving.includes(purse)),
     })),
     ...planned.map((group) => {
       const letter = nextLetter()
       const { key: id, colour } = group
       const name = group.name.trim() || `Group ${letter}`
-      const members = membersOf(id)
+      const members = leaving.filter((purse) => chosen[purse.id] === id)
       const from = groupLeftBy(
         table,
         members.map((purse) => purse.id),
@@ -151,7 +145,8 @@ export function splitProblems(table: CampaignTable, draft: SplitDraft, groups: r
     ...(new Set(groups.map(({ colour }) => colour)).size < groups.length ? ['Give each group its own color.'] : []),
     ...(!isSplit && !draft.main.name.trim() ? ['Name group A.'] : []),
     ...groups.flatMap(({ id, planned, members }) => {
-      if (planned || members.length > 0) return []
+      // One that everybody had left before loses nobody.
+      if (planned || members.length > 0 || groupMembers(table, id).length === 0) return []
       return `Keep at least one character in ${stored.find((group) => group.id === id)?.name ?? 'the main group'}.`
     }),
   ]

@@ -205,15 +205,15 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
       <h3 className="caps mt-4">Who goes where</h3>
       <ul>
         {groupableCharacters(table).map((purse) => {
-          const own = chosen[purse.id] ?? currentGroup(table, purse)
+          const own = currentGroup(table, purse)
           return (
             <GroupRow
               key={purse.id}
               purse={purse}
               tag={aloneText(table, purse) ?? companionTag(table, purse, 'Companion NPC')}
-              // To those who are still together, they come back from their own placement.
-              groups={isAlone(table, purse) ? groups.filter(({ planned: group }) => group) : groups}
-              groupId={groups.some(({ id }) => id === own) ? own : currentGroup(table, purse)}
+              // Nobody joins one of the others with the split: that is “Edit groups”.
+              groups={groups.filter(({ id, planned: group }) => group || id === own)}
+              groupId={groups.find(({ members }) => members.includes(purse))?.id ?? ''}
               onChange={(id) => choose(purse, id)}
             />
           )
