@@ -90,6 +90,8 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   // A page that is loaded anew has to fetch the evening's records again.
   await player.goto('/features/journal')
   await player.getByRole('article').getByText('Nobody paid the toll.').waitFor()
+  // Who copies it for a friend gets the lines as they were written.
+  expect(await player.getByRole('article').innerText()).toMatch(/\.\n- Nobody paid the toll\./)
   await player.getByRole('button', { name: 'Write an entry' }).click()
   await player.keyboard.type('What I owe')
   await player.getByLabel('Journal entry text').fill('The stable, and Kaito.')

@@ -28,10 +28,11 @@ export function EntryPage({ entry, page }: EntryPageProps) {
       </p>
       <div className="leaf-text">
         {linesOf(text).map(({ line, className }, index) => (
+          // No paragraphs: who copies them gets an empty line after each.
           // oxlint-disable-next-line react/no-array-index-key -- a stored text never changes
-          <p key={index} className={className}>
-            {line}
-          </p>
+          <div key={index} className={className}>
+            {line || <br />}
+          </div>
         ))}
       </div>
       {provenance && <LootContext provenance={provenance} />}
@@ -53,6 +54,7 @@ const isListed = (line = '') => /^\s*[-–•]/.test(line)
 function linesOf(text: string): { line: string; className?: string }[] {
   const lines = text.split('\n')
   return lines.map((line, index) => {
+    if (line === '') return { line, className: 'leaf-gap' }
     if (isListed(line)) return { line, className: 'leaf-listed' }
     const namesList = line.trim() !== '' && isListed(lines[index + 1])
     return { line, ...(namesList && { className: 'leaf-over' }) }
