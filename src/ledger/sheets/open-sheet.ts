@@ -19,6 +19,7 @@ type Given = Pick<
 export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
   const { sent, broughtBack, isSaving, error, notice } = changes
   const { open: draft, locked } = parted(changes.draft, keeper.isLocked)
+  const isWritten = hasEdits(draft) || (sent !== undefined && (hasEdits(sent.draft) || !isSaving))
   return {
     ...given,
     id: keeper.id,
@@ -27,10 +28,8 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     lockedOut: writtenInSheet(given.sheet, { ...given.sheet, ...locked.to }),
     isLocked: given.isEditable && !sheetPermissionKeys.some(given.mayChange),
     // Presses of the quick buttons save themselves, unless that failed.
-    isDirty:
-      hasEdits(draft) ||
-      (sent !== undefined && (hasEdits(sent.draft) || !isSaving)) ||
-      (draft.taps.length > 0 && !isSaving),
+    isDirty: isWritten || (draft.taps.length > 0 && !isSaving),
+    isWritten,
     isBroughtBack: broughtBack !== undefined,
     isUntouched: broughtBack === changes.draft,
     isSaving,

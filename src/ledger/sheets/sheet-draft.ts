@@ -99,11 +99,16 @@ export function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' 
  * What is left of it once somebody else has changed the hit points, which `were` others. Who came to the same number
  * counted the same hits: a DM writes them out of the fight. Whoever was helped up begins anew with death saves.
  */
-export function recountedElsewhere(draft: SheetDraft, sheet: CharacterSheet, were: HitPoints): SheetDraft {
+export function recountedElsewhere(
+  draft: SheetDraft,
+  sheet: CharacterSheet,
+  were: HitPoints,
+  isHeldBack: boolean,
+): SheetDraft {
   if (were.hp === sheet.hp) return draft
   const { hp, tempHp } = withDraft({ ...sheet, ...were }, draft)
-  // Hits alone are saved at once: nobody else counts them for want of seeing them.
-  const isSame = hasEdits(draft) && hp === sheet.hp
+  // Hits alone are saved at once, unless it is somebody else's turn: nobody else counts them for want of seeing them.
+  const isSame = (isHeldBack || hasEdits(draft)) && hp === sheet.hp
   const isUp = were.hp === 0 && sheet.hp > 0
   const settled = pick(sheet, { ...(isSame && { hp, tempHp }), ...(isUp && { deathSuccesses: 0, deathFailures: 0 }) })
   const to = { ...draft.to, ...settled, ...(isSame && { tempHp }) }

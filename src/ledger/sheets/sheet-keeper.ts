@@ -228,7 +228,8 @@ export function keepSheet(source: SheetSource) {
 
   /** What was counted before somebody else changed the hit points. */
   function countAfter(were: HitPoints): void {
-    if (!isEmpty(kept.draft)) change((draft, sheet) => recountedElsewhere(draft, sheet, were))
+    const isHeldBack = !kept.isSaving && !isCutOff
+    if (!isEmpty(kept.draft)) change((draft, sheet) => recountedElsewhere(draft, sheet, were, isHeldBack))
   }
 
   function retry(): void {

@@ -78,6 +78,8 @@ export interface OpenSheet {
   /** Whether totals of dice on the table may be typed in; nobody knows before the room has answered. */
   manualAllowed: boolean | undefined
   isDirty: boolean
+  /** More than hits waits to be saved, and would be missing in a roll. Hits may have to wait for a turn, and dice can't. */
+  isWritten: boolean
   /** An earlier page ended before some of it was saved, and nothing was done since. */
   isBroughtBack: boolean
   isUntouched: boolean

@@ -17,6 +17,8 @@ import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { runCommand } from '../run.ts'
 import { followCampaign, getSnapshot, showNewest } from '../snapshot.ts'
+import { openSheet } from './open-sheet.ts'
+import { emptyDraft } from './sheet-draft.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
@@ -328,15 +330,24 @@ test('what came at somebody else’s turn waits on, and no longer for that reaso
   const reason = "It is Ben's turn."
   const save = () => Promise.reject(new Refusal(reason))
   const refresh = () => Promise.resolve()
-  const kept = keepSheet({ id: 'party:ana', read: () => sheet, refresh, save, savedText: '', isOfCampaign: true })
+  let now = sheet
+  const kept = keepSheet({ id: 'party:ana', read: () => now, refresh, save, savedText: '', isOfCampaign: true })
   onTestFinished(kept.followConnection())
   onTestFinished(publishNoRoom)
   publishRoomState({ joined: true, mine: false, who: 'Ben' })
-  kept.changeHitPoints(-1)
+  kept.hear(now)
+  kept.changeHitPoints(-3)
   await kept.save()
   expect(kept.current().error).toBe(reason)
+  // Dice wait for no hit.
+  const given = { sheet, revision: 0, isEditable: true, manualAllowed: true, mayChange: () => true }
+  expect(openSheet(kept, kept.current(), given)).toMatchObject({ isDirty: true, isWritten: false })
   publishRoomState({ mine: true, who: 'Ana' })
-  expect(kept.current()).toMatchObject({ error: '', draft: { taps: [-1] } })
+  expect(kept.current()).toMatchObject({ error: '', draft: { taps: [-3] } })
+  // The DM has written the same hit out of the fight.
+  now = { ...sheet, hp: 19, tempHp: 0 }
+  kept.hear(now)
+  expect(kept.current().draft).toEqual(emptyDraft)
 })
 
 test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {

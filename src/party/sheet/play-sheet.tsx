@@ -50,6 +50,7 @@ interface SheetViewProps {
 }
 
 const unsavedText = 'Unsaved changes — save before rolling'
+const unsavedHitsText = 'Hit points not saved yet'
 const importedText =
   'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved, and what is carried stays.'
 
@@ -88,7 +89,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
   )
   const isDm = useSeat().role === 'dm'
   const betweenSessions = useBetweenSessions()
-  const asked = (open.purse && betweenSessions) ?? unsavedText
+  const asked = (open.purse && betweenSessions) ?? (open.isWritten ? unsavedText : unsavedHitsText)
   const savedText = isEditable ? 'Saved character' : isDm && !alert ? 'DM read-only view' : 'Read-only'
 
   const edit = useCallback((at: EditSection) => {
@@ -119,7 +120,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
   const [lastRoll, setLastRoll] = useState('')
   const rolling = {
     open,
-    isDisabled: isDirty || isSaving || Boolean(alert),
+    isDisabled: open.isWritten || isSaving || Boolean(alert),
     onRoll: setLastRoll,
   }
   const diceTray = (
