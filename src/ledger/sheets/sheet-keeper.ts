@@ -243,11 +243,13 @@ export function keepSheet(source: SheetSource) {
 
   /** What is written, and also what is being saved: only an answer makes sure of it. */
   function keepWriting(): void {
-    const { draft, sent } = kept
+    const { draft, sent, isSaving } = kept
     const to = { ...sent?.draft.to, ...draft.to }
     const hits = sent && unanswered && { requestKey: unanswered.requestKey, taps: sent.draft.taps }
     const known = { rests, heard: heard && { hp: heard.hp, tempHp: heard.tempHp } }
-    if (hasEdits({ to }) || hits?.taps.length)
+    // Hits that nobody takes now may have to wait for a turn, and phones close pages.
+    const isHeldBack = !isSaving && draft.taps.length > 0
+    if (hasEdits({ to }) || hits?.taps.length || isHeldBack)
       drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, ...known })
     else drafts?.forget()
   }

@@ -331,11 +331,15 @@ test('what came at somebody else’s turn waits on, and no longer for that reaso
   const save = () => Promise.reject(new Refusal(reason))
   const refresh = () => Promise.resolve()
   let now = sheet
-  const kept = keepSheet({ id: 'party:ana', read: () => now, refresh, save, savedText: '', isOfCampaign: true })
-  onTestFinished(kept.followConnection())
+  const open = () => {
+    const kept = keepSheet({ id: 'party:ana', read: () => now, refresh, save, savedText: '', isOfCampaign: true })
+    for (const stop of [kept.followConnection(), kept.openDraft()]) onTestFinished(stop)
+    kept.hear(now)
+    return kept
+  }
+  let kept = open()
   onTestFinished(publishNoRoom)
   publishRoomState({ joined: true, mine: false, who: 'Ben' })
-  kept.hear(now)
   kept.changeHitPoints(-3)
   await kept.save()
   expect(kept.current().error).toBe(reason)
@@ -344,6 +348,10 @@ test('what came at somebody else’s turn waits on, and no longer for that reaso
   expect(openSheet(kept, kept.current(), given)).toMatchObject({ isDirty: true, isWritten: false })
   publishRoomState({ mine: true, who: 'Ana' })
   expect(kept.current()).toMatchObject({ error: '', draft: { taps: [-3] } })
+  // Phones close pages.
+  await waitFor(() => expect(JSON.stringify(localStorage)).toContain('taps'))
+  kept = open()
+  await waitFor(() => expect(kept.current().draft.taps).toEqual([-3]))
   // The DM has written the same hit out of the fight.
   now = { ...sheet, hp: 19, tempHp: 0 }
   kept.hear(now)
