@@ -19,7 +19,7 @@ import {
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
 import { setRoomMode, sharedDeviceName } from './room-mode.ts'
 import { afterChange } from './saved-change.ts'
-import { endTurn } from './send-pending.ts'
+import { commitPending, endTurn } from './send-pending.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -60,6 +60,9 @@ interface SeatChoice {
 
 export function seatAction(action: SeatAction, seatId: string, choice: SeatChoice = {}): Promise<void> {
   return withRoomWriteLock(async () => {
+    const room = getRoomState()
+    // Whoever gets the turn from the DM plays on with what the DM did in it.
+    if (action === 'start' && room.mine && seatId !== room.seatId) await commitPending()
     await applyChange(await sectionedSeatAction({ ...roomCredentials(), action, seatId, ...choice }))
   })
 }

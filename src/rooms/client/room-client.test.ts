@@ -702,6 +702,15 @@ test('in turns, actions wait for the end of the turn', async () => {
   expect(state(ana)).toMatchObject({ mine: false, who: 'the DM' })
 })
 
+test('whom the DM gives the turn to finds what the DM did in it', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  await buy(dm, 'sword', 'ana')
+  await dm.run(({ seatAction }) => seatAction('start', state(ana).seatId))
+  await refresh(ana)
+  expect([state(ana).mine, money(await tableOf(ana), 'ana'), state(dm).pending]).toEqual([true, 1100, 0])
+})
+
 test('in turns, what was just done can be taken back before the turn ends', async () => {
   const dm = await openRoom('turns', party())
   await buy(dm, 'sword', 'ana', 'slip')
