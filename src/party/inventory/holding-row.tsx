@@ -44,7 +44,8 @@ export const HoldingRow = memo(function HoldingRow(props: HoldingRowProps) {
       isInStack={isInStack}
       holding={holding}
       title={name}
-      facts={`${holder} · ${category}`}
+      holder={holder}
+      facts={category}
       notes={
         <Notes holding={holding} isUnfolded={isUnfolded} onUnfold={() => onUnfold([notesKey(holding)], !isUnfolded)} />
       }
@@ -90,7 +91,8 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
     <RecordRow
       holding={first}
       title={`${name} ×${quantity}`}
-      facts={`${holder} · ${category} · ${entries}`}
+      holder={holder}
+      facts={`${category} · ${entries}`}
       quantity={quantity}
       copper={holdings.every((holding) => isValueTold(holding, isDm)) ? copper : undefined}
       view={tools}

@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { clsx } from 'clsx'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -143,7 +144,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
   }
 
   return (
-    <section aria-labelledby="inventory" className="inventory">
+    <section aria-labelledby="inventory" className={clsx('inventory', by === 'holder' && 'inventory--by-holder')}>
       <div className="section-head">
         <h2 className="heading" id="inventory">
           Inventory

@@ -20,6 +20,7 @@ interface RecordRowProps {
   /** Gives the picture and the marks. */
   holding: Holding
   title: string
+  holder: string
   facts: string
   notes?: ReactNode
   quantity: number
@@ -33,7 +34,20 @@ interface RecordRowProps {
 
 /** One line of the inventory: an entry, or several that are alike. */
 export function RecordRow(props: RecordRowProps) {
-  const { id, isInStack = false, holding, title, facts, notes, quantity, copper, view, select, children } = props
+  const {
+    id,
+    isInStack = false,
+    holding,
+    title,
+    holder,
+    facts,
+    notes,
+    quantity,
+    copper,
+    view,
+    select,
+    children,
+  } = props
   const { isDm, estimate } = view
   const today = copper === undefined ? undefined : estimate(copper)
   return (
@@ -46,6 +60,7 @@ export function RecordRow(props: RecordRowProps) {
           <HoldingChips holding={holding} isDm={isDm} />
         </p>
         <p className="meta">
+          <span className="row-holder">{holder} · </span>
           {facts}
           {today && (
             <>
