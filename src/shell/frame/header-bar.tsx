@@ -1,7 +1,9 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
 import { Suspense, useEffect, useRef, useState } from 'react'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
@@ -57,6 +59,8 @@ export function HeaderBar() {
 /** Names the open campaign, and leads to the others. */
 export function CampaignButton() {
   const name = useCampaignName()
+  const { code } = useRoomState()
+  const isUnnamed = code !== '' && name === sharedCampaignLabel(code)
   const { CampaignSwitcher } = useShellSlots()
   const [isOpen, setOpen] = useState(false)
   if (!CampaignSwitcher) return <p className="campaign">{name}</p>
@@ -68,10 +72,21 @@ export function CampaignButton() {
         aria-label={`Select campaign: ${name}`}
         onClick={() => setOpen(true)}
       >
-        <span>{name}</span>
+        <span>{isUnnamed ? <UnnamedCampaign code={code} /> : name}</span>
         <ChevronDown className="ico" aria-hidden />
       </button>
       {isOpen && <CampaignSwitcher onClose={() => setOpen(false)} />}
+    </>
+  )
+}
+
+/** A phone has no room for the code, which tells it from others only where they are listed. */
+function UnnamedCampaign({ code }: { code: string }) {
+  const label = sharedCampaignLabel('')
+  return (
+    <>
+      {label}
+      <span className="campaign-code">{sharedCampaignLabel(code).slice(label.length)}</span>
     </>
   )
 }
