@@ -1,4 +1,4 @@
-import { type ComponentProps, Suspense, useState } from 'react'
+import { type ComponentProps, type ReactNode, Suspense, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -10,7 +10,7 @@ const SessionReportReader = lazyPart(async () => (await import('./session-report
 
 interface ReadReportProps extends Pick<ComponentProps<typeof Button>, 'variant'> {
   report: CampaignReport
-  label?: string
+  label?: ReactNode
   /** What was said comes before what was paid. */
   messagesFirst?: boolean
 }

@@ -86,7 +86,14 @@ function AttachedReport({ id }: { id: string }) {
     <li>
       <p className="small">Attached: {name}</p>
       {report ? (
-        <ReadReport report={report} label={`Read attached report · ${name}`} />
+        <ReadReport
+          report={report}
+          label={
+            <>
+              Read attached report<span className="read-aloud"> · {name}</span>
+            </>
+          }
+        />
       ) : (
         <p className="small hint">This report is unavailable in your current campaign access.</p>
       )}
