@@ -16,7 +16,10 @@ export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: P
   const total = (coin: Coin) => purses.reduce((sum, purse) => sum + purse.coins[coin], 0)
   const coins = { pp: total('pp'), gp: total('gp'), ep: total('ep'), sp: total('sp'), cp: total('cp') }
   return (
-    <section aria-label="Coins" className="flex flex-wrap items-center gap-x-6 gap-y-2 border-b border-line pb-4 mb-4">
+    <section
+      aria-label="Coins"
+      className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 border-b border-line pb-4 mb-4"
+    >
       {purses.length > 1 && <p className="small hint basis-full">{purses.map((purse) => purse.name).join(' · ')}</p>}
       <CoinStack coins={coins} />
       <div className="flex flex-wrap gap-2">
