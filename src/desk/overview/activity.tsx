@@ -114,7 +114,7 @@ function ActivityRow({ line, account }: { line: LedgerLine; account: string }) {
           {account} · {age}
         </span>
       </span>
-      <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
+      {copper !== 0 && <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />}
     </li>
   )
 }
