@@ -62,7 +62,7 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
   }
   if (!isAnybodyHere) return null
   return (
-    <p>
+    <p className="pt-3">
       Some players have an unfinished character or a new level that they can’t fill in yet.{' '}
       <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
         Allow character editing
