@@ -147,7 +147,11 @@ function QuestObjectiveEditRow(props: RowProps) {
       {quest && stored && !isDirty && <QuestObjectiveActions quest={quest} objective={stored} />}
       <div className="objective-more">
         <CheckboxRow
-          label="Hidden from players"
+          label={
+            <>
+              Hidden<span className="objective-from-whom"> from players</span>
+            </>
+          }
           checked={objective.hidden ?? false}
           onChange={(hidden) => onChange({ hidden })}
         />
