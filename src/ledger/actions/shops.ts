@@ -28,7 +28,9 @@ export const shopActions = {
 
   /** Opens a shop with all that stands on its shelves, and gives its id. */
   openShelf: (plan: Partial<NewShopPlan> & Pick<NewShopPlan, 'lines'>): Promise<string> =>
-    runEdit(({ newShopTemplate, openShopWithStock }) => openShopWithStock({ ...newShopTemplate(), ...plan })),
+    runEdit(async ({ newShopTemplate, openShopWithStock, catalog }) =>
+      openShopWithStock({ ...newShopTemplate(), ...plan }, await catalog.listCatalog()),
+    ),
 
   /** Gives the copy's id. */
   duplicateShop: (shopId: string, name: string): Promise<string> =>
@@ -60,7 +62,7 @@ export const shopActions = {
     runEdit(({ stock }) => stock.addCatalogStockLines(shopId, lines)),
 
   stockFromPrices: (shopId: string, prices: readonly PrintedPrice[]): Promise<number> =>
-    runEdit(({ stock }) => stock.addPrintedStock(shopId, prices)),
+    runEdit(async ({ stock, catalog }) => stock.addPrintedStock(shopId, prices, await catalog.listCatalog())),
 
   /** Sets how the world's prices stand; the shops follow when asked to. */
   setRealm: (realm: RealmConditions, { reprice = false } = {}): Promise<boolean> =>

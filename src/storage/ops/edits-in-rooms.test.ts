@@ -185,7 +185,7 @@ const rows: Rows = {
   'shop-edits.ts': {
     saveShop: [shopEdits.saveShop(shop({ closed: true })), shopEdits.saveShop(shop({ id: 'new' }))],
     removeShop: [shopEdits.removeShop('shop')],
-    openShopWithStock: [shopEdits.openShopWithStock({ ...plan, lines: [goods] })],
+    openShopWithStock: [shopEdits.openShopWithStock({ ...plan, lines: [goods] }, [])],
     duplicateShop: [shopEdits.duplicateShop('shop', 'Twin')],
   },
   'stock-edits.ts': {
@@ -193,7 +193,7 @@ const rows: Rows = {
     editStockLine: [stockEdits.editStockLine('ale', { field: 'copper', shown: 7, value: 8 }, [])],
     removeStockLine: [stockEdits.removeStockLine('ale')],
     addCatalogStockLines: [stockEdits.addCatalogStockLines('shop', [goods])],
-    addPrintedStock: [stockEdits.addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }])],
+    addPrintedStock: [stockEdits.addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }], [])],
   },
 }
 

@@ -6,9 +6,10 @@ import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
+import { printedStockLine } from '../rules/printed-price.ts'
 import { postListing, withdrawListing } from './market-edits.ts'
 import { applyShopPrices, repriceAllShops, saveRealm } from './price-edits.ts'
-import { duplicateShop, openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
+import { duplicateShop, newShopTemplate, openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
 import { addCatalogStockLines, addPrintedStock, addStockLine, editStockLine, removeStockLine } from './stock-edits.ts'
 
 const table = campaign({ shops: [shop({ merchantPurse: 500 })] })
@@ -56,7 +57,7 @@ describe('a shop', () => {
 
   test('opens with what was planned for it', () => {
     const { id: _id, ...plan } = shop({ name: ' ', keeper: ' Ada ', merchantPurseRefill: 5 })
-    const { table: after, result } = applyEdit(table, dm, openShopWithStock({ ...plan, lines: [goods] }))
+    const { table: after, result } = applyEdit(table, dm, openShopWithStock({ ...plan, lines: [goods] }, []))
     const opened = after.shops.find(({ id }) => id === result)
     expect(opened).toMatchObject({ name: 'New shop', keeper: 'Ada' })
     expect(opened).not.toHaveProperty('merchantPurseRefill')
@@ -78,9 +79,9 @@ describe('stock', () => {
   test('from the catalog comes once by name, from a price list as it is printed', () => {
     const lines = [goods, { ...goods, name: ' rope ' }, { ...goods, name: 'LANTERN' }]
     expect(applyEdit(table, dm, addCatalogStockLines('shop', lines)).result).toBe(1)
-    const printed = applyEdit(table, dm, addPrintedStock('shop', lines))
+    const printed = applyEdit(table, dm, addPrintedStock('shop', lines, []))
     expect(printed.result).toBe(2)
-    const printedGem = addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }])
+    const printedGem = addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }], [])
     expect(applyEdit(campaign({ stock: [] }), dm, printedGem).table.stock).toMatchObject([{ rarity: 'rare' }])
   })
 })
@@ -98,7 +99,7 @@ test.each<[string, CampaignEdit<unknown>]>([
   ['a price', editStockLine('lantern', { field: 'copper', shown: 500, value: 1 }, [])],
   ['less stock', removeStockLine('lantern')],
   ['goods of the catalog', addCatalogStockLines('shop', [goods])],
-  ['goods of a price list', addPrintedStock('shop', [goods])],
+  ['goods of a price list', addPrintedStock('shop', [goods], [])],
   ['an offer', postListing({ name: 'Cart', kind: 'item', copper: 1, quantity: 1, notes: '' })],
   ['a withdrawal', withdrawListing('cart')],
 ])('players can’t write %s', (_, edit) =>
@@ -153,6 +154,17 @@ describe('prices', () => {
       [363, 495, 3630],
       [220, 300, 2200],
     ])
+  })
+
+  test('out of a book stay as they are printed, however dear the good', () => {
+    const mail = { name: 'Chain mail', copper: 7500, notes: '' }
+    const edits: CampaignEdit<unknown>[] = [
+      addPrintedStock('shop', [mail], []),
+      openShopWithStock({ ...newShopTemplate(), lines: [printedStockLine(mail)] }, []),
+      repriceAllShops([]),
+    ]
+    const { stock } = edits.reduce((now, edit) => applyEdit(now, dm, edit).table, campaign({ stock: [] }))
+    expect(stock.map(({ copper }) => copper)).toEqual([7500, 7500])
   })
 
   test('an unchanged economy leaves no trace', () =>

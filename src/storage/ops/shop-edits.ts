@@ -7,8 +7,10 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { type CatalogItem, goodsByName } from '../rules/catalog-item.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { withEdited } from '../rules/with-edited.ts'
+import { withBasePrice } from '../rules/written-price.ts'
 
 export const shopGone = 'This shop no longer exists.'
 
@@ -81,9 +83,12 @@ export interface NewShopPlan extends Omit<Shop, 'id'> {
 }
 
 /** Opens a planned shop and gives its id. */
-export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit<string> {
+export function openShopWithStock(
+  { lines, ...plan }: NewShopPlan,
+  catalog: readonly CatalogItem[],
+): CampaignEdit<string> {
   return (context) => {
-    const { draft } = context
+    const { before, draft } = context
     const { merchantPurse, merchantPurseRefill, locationId, image, ...fields } = plan
     const shop = normalizeShop({
       ...fields,
@@ -100,7 +105,9 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
       ...(image && { image }),
     })
     draft.shops.push(shop)
-    draft.stock.push(...lines.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
+    const goodNamed = goodsByName(catalog)
+    const priced = lines.map((line) => withBasePrice(line, shop, before.realm, goodNamed))
+    draft.stock.push(...priced.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
     context.writeEvent({ summary: createdText(shop), shopId: shop.id })
     return shop.id
   }

@@ -5,12 +5,12 @@ import type { CommandContext } from '#model/commands/command-context.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { listPrice } from '#model/rules/prices/list-price.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { type CatalogItem, goodsByName, pricedAs } from '../rules/catalog-item.ts'
+import { type CatalogItem, goodsByName } from '../rules/catalog-item.ts'
 import { type PrintedPrice, printedStockLine } from '../rules/printed-price.ts'
 import { putRecord } from '../rules/put-record.ts'
+import { withBasePrice } from '../rules/written-price.ts'
 import { shopGone } from './shop-edits.ts'
 
 function assertDm({ actor }: CommandContext): void {
@@ -21,7 +21,7 @@ export function addStockLine(line: StockLine, catalog: readonly CatalogItem[]): 
   return (context) => {
     assertDm(context)
     const stored = context.before.stock.find(({ id }) => id === line.id)
-    putRecord(context, 'stock', line.baseCopper > 0 ? line : { ...line, baseCopper: baseOf(context, line, catalog) })
+    putRecord(context, 'stock', withBase(context, line, catalog))
     if (stored) tellPrice(context, stored, line)
   }
 }
@@ -42,25 +42,14 @@ export function editStockLine(
     must(stored[field] === shown, stockConflictText(field === 'name' ? String(shown) : stored.name, field, stored))
     if (stored[field] === value) return
     const line = { ...stored, [field]: value }
-    if (field === 'copper') line.baseCopper = baseOf(context, line, catalog)
-    putRecord(context, 'stock', line)
+    putRecord(context, 'stock', field === 'copper' ? withBase(context, { ...line, baseCopper: 0 }, catalog) : line)
     tellPrice(context, stored, line)
   }
 }
 
-/** What a price that the DM wrote stands on: when the shop is priced anew, it rises and falls with the others, and isn't lost. */
-function baseOf(
-  { before }: CommandContext,
-  { shopId, name, copper, rarity }: StockLine,
-  catalog: readonly CatalogItem[],
-): number {
-  const shop = findById(before.shops, shopId)
-  if (!shop) return copper
-  const { wealth, priceScale } = shop
-  const many = 1_000_000
-  const category = pricedAs(goodsByName(catalog)(name))
-  const listed = listPrice(many, { wealth, priceScale, rarity, category, realm: before.realm })
-  return Math.round((copper * many) / listed) || copper
+function withBase({ before }: CommandContext, line: StockLine, catalog: readonly CatalogItem[]): StockLine {
+  const shop = findById(before.shops, line.shopId)
+  return shop ? withBasePrice(line, shop, before.realm, goodsByName(catalog)) : line
 }
 
 function tellPrice(context: CommandContext, before: StockLine, { id, shopId, name, copper }: StockLine): void {
@@ -113,18 +102,21 @@ export function addCatalogStockLines(
 }
 
 /** Puts goods of a printed price list into a shop, except those it has by name, and tells how many. */
-export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]): CampaignEdit<number> {
+export function addPrintedStock(
+  shopId: string,
+  items: readonly PrintedPrice[],
+  catalog: readonly CatalogItem[],
+): CampaignEdit<number> {
   return (context) => {
     assertDm(context)
-    must(
-      context.before.shops.some(({ id }) => id === shopId),
-      shopGone,
-    )
+    const shop = findById(context.before.shops, shopId) ?? refuse(shopGone)
+    const goodNamed = goodsByName(catalog)
     const taken = namesIn(context, shopId)
     const lines = items
       .map((item) => ({ ...item, name: item.name.trim() }))
       .filter(({ name }) => name && !taken.has(name.toLowerCase()))
-      .map((item): StockLine => ({ ...printedStockLine(item), id: randomId(), shopId }))
+      .map((item) => withBasePrice(printedStockLine(item), shop, context.before.realm, goodNamed))
+      .map((line): StockLine => ({ ...line, id: randomId(), shopId }))
     if (lines.length > 0) context.draft.stock.push(...lines)
     return lines.length
   }

@@ -71,7 +71,7 @@ async function buyAndGive(): Promise<void> {
   await editCampaign(storeNewPurse({ ...buyer, coins: { ...buyer.coins, gp: 9 } }))
   await editCampaign(storeNewPurse(friend))
   const rope = { name: 'Rope', copper: 100, baseCopper: 100, quantity: 3, notes: '', rarity: 'common' } as const
-  const { table, result: shopId } = await editCampaign(openShopWithStock({ ...newShopTemplate(), lines: [rope] }))
+  const { table, result: shopId } = await editCampaign(openShopWithStock({ ...newShopTemplate(), lines: [rope] }, []))
   const stockId = table.stock.find((line) => line.shopId === shopId)?.id ?? ''
   await runDeviceCommand({ kind: 'buy', id: 'shelf-test', stockId, purseId: buyer.id, quantity: 2 })
   const gift = { fromId: buyer.id, toId: friend.id, copper: 50, holdingId: 'shelf-test-item', quantity: 1 }
