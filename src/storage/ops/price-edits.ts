@@ -52,6 +52,12 @@ export function repriceAllShops(catalog: readonly CatalogItem[]): CampaignEdit<n
   }
 }
 
+/**
+ * Base prices are whole coppers, on which few written prices stand exactly: 1,500 gp would become 1,500 gp and 1 cp. No
+ * season or shop moves a price by as little as a hundredth.
+ */
+const isRounding = (written: number, anew: number) => Math.abs(anew - written) * 100 <= written
+
 function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: readonly CatalogItem[]): void {
   const known = new Map(shops.map((shop) => [shop.id, shop]))
   const goodNamed = goodsByName(catalog)
@@ -63,7 +69,7 @@ function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: 
     const baseCopper = basePrice(line, item)
     const { wealth, priceScale } = shop
     const copper = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category: pricedAs(item), realm })
-    if (copper === line.copper) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
+    if (isRounding(line.copper, copper)) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
     context.writeEvent({
       kind: 'prices',
       summary: `${shop.name}: ${line.name}: ${line.copper} cp → ${copper} cp`,

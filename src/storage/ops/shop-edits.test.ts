@@ -7,6 +7,7 @@ import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.t
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { printedStockLine } from '../rules/printed-price.ts'
+import { starterCatalogItems } from '../rules/starter-catalog.ts'
 import { postListing, withdrawListing } from './market-edits.ts'
 import { applyShopPrices, repriceAllShops, saveRealm } from './price-edits.ts'
 import { duplicateShop, newShopTemplate, openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
@@ -157,14 +158,21 @@ describe('prices', () => {
   })
 
   test('out of a book stay as they are printed, however dear the good', () => {
-    const mail = { name: 'Chain mail', copper: 7500, notes: '' }
+    const plate = { name: 'Plate armour', copper: 150_000, notes: '' }
     const edits: CampaignEdit<unknown>[] = [
-      addPrintedStock('shop', [mail], []),
-      openShopWithStock({ ...newShopTemplate(), lines: [printedStockLine(mail)] }, []),
+      addPrintedStock('shop', [plate], []),
+      openShopWithStock({ ...newShopTemplate(), lines: [printedStockLine(plate)] }, []),
       repriceAllShops([]),
     ]
     const { stock } = edits.reduce((now, edit) => applyEdit(now, dm, edit).table, campaign({ stock: [] }))
-    expect(stock.map(({ copper }) => copper)).toEqual([7500, 7500])
+    expect(stock.map(({ copper }) => copper)).toEqual([150_000, 150_000])
+  })
+
+  test('that a good of the catalog had once may be written again', () => {
+    const rope = stockLine({ id: 'rope', name: 'Hempen rope, 50 ft', copper: 100, baseCopper: 0 })
+    const goods = starterCatalogItems()
+    const written = applyEdit(campaign({ stock: [] }), dm, addStockLine(rope, goods)).table
+    expect(applyEdit(written, dm, repriceAllShops(goods)).table.stock).toMatchObject([{ copper: 100 }])
   })
 
   test('an unchanged economy leaves no trace', () =>
