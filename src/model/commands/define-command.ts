@@ -74,33 +74,37 @@ export interface Yielding<Fields = unknown> {
   left: string
 }
 
-/** One user action: its name, the fields it carries, and what it does. */
-export interface CommandDefinition<
-  Kind extends string = string,
-  Fields extends z.ZodObject = z.ZodObject,
-> extends CommandTraits {
-  kind: Kind
-  schema: Fields
+/** What can be said of a command beside what it does. */
+export interface CommandParts<Command> extends CommandTraits {
   /** What it does, for somebody who finds it unsent or refused: a line that needs no campaign to be understood. */
-  describe(command: z.output<Fields>): string
+  describe(command: Command): string
   /** What was entered with it, to be entered again where a room refuses it. Without this, it is the texts in it. */
-  written?(command: z.output<Fields>): string[]
+  written?(command: Command): string[]
   /**
    * Makes it one with an earlier one that the room was never sent, of the last that wait. The earlier one's id stays.
    * Undefined where it has to wait by itself. Commands of other kinds that have this may lie between.
    */
-  joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
+  joined?(waiting: readonly Command[], command: Command): Command | undefined
   /**
    * What the room gets instead of one that waited, where it refuses that for what others changed meanwhile. Undefined where
    * nothing but all of it can be taken back.
    */
-  yielding?(command: z.output<Fields>, fault: string): Yielding<z.output<Fields>> | undefined
+  yielding?(command: Command, fault: string): Yielding<Command> | undefined
   /** The goods of which it takes some: of a lot and those like it, as `like-lots.ts` says. */
-  takes?(command: z.output<Fields>, table: CampaignTable): readonly TakenLot[]
+  takes?(command: Command, table: CampaignTable): readonly TakenLot[]
   /** The latest that was done just like it, by others: what the DM's window shows of that goes along as `seenAlike`. */
-  alike?(table: CampaignTable, command: z.output<Fields>): Done | undefined
+  alike?(table: CampaignTable, command: Command): Done | undefined
   /** The record that it changes, as the DM's window shows it: it goes along as `seenRecord`. */
-  shown?(table: CampaignTable, command: z.output<Fields>): object | undefined
+  shown?(table: CampaignTable, command: Command): object | undefined
+}
+
+/** One user action: its name, the fields it carries, and what it does. */
+export interface CommandDefinition<
+  Kind extends string = string,
+  Fields extends z.ZodObject = z.ZodObject,
+> extends CommandParts<z.output<Fields>> {
+  kind: Kind
+  schema: Fields
   /** What its user saw and decided on: `terms.ts`. */
   terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
@@ -119,9 +123,24 @@ export function goesAlone(definition: CommandDefinition | undefined, command: ob
   return typeof alone === 'function' ? alone(command) : alone
 }
 
-type Sent<Kind extends string, Shape extends z.core.$ZodLooseShape, Config extends z.core.$ZodObjectConfig> = z.output<
-  z.ZodObject<Shape, Config>
-> & { id: string; kind: Kind }
+/** A command as it is sent, by its own fields. */
+export type Sent<
+  Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+> = z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind }
+
+/** What whoever defines a command says of it; its own fields tell the types of all else. */
+export interface WrittenCommand<
+  Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+  Outcome = unknown,
+> extends CommandParts<NoInfer<Sent<Kind, Shape, Config>>> {
+  kind: Kind
+  schema: z.ZodObject<Shape, Config>
+  terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
+}
 
 /**
  * Defines a command by its own fields; `id` and `kind` are added here, and `seenAlike` where it has `alike`. Use
@@ -133,24 +152,8 @@ export function defineCommand<
   Config extends z.core.$ZodObjectConfig,
   Outcome = void,
 >(
-  command: CommandTraits & {
-    kind: Kind
-    schema: z.ZodObject<Shape, Config>
-    describe(command: NoInfer<Sent<Kind, Shape, Config>>): string
-    written?(command: NoInfer<Sent<Kind, Shape, Config>>): string[]
-    joined?(
-      waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
-      command: NoInfer<Sent<Kind, Shape, Config>>,
-    ): Sent<Kind, Shape, Config> | undefined
-    yielding?(
-      command: NoInfer<Sent<Kind, Shape, Config>>,
-      fault: string,
-    ): Yielding<Sent<Kind, Shape, Config>> | undefined
-    takes?(command: NoInfer<Sent<Kind, Shape, Config>>, table: CampaignTable): readonly TakenLot[]
-    alike?(table: CampaignTable, command: NoInfer<Sent<Kind, Shape, Config>>): Done | undefined
-    shown?(table: CampaignTable, command: NoInfer<Sent<Kind, Shape, Config>>): object | undefined
+  command: WrittenCommand<Kind, Shape, Config, Outcome> & {
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
-    terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },
 ) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })

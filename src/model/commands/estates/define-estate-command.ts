@@ -13,9 +13,7 @@ import type { Journal } from '../../records/journal/journal.ts'
 import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import type { CommandContext } from '../command-context.ts'
-import type { TakenLot } from '../../rules/items/like-lots.ts'
-import { type CommandTraits, defineCommand, type Done } from '../define-command.ts'
-import type { TermsOf } from '../terms.ts'
+import { defineCommand, type Sent, type WrittenCommand } from '../define-command.ts'
 
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
@@ -29,24 +27,12 @@ interface EstateCommand<
   Kind extends string,
   Shape extends z.core.$ZodLooseShape,
   Config extends z.core.$ZodObjectConfig,
-> extends CommandTraits {
-  kind: Kind
-  schema: z.ZodObject<Shape, Config>
-  describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+> extends WrittenCommand<Kind, Shape, Config> {
   /** The property that the campaign's history files it under: only those whom its doors are open to read of it. */
-  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
+  propertyOf?: (command: NoInfer<Sent<Kind, Shape, Config>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
-  takes?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, table: CampaignTable) => readonly TakenLot[]
-  alike?: (
-    table: CampaignTable,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
-  ) => Done | undefined
-  terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
-  run: (
-    work: EstateCommandWork,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
-  ) => unknown
+  run: (work: EstateCommandWork, command: NoInfer<Sent<Kind, Shape, Config>>) => unknown
 }
 
 /** A command about how properties are run: prepared days build on all of that, so it waits for them. */
@@ -61,7 +47,7 @@ export function defineEstateCommand<
       context.assertNoDaysPrepared('Cancel or apply the pending downtime preview before changing property operations.')
       const outcome = run(estateWork(context), command)
       if (event === false) return outcome
-      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)
+      const propertyId = propertyOf?.(command, context.before.journal)
       context.writeEvent({
         id: context.run.command.id,
         kind: event ?? 'management',

@@ -9,9 +9,9 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { shipAsDecidedOn, shipWithCargo } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
-import { type CommandTraits, defineCommand, type Done } from '../define-command.ts'
+import { defineCommand, type Sent, type WrittenCommand } from '../define-command.ts'
 import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
-import type { Terms, TermsOf } from '../terms.ts'
+import type { Terms } from '../terms.ts'
 
 /** A command at work on ships, docks and voyages. */
 export interface ShipCommandWork extends EstateCommandWork {
@@ -23,19 +23,11 @@ interface ShipCommand<
   Kind extends string,
   Shape extends z.core.$ZodLooseShape,
   Config extends z.core.$ZodObjectConfig,
-> extends CommandTraits {
-  kind: Kind
-  schema: z.ZodObject<Shape, Config>
-  describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
-  alike?: (
-    table: CampaignTable,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
-  ) => Done | undefined
+> extends WrittenCommand<Kind, Shape, Config> {
   /** Gives what the campaign's history tells of it. */
-  terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: ShipCommandWork,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
+    command: NoInfer<Sent<Kind, Shape, Config>>,
   ) => Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>
 }
 
