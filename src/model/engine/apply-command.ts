@@ -13,7 +13,7 @@ import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
 import { type CommandDefinition, type CommandTraits, nothingChanged } from '../commands/define-command.ts'
-import { assertNotDone, termsFault } from '../commands/terms.ts'
+import { assertNotDone, type Terms, termsFault } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
@@ -75,32 +75,16 @@ export function runCommand(
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
   assertNotDone(definition.alike?.(gathered, command), command, run)
-  const { terms, saves } = definition
-  const decided =
-    typeof terms === 'string'
-      ? { [terms]: [outcome, 'before' in command && command.before] as const }
-      : (terms?.(gathered, command, outcome as never, context) ?? {})
-  const fault = termsFault(decided)
+  const terms = termsOf(definition, context, command, outcome)
+  const fault = termsFault(terms)
   if (fault) {
     // The DM did the same on another device, as while this one had no line: it stands, and is told.
-    const mayBeDone = actor.role === 'dm' && (saves || run.now < run.arrivedAt)
+    const mayBeDone = actor.role === 'dm' && (definition.saves || run.now < run.arrivedAt)
     if (mayBeDone && sameParts(finishDraft(draft), gathered, isTold)) return before
-    const [[now, seen] = []] = Object.values(decided)
-    const merged = saves && mergedRecord(seen, saves === true ? command : Object(command)[saves], now)
-    if (merged) {
-      const seenAs = 'before' in command ? 'before' : 'seenRecord'
-      const anew = { ...command, ...(saves === true ? merged : { [saves]: merged }), [seenAs]: now }
-      return runCommand(table, actor, { ...definition, saves: undefined }, anew, options)
-    }
-    refuse(fault)
+    const merged = withOthersChanges(definition, command, terms) ?? refuse(fault)
+    return runCommand(table, actor, { ...definition, saves: undefined }, merged, options)
   }
-  // A clock may have been set back since the last one.
-  const latest = latestNote(gathered.notes)
-  const at = latest > run.arrivedAt ? latest + 1 : run.arrivedAt
-  if (run.now < at)
-    // It may have taken others back: new ones stand at the end.
-    for (const note of draft.notes.slice(draft.notes.findLastIndex(({ id }) => findById(gathered.notes, id)) + 1))
-      Object.assign(note, { at, writtenAt: run.now })
+  placeNotes(draft, gathered, run)
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)
@@ -113,10 +97,33 @@ export function runCommand(
   return after
 }
 
-const latestNote = remembered((notes: CampaignTable['notes']) => notes.reduce((last, { at }) => Math.max(last, at), 0))
+function termsOf({ terms }: CommandDefinition, context: CommandContext, command: Command, outcome: unknown): Terms {
+  if (typeof terms === 'string') return { [terms]: [outcome, 'before' in command && command.before] }
+  return terms?.(context.before, command, outcome as never, context) ?? {}
+}
 
-const mergedRecord = (seen: unknown, sent: unknown, now: unknown) =>
-  isRecord(seen) && isRecord(sent) && isRecord(now) ? mergeUnlessClashing(seen, sent, now) : undefined
+/** The command with what others changed elsewhere in the record that it saves; nothing where they changed the same. */
+function withOthersChanges({ saves }: CommandDefinition, command: Command, terms: Terms): object | undefined {
+  if (!saves) return undefined
+  const [[now, seen] = []] = Object.values(terms)
+  const sent: unknown = saves === true ? command : Reflect.get(command, saves)
+  if (!isRecord(seen) || !isRecord(sent) || !isRecord(now)) return undefined
+  const merged = mergeUnlessClashing(seen, sent, now)
+  const seenAs = 'before' in command ? 'before' : 'seenRecord'
+  return merged && { ...command, ...(saves === true ? merged : { [saves]: merged }), [seenAs]: now }
+}
+
+/** New notes come after all that the campaign has, though the command waited on its device, or a clock was set back. */
+function placeNotes(draft: TableDraft, { notes }: CampaignTable, { now, arrivedAt }: CommandRun): void {
+  const latest = latestNote(notes)
+  const at = latest > arrivedAt ? latest + 1 : arrivedAt
+  if (now >= at) return
+  // It may have taken others back: new ones stand at the end.
+  const lastKnown = draft.notes.findLastIndex(({ id }) => findById(notes, id))
+  for (const note of draft.notes.slice(lastKnown + 1)) Object.assign(note, { at, writtenAt: now })
+}
+
+const latestNote = remembered((notes: CampaignTable['notes']) => notes.reduce((last, { at }) => Math.max(last, at), 0))
 
 /** What only tells of a change: its news, and its count and time. */
 const isTold = (name: string, value: unknown) => name === 'events' || name === 'news' || isCount(name, value)
