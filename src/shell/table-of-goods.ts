@@ -1,0 +1,244 @@
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
+import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
+import { listMark } from '#model/base/text.ts'
+import {
+  count,
+  countWithSign,
+  counted,
+  figure,
+  groupLine,
+  headLine,
+  isSum,
+  sumLine,
+  withOurCoins,
+} from './line-of-list.ts'
+
+type Row = readonly string[]
+
+/** What people call the columns; where they say it in another language, only a coin tells a price. */
+const headings = {
+  price:
+    /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
+  quantity:
+    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
+  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
+}
+
+export const headsPrices = (cell: string) => headings.price.test(cell)
+
+/** "Items", but no "Nameless ring". */
+const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(headings.name, '').length < 2
+
+/** Without a heading, the cells tell it. */
+const furtherColumns = {
+  notes: {
+    heading: /descr|notes?$|comment|remark|^info|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
+    cell: /^\p{L}/u,
+  },
+  category: { heading: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i, cell: /^$/ },
+  weight: { heading: /^(?:weight|wt|lbs?|gewicht)\b/i, cell: /\d\s*lbs?\b/i },
+} as const
+
+/** Numbers that are no field: what all pieces are worth together is no price of one. */
+const aside =
+  /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
+
+/** "2,5 gp", "2 gp, 5 sp": a comma within a price, as lists have it. */
+const priceComma = /(?<=\d),(?=\d)|(?<=\d ?[csegpk][pm]),(?= \d+ ?[csegpk][pm]\b)/gi
+
+/** Rows of cells, where the lines are parted by the same sign; a comma also stands in names. */
+export function cellsOf(text: string): string[][] | undefined {
+  const rowsBy = (sign: string, written = text) =>
+    written
+      // A cell in quotes may have lines and signs of its own.
+      .replaceAll(new RegExp(`(?<=^|[${sign}\n])"((?:[^"]|"")*)"(?=[${sign}\n]|$)`, 'g'), (_, cell: string) =>
+        cell.replaceAll('""', '"').replaceAll('\n', '\v').replaceAll(sign, '\0'),
+      )
+      .split(/\n+/)
+      .map((line) =>
+        line
+          .replace(listMark, (mark) => (mark.includes('\t') ? mark : ''))
+          .split(sign)
+          .map((cell) => cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())
+          // Arabic and wide digits at the front make a number of a cell, too.
+          .map((cell) => cell.replace(/^(?!\d)\p{Nd}.*/su, plainFigures)),
+      )
+      .filter((cells) => cells.some(Boolean))
+  if (text.includes('\t')) return rowsBy('\t')
+  for (const sign of ['|', ';']) {
+    const rows = rowsBy(sign)
+    if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
+  }
+  if (text.split(/\n+/).some(isSum)) return undefined
+  // Only a table that has no blanks behind its commas parts "Dagger,2,5".
+  const isParted = /,(?=[^\s\d])|[^\s\d],\d/.test(text)
+  const rows = rowsBy(',', isParted ? text : text.replaceAll(priceComma, '\0'))
+  const above = rows.findIndex(({ length }) => length > 1)
+  const [head = [], ...below] = rows.slice(above)
+  const isTable =
+    below.every(({ length }) => length === head.length) &&
+    head.some((cell, at) => {
+      const isFigures = figure.test(cell) || (isParted && !/\d/.test(cell))
+      return headsNames(cell) || (isFigures && isMostly(below, at, figure))
+    })
+  if (isParted) return isTable ? rows : undefined
+  // Above a line with a comma, others are things, too; and in "Rope, silk, 10 gp", one is part of a name.
+  const isNamed = head.length > 2 && head.findIndex((cell) => /\d/.test(cell)) === head.length - 1
+  return isTable && above === 0 && !isNamed ? rows : undefined
+}
+
+/** What the rows of a table tell, for the fields that a form has, and the headings of what it has no field for. */
+export function goodsOfTable(rows: readonly Row[], form: object) {
+  // A title may stand alone above the headings.
+  const top = Math.max(
+    0,
+    rows.findIndex((cells) => cells.filter(Boolean).length > 1),
+  )
+  const first = rows[top] ?? []
+  const below = rows.slice(top + 1)
+  const hasHead = isHead(first, below)
+  const head = hasHead ? first : []
+  const goods = withoutTitles(hasHead ? below : rows)
+  const places = columnsOf(head, goods, 'notes' in form)
+  // Without a name, the last row adds the others up.
+  if (goods.length > 1 && !goods.at(-1)?.[places.name]) goods.pop()
+  const coins = coinColumns(head, goods, places)
+  const taken = Object.values(places)
+  const further = Object.entries(furtherColumns)
+    .map(([field, { heading, cell }]) => {
+      const isIt = (at: number) => (hasHead ? heading.test(head[at] ?? '') : isMostly(goods, at, cell))
+      return [field, field in form ? first.findIndex((_, at) => !taken.includes(at) && isIt(at)) : -1] as const
+    })
+    .filter(([, at]) => at >= 0)
+  // Without headings, what stands in a column tells which it is.
+  const columns = hasHead
+    ? head
+    : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
+  const read = new Set([...taken, ...coins.values(), ...further.map(([, at]) => at)])
+  return {
+    goods: goods.map((cells) => ({
+      ...nameIn(cells, places),
+      price: [...coins]
+        .map(([coin, at]) => priceIn(cells[at], head[at], coin))
+        .filter((price) => coins.size === 1 || /\d/.test(price))
+        .join(' '),
+      ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
+    })),
+    leftOut: columns.filter((heading, at) => heading && !read.has(at)),
+  }
+}
+
+function isHead(first: Row, below: readonly Row[]): boolean {
+  // "6 pieces" is no heading.
+  if (first.some((cell) => /\d/.test(cell))) return false
+  return first.some(
+    (cell, at) =>
+      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
+      headsNames(cell) ||
+      (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
+  )
+}
+
+/** The rows that are goods, and neither add others up nor stand above some. */
+function withoutTitles(rows: readonly Row[]): Row[] {
+  // Where something else stands alone, too, "Tools" are some that nobody counted.
+  const hasGroups = rows.every((cells) => {
+    const [name = '', ...others] = cells.filter(Boolean)
+    return others.length > 0 || /\d/.test(name) || groupLine.test(name)
+  })
+  return rows.filter(
+    (cells) =>
+      !sumLine.test(cells.find((cell) => /^\D/.test(cell)) ?? '') &&
+      !headLine.test(cells.join(' ')) &&
+      !(hasGroups && groupLine.test(cells.join(''))),
+  )
+}
+
+type Places = Record<keyof typeof headings, number>
+
+/** The columns of prices by their coin, as each may have one of its own; the only one where no heading names any. */
+function coinColumns(head: Row, goods: readonly Row[], places: Places): ReadonlyMap<string, number> {
+  const coins = new Map<string, number>()
+  for (const [at, heading] of head.entries()) {
+    const coin = coinOf(heading)
+    if (coin && at !== places.name && !aside.test(heading) && !coins.has(coin) && isMostly(goods, at, /\d/))
+      coins.set(coin, at)
+  }
+  return coins.size > 0 ? coins : new Map([['', places.price]])
+}
+
+function nameIn(cells: Row, places: Places): { name: string; quantity: string } {
+  const name = (cells[places.name] ?? '').replaceAll(/\s+/g, ' ')
+  return places.quantity < 0
+    ? counted(name, places.price >= 0)
+    : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1') }
+}
+
+function priceIn(cell = '', heading = '', coin = ''): string {
+  const written = isAbroad(heading) ? cell.replaceAll(/(?<=^[1-9]\d{0,2}|\.\d{3})\.(?=\d{3}(?!\d))/g, '') : cell
+  const price = withOurCoins(written)
+    // Spreadsheets put the sign of a currency first.
+    .replace(/^([csegp]p) ?(\d[\d.,]*)$/i, '$2 $1')
+    .replace(/\d$/, coin ? `$& ${coin}` : '$&')
+  return price && price + (perMany.exec(heading)?.[0] ?? '')
+}
+
+/** "Weight (kg)": a bare number would be in pounds. */
+const withUnit = (cell = '', heading = '') => cell.replace(/\d$/, /\bkg\b/i.test(heading) ? '$& kg' : '$&')
+
+/** The coin that a heading names: "Price (sp)", "GP", "Silver". */
+function coinOf(written = ''): string {
+  // French copper is no piece.
+  const heading = written.replace(/(?:\/|\bper) ?pc\b/i, '')
+  // Written out, a coin tells itself behind a number.
+  const [, named = heading] = /(?:[([]|\b(?:in|en|em|w)\s)([^()[\]]+)[)\]]?$/i.exec(heading) ?? []
+  const words = `${heading} ${withEnglishCoins(`1 ${named}`)}`
+  const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(words)) ?? []
+  return letter ? `${letter.toLowerCase()}p` : ''
+}
+
+/** "Preis (GM)", "Precio": where columns are called that, "1.500" are thousands. */
+const isAbroad = (heading: string) =>
+  withOurCoins(heading) !== heading ||
+  /^(?:.*preis|(?:einzel)?wert|prix|valeur|pre[cç]i?o|prezzo|prijs|cena)(?!\p{L})/iu.test(heading)
+
+/** "Price per dozen" is none of one: whoever reads it in the field reckons. */
+const perMany = /\s(?:per|pro|je|par|por)\s+(?!(?:piece|pc|item|unit|one|st(?:ü|ue)ck|stk|unité|pièce|unidad)\b).+/i
+
+function isMostly(rows: readonly Row[], at: number, sign: RegExp): boolean {
+  const cells = rows.map((row) => row[at]).filter(Boolean)
+  return cells.length > 0 && cells.filter((cell) => sign.test(cell ?? '')).length * 2 >= cells.length
+}
+
+const numberIn = (cell = '') => readNumber(cell.replace(/[.)]$/, '')).number ?? Number.NaN
+
+/** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
+function columnsOf(head: Row, rows: readonly Row[], isOwned: boolean): Places {
+  const places = { price: -1, quantity: -1, name: -1 }
+  const width = Math.max(...rows.map(({ length }) => length))
+  const find = (field: keyof typeof headings, isIt: (at: number) => boolean) => {
+    const taken = Object.values(places)
+    const free = Array.from({ length: width }, (_, at) => at).filter((at) => !taken.includes(at))
+    if (places[field] < 0) places[field] = free.find(isIt) ?? -1
+  }
+  const isWord = (at: number) => isMostly(rows, at, /^\p{L}/u)
+  /** "1, 2, 3 …" only counts the rows, and 10 lb. are no ten ropes. */
+  const isAside = (at: number) =>
+    aside.test(head[at] ?? '') ||
+    isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
+    (rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index))
+  const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
+  for (const field of ['price', 'quantity', 'name'] as const)
+    find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
+  const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
+  find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
+  find('quantity', (at) => isMostly(rows, at, countWithSign))
+  find('name', isWord)
+  find('name', () => true)
+  // Below a heading of its own, it may be charges, an armor class or a page.
+  if (head.length > 0) return places
+  const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1'))
+  find('quantity', (at) => isCount(at) && (isOwned || at < places.name))
+  for (const field of ['price', 'quantity'] as const) find(field, isNumber)
+  return places
+}
