@@ -169,14 +169,7 @@ async function send<Answer>(
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
   const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
   if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
-
-  // An answer may be late: somebody has signed in again since.
-  const isRefused = status === 401 && token === readValue(accountTokenKey)
-  if (operation === 'activity' && isRefused) keepValue(activeAccountKey, null)
-  const isEnded = isRefused && !operation.startsWith('auth/')
-  if (isEnded) endedToken.write(token)
-  const pageTells =
-    isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
+  const pageTells = status === 401 && heedEndedSession(operation, token)
   if (!ok) {
     const accountId = fieldOf(answer, 'accountId')
     throw new AccountError(
@@ -199,6 +192,16 @@ async function send<Answer>(
   }
   if (changes) announceAccountChange(operation === 'auth/sign-in/email')
   return answer as Answer
+}
+
+/** The server turned this session away. Gives back whether the page tells of that by itself. */
+function heedEndedSession(operation: string, token: string | null): boolean {
+  // An answer may be late: somebody has signed in again since.
+  if (token !== readValue(accountTokenKey)) return false
+  if (operation === 'activity') keepValue(activeAccountKey, null)
+  if (operation.startsWith('auth/')) return false
+  endedToken.write(token)
+  return globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
 }
 
 /** On a device that its DM lent to a player, only the question who is signed in still goes out in the DM's name. */
