@@ -12,10 +12,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
-import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
+import { saveImportedSheet } from '#model/rules/characters/save-imported-sheet.ts'
 import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate } from './purse-edits.ts'
 
@@ -88,7 +88,7 @@ export function importSheet(read: ImportedSheet, priced?: EquipmentValuer): Camp
     const { purseId } = read
     // A picture of one page says little; what an earlier file said about the rest still holds.
     const imported = { ...read, ...combineSheetReadings(read, importedSheetOf(context.before, purseId)) }
-    applyLegacySheet(context.before, context.draft, context.actor, imported, undefined)
+    saveImportedSheet(context.before, context.draft, context.actor, imported, undefined)
     // Money and goods that an earlier file told of may be spent by now.
     if (context.actor.role === 'dm') takePossessions(context, read, priced)
     const purse = context.find('purses', purseId)
@@ -104,7 +104,7 @@ function takePossessions(context: CommandContext, imported: ImportedSheet, price
   const table = current(context.draft) as CampaignTable
   const purse = table.purses.find(({ id }) => id === purseId) ?? refuse('You do not control this character.')
   const before = characterSheetView(purse, table.holdings, imported)
-  const { equipment } = sheetFromLegacy(imported)
+  const { equipment } = sheetFromReading(imported)
   const sheet = { ...before }
   if (before.equipment.length === 0) sheet.equipment = priced ? priced(equipment) : equipment
   if (coinsToCopper(before.coins) === 0) sheet.coins = coins

@@ -8,7 +8,7 @@ import { id } from '../../records/fields.ts'
 import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts'
 import { applyRest, lastRestsSchema, restMeanwhile } from '../../rules/characters/rest.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
-import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
+import { saveImportedSheet } from '../../rules/characters/save-imported-sheet.ts'
 import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
@@ -109,6 +109,6 @@ export const importedSheet = defineCommand({
     const sent: ImportedSheet = normalizeImportedSheet(sheet) ?? refuse('Invalid character sheet.')
     const baseline =
       before === undefined ? undefined : (normalizeImportedSheet(before) ?? refuse('Invalid character baseline.'))
-    applyLegacySheet(context.before, context.draft, context.actor, sent, baseline)
+    saveImportedSheet(context.before, context.draft, context.actor, sent, baseline)
   },
 })

@@ -10,7 +10,7 @@ import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { toldHolding } from '../items/told-holding.ts'
-import { sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
+import { sheetFromReading } from '../sheet-import/sheet-from-reading.ts'
 
 /** What somebody has with them, and not in a store, on its way or promised to some work. */
 export function carriedBy(purseId: string, holdings: readonly Holding[]): Holding[] {
@@ -27,7 +27,7 @@ export function characterSheetView(
   holdings: readonly Holding[],
   imported: ImportedSheet | undefined,
 ): CharacterSheet {
-  const sheet = purse.sheet ?? sheetFromLegacy(imported, purse.name)
+  const sheet = purse.sheet ?? sheetFromReading(imported, purse.name)
   return {
     ...sheet,
     name: shortSheetText(purse.name),
@@ -81,5 +81,5 @@ export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purse
 
 /** The sheet that an award is written on, whether or not the character has a structured one yet. */
 export function awardSheet(table: CampaignTable, purse: Purse): CharacterSheet {
-  return purse.sheet ?? sheetWithoutPossessions(sheetFromLegacy(importedSheetOf(table, purse.id), purse.name))
+  return purse.sheet ?? sheetWithoutPossessions(sheetFromReading(importedSheetOf(table, purse.id), purse.name))
 }

@@ -3,9 +3,9 @@ import { abilityKeys } from '../../records/characters/abilities.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
-import { legacySheetFields } from './legacy-sheet-fields.ts'
+import { fieldsInReading } from './fields-in-reading.ts'
 import { sheetAbilities } from './sheet-fields.ts'
-import { sheetFromLegacy } from './sheet-from-legacy.ts'
+import { sheetFromReading } from './sheet-from-reading.ts'
 
 /** A field that an imported sheet left blank or unclear, and that nobody has filled in since. */
 export interface BlankSheetField {
@@ -36,8 +36,8 @@ const textFields: readonly TextField[] = [
 
 /** What somebody still has to fill in after a character came from a file. */
 export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): BlankSheetField[] {
-  const untouched = [blankCharacterSheet(), sheetFromLegacy(undefined)]
-  const found = new Set(legacySheetFields(reading))
+  const untouched = [blankCharacterSheet(), sheetFromReading(undefined)]
+  const found = new Set(fieldsInReading(reading))
   const isDefault = (field: keyof CharacterSheet) =>
     untouched.some((blank) => sameCanonical(blank[field], sheet[field]))
   const fields = [
@@ -60,6 +60,6 @@ export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): 
       })),
   ]
   const takes = ({ fill }: (typeof fields)[number], text: string) =>
-    legacySheetFields(fill(reading, text)).length > found.size
+    fieldsInReading(fill(reading, text)).length > found.size
   return fields.map((field) => ({ ...field, takes: (text) => takes(field, text) }))
 }

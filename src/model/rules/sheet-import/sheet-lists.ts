@@ -32,7 +32,7 @@ function linesOf(text: string): string[] {
     .map((line) => line.trim())
 }
 
-export function legacyListsToSheet(reading: SheetReading): SheetLists {
+export function listsInReading(reading: SheetReading): SheetLists {
   const { features, spells, other } = reading
   return {
     attacks: linesOf(reading.attacks)

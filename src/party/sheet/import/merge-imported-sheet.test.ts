@@ -6,8 +6,8 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
-import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { fieldsInReading } from '#model/rules/sheet-import/fields-in-reading.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { mergeImportedSheet } from './merge-imported-sheet.ts'
 
 const reading = (fields: Partial<Record<keyof SheetReading, unknown>>): SheetReading => {
@@ -34,8 +34,8 @@ const sheet: CharacterSheet = {
 const merge = (read: SheetReading, locked: (keyof CharacterSheet)[] = []) =>
   mergeImportedSheet(
     sheet,
-    { ...sheetFromLegacy(read), coins: read.coins },
-    legacySheetFields(read),
+    { ...sheetFromReading(read), coins: read.coins },
+    fieldsInReading(read),
     (field) => !locked.includes(field),
   )
 
@@ -49,15 +49,7 @@ test('a file fills the fields that it was understood in, and no others', () => {
     attacks: 'Dagger, thrown',
     coins: { gp: 3 },
   })
-  expect(legacySheetFields(read)).toEqual([
-    'classes',
-    'hp',
-    'maxHp',
-    'notes',
-    'scores.str',
-    'skills.Stealth',
-    'coins.gp',
-  ])
+  expect(fieldsInReading(read)).toEqual(['classes', 'hp', 'maxHp', 'notes', 'scores.str', 'skills.Stealth', 'coins.gp'])
   const { skills, ...changes } = merge(read)
   expect(changes).toEqual({
     classes: 'Fighter of old',
@@ -120,7 +112,7 @@ test('what a file left blank is asked for until somebody fills it in', () => {
     abilities: byAbility(() => ({ score: '12' })),
   })
   const labels = (fields: Partial<CharacterSheet>) =>
-    blankSheetFields(read, { ...sheetFromLegacy(read), ...fields }).map(({ label }) => label)
+    blankSheetFields(read, { ...sheetFromReading(read), ...fields }).map(({ label }) => label)
   expect(labels({})).toEqual(['Armor class', 'Hit points'])
   expect(labels({ hp: 10, maxHp: 10, ac: 15 })).toEqual(['Hit points'])
   expect(labels({ hp: 0, maxHp: 24, ac: 15 })).toEqual([])

@@ -6,7 +6,7 @@ import { joinNames } from '#model/base/text.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
-import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import { fieldsInReading } from '#model/rules/sheet-import/fields-in-reading.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { refusePicture } from '#platform/picture-file.ts'
@@ -108,7 +108,7 @@ export function sheetFromPage(boxes: readonly PageLine[], text: string): SheetRe
   // Above a form's boxes, its title may say whose it is.
   const named = form && combineSheetReadings(form, sheetFieldsFromText(titleOf(text)))
   const [fullest] = [sheetFromTypedPage(boxes), named, sheetFromLines(text)]
-    .flatMap((reading) => (reading ? [{ reading, found: legacySheetFields(reading).length }] : []))
+    .flatMap((reading) => (reading ? [{ reading, found: fieldsInReading(reading).length }] : []))
     .toSorted((one, other) => other.found - one.found)
   return fullest?.reading
 }

@@ -2,12 +2,8 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { parseLegacyExperience } from '#model/rules/characters/experience.ts'
-import {
-  legacySheetFields,
-  type UnclearText,
-  unclearSheetTexts,
-} from '#model/rules/sheet-import/legacy-sheet-fields.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { fieldsInReading, type UnclearText, unclearSheetTexts } from '#model/rules/sheet-import/fields-in-reading.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
@@ -61,11 +57,11 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   const name = reading.name || file.name.replace(/\.\w+$/, '')
   const { coins, experience } = reading
   const xp = parseLegacyExperience(reading)
-  const sheet = { ...sheetFromLegacy(reading, name), coins, source: credit, ...(xp !== null && { xp }) }
+  const sheet = { ...sheetFromReading(reading, name), coins, source: credit, ...(xp !== null && { xp }) }
   const isXpUnclear = xp === null && experience !== ''
   return {
     sheet: parseOrRefuse(characterSheetSchema, sheet),
-    supplied: legacySheetFields(reading),
+    supplied: fieldsInReading(reading),
     unclear: [
       ...unclearSheetTexts(reading),
       ...(isXpUnclear ? [{ field: 'xp', label: 'Experience', text: experience }] : []),

@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
-import { unclearSheetTexts } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import { unclearSheetTexts } from '#model/rules/sheet-import/fields-in-reading.ts'
 import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromPage } from './read-character-sheet-file.ts'
@@ -68,7 +68,7 @@ test.each([
   ],
 ])('%s of the newer rules keeps its subclass, and its features from wherever they stand', (_, reading) => {
   expect(reading).toMatchObject({ features: 'Channel Divinity (1/2)\nBrave\nLuck\nMagic Initiate', equipment: 'Mace' })
-  const { classes, level, resources } = sheetFromLegacy(reading)
+  const { classes, level, resources } = sheetFromReading(reading)
   expect({ classes, level, resources }).toMatchObject({
     classes: 'Cleric (Life Domain) 3',
     level: 3,
@@ -94,7 +94,7 @@ test.each([
   ['no scores at all', { STR: '+4', DEX: '2', INT: '0' }, [10, 10, 10]],
 ])('a form with the modifiers in the large boxes and %s gives nobody Strength 4', (_, fields, [str, dex, int]) => {
   const reading = sheetFromFormFields({ Name: 'Ana', ...fields })
-  expect(sheetFromLegacy(reading).scores).toMatchObject({ str, dex, int })
+  expect(sheetFromReading(reading).scores).toMatchObject({ str, dex, int })
 })
 
 test.each([
@@ -110,12 +110,12 @@ test.each([
   [{ 'Spellcasting Ability': 'CHA', 'SpellSaveDC  2': '14' }, 'cha'],
   [{ 'Spellcasting Ability': 'none' }, 'int'],
 ])('a form’s spells in %j go by %s', (fields, spellAbility) =>
-  expect(sheetFromLegacy(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields }))).toMatchObject({ spellAbility }),
+  expect(sheetFromReading(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields }))).toMatchObject({ spellAbility }),
 )
 
 test('neither temporary hit points nor those that are left are the maximum', () => {
   const reading = sheetFromFormFields({ Name: 'Ana', STR: '8', HPCurrent: '12', HPTemp: '20' })
-  expect(sheetFromLegacy(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
+  expect(sheetFromReading(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
   expect(reading && unclearSheetTexts(reading)).toMatchObject([{ label: 'Hit point maximum' }])
 })
 
@@ -125,7 +125,7 @@ test('a form may count feet and flasks of a thing', () => {
     [`Adventuring Gear Row ${row}`, thing],
     [`Adventuring Gear Amount ${row}`, amount],
   ])
-  const { equipment } = sheetFromLegacy(sheetFromFormFields({ Name: 'Osric', ...Object.fromEntries(fields) }))
+  const { equipment } = sheetFromReading(sheetFromFormFields({ Name: 'Osric', ...Object.fromEntries(fields) }))
   expect(equipment.map(({ name, quantity }) => [name, quantity])).toEqual([
     ['Rope, hempen (50 feet)', 1],
     ['Holy water', 3],
@@ -162,7 +162,7 @@ test.each([
 ])('a form that a program filled in under names of its own is read whole: %j', (fields) => {
   const reading = sheetFromFormFields(fields)
   expect(reading).toMatchObject({ name: 'Osric', hitDice: '4d10+2d8', coins: { gp: 1320 }, other: '' })
-  expect(sheetFromLegacy(reading)).toMatchObject({
+  expect(sheetFromReading(reading)).toMatchObject({
     level: 6,
     equipment: [{ name: 'Torch', quantity: 10 }],
     attacks: [{ name: 'Mace', bonus: 7, damage: '1d6+4' }],
@@ -184,7 +184,7 @@ test('what a form says beyond what a sheet has stays in its notes, and what isn�
     'Check Box 11': 'Yes',
     'SlotsTotal 19': '4',
   })
-  expect(sheetFromLegacy(reading).notes).toBe('GP: about fifty\nAge: 25\nBackstory: Fled the mines.')
+  expect(sheetFromReading(reading).notes).toBe('GP: about fifty\nAge: 25\nBackstory: Fled the mines.')
   expect(reading && unclearSheetTexts(reading)).toEqual([
     { field: 'ac', label: 'Armor class', text: '18 (shield)' },
     { field: 'scores.str', label: 'Strength', text: '+4' },
@@ -356,7 +356,7 @@ Longsword +1 +6 to hit, 1d8 + 4 slashing
 Equipment
 Rope, 15 gp 4 sp, 10 gp pearl
 `)
-    expect(sheetFromLegacy(reading)).toMatchObject({
+    expect(sheetFromReading(reading)).toMatchObject({
       scores: { str: 8, dex: 17, con: 12 },
       saves: { wis: { extra: 2 } },
       skills: { Stealth: { extra: 6 }, Arcana: { extra: 1 } },
@@ -390,7 +390,7 @@ Cantrips: Light
 Web
 Proficiencies: Thieves’ tools
 Languages: Elvish`)
-    const { attacks, equipment, spells } = sheetFromLegacy(reading)
+    const { attacks, equipment, spells } = sheetFromReading(reading)
     expect(attacks).toMatchObject([{ name: 'Longbow', bonus: 7, damage: '1d8+4' }])
     expect(equipment.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual([
       '1 Chain mail',
@@ -424,14 +424,14 @@ Languages: Elvish`)
       'Arrows (quiver), Bolts, 1 lb, Lantern, 2 kg, soap, Box 5',
     ],
   ])('may part what somebody carries as they like: %j', (list, goods) => {
-    const { equipment } = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Monk 3\n${list}`))
+    const { equipment } = sheetFromReading(sheetFieldsFromText(`Name: Ana\nClass: Monk 3\n${list}`))
     expect(equipment.map(({ name }) => name).join(', ')).toBe(goods)
   })
 
   test('may have a table of items, whose fields stand in lines of their own', () => {
     const page =
       'Name: Ana\nClass: Monk 3\nEquipment\nItem\nQty Weight\nShort bow 1\n2\nDart\n10\n2.5 lb.\nRope\n1\nCP 9'
-    const { equipment } = sheetFromLegacy(sheetFieldsFromText(page))
+    const { equipment } = sheetFromReading(sheetFieldsFromText(page))
     expect(equipment.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(['1 Short bow', '10 Dart', '1 Rope'])
   })
 
@@ -447,7 +447,7 @@ Languages: Elvish`)
       { hp: 24, maxHp: 30 },
     ],
   ])('may say it in everyday words, %s', (_, page, hitPoints) =>
-    expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
+    expect(sheetFromReading(sheetFieldsFromText(page))).toMatchObject({
       level: 5,
       species: 'Elf',
       ac: 14,
@@ -480,12 +480,12 @@ Languages: Elvish`)
   ])('makes no other number of “%s”, and tells what isn’t understood', (line, told) => {
     const reading = sheetFieldsFromText(`Name: Ana\nClass: Rogue 3\n${line}`)
     expect(reading && unclearSheetTexts(reading).map(({ label, text }) => `${label}: ${text}`)).toEqual([told])
-    expect(sheetFromLegacy(reading)).toMatchObject({ ac: 10, hp: 0, maxHp: 0, scores: { int: 10 } })
+    expect(sheetFromReading(reading)).toMatchObject({ ac: 10, hp: 0, maxHp: 0, scores: { int: 10 } })
   })
 
   test('may count in metres, have a border read as a one, and say last how many hit points are left', () => {
     const reading = sheetFieldsFromText('Name: Ana\nINT 1 12 |\nSpeed: 7.5 m\nHit points: 31\nCurrent HP: 24\n6500 XP')
-    expect(sheetFromLegacy(reading)).toMatchObject({ scores: { int: 12 }, speed: '7.5 m', hp: 24, maxHp: 31 })
+    expect(sheetFromReading(reading)).toMatchObject({ scores: { int: 12 }, speed: '7.5 m', hp: 24, maxHp: 31 })
     expect(reading?.experience).toBe('6500 XP')
   })
 
@@ -499,7 +499,7 @@ Languages: Elvish`)
     'Name: Ana\nClass: Monk 3\nHP 9/21/AC 15\nStr 12/Dex 16',
     'Name: Ana\nClass: Monk 3\n❖ HP 9/21 ❖ AC 15 ❖ Str 12',
   ])('may have its labels as anybody writes them: %j', (page) =>
-    expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
+    expect(sheetFromReading(sheetFieldsFromText(page))).toMatchObject({
       level: 3,
       ac: 15,
       hp: 9,
@@ -638,7 +638,7 @@ describe('a form that was printed', () => {
     ],
   ])('gives each score and each coin its own number: %s', (_, abilities, purse) => {
     const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
-    expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+    expect(Object.values(sheetFromReading(reading).scores).map(String)).toEqual(scores)
     expect(reading).toMatchObject({
       name: 'Mira Falk',
       coins: { cp: 12, sp: 7, ep: 0, gp: 1250, pp: 3 },
@@ -670,7 +670,7 @@ describe('a form that was printed', () => {
         [...row(-300, 24 + beside, ...counts), ...row(-310, 24 + beside, ...coins)],
       ])
       const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
-      expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+      expect(Object.values(sheetFromReading(reading).scores).map(String)).toEqual(scores)
       expect(reading?.coins).toEqual({ cp: 12, sp: 7, ep: 5, gp: 1250, pp: 3 })
     }
   })
@@ -678,7 +678,7 @@ describe('a form that was printed', () => {
   test('is read on a picture, too, where a modifier isn’t', () => {
     const misread = alternating(labels, ['+3', '+2', 'aril', 'aril', '5)', '-1'], scores)
     const reading = sheetFromPrintedForm([...head, ...column(40, 640, 22, ...misread)])
-    expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+    expect(Object.values(sheetFromReading(reading).scores).map(String)).toEqual(scores)
   })
 
   test('counts as one though its boxes stand in rows, as typed lines do', () => {
@@ -755,7 +755,7 @@ describe('a page that was typed', () => {
     ])
     expect(reading).toMatchObject({ hitPoints: '27 / 31', coins: { gp: 45, sp: 12 } })
     expect(reading?.other).toBe('The Book of Ana\nHer father mended nets.')
-    const { scores, ac, attacks, equipment } = sheetFromLegacy(reading)
+    const { scores, ac, attacks, equipment } = sheetFromReading(reading)
     expect([Object.values(scores), ac]).toEqual([[8, 14, 13, 18, 12, 10], 13])
     expect(attacks).toMatchObject([{ name: 'Longsword', bonus: 7, damage: '1d8+4' }])
     expect(equipment).toMatchObject([
@@ -789,7 +789,7 @@ describe('a page that was typed', () => {
     )
     expect(reading?.name).toBe(name)
     expect(reading?.classLevel).not.toMatch(/Criminal|\([^)]*$/)
-    expect(sheetFromLegacy(reading)).toMatchObject({ species, level })
+    expect(sheetFromReading(reading)).toMatchObject({ species, level })
   })
 
   test('may have its counts at the right edge of their column, beside the next one', () => {
@@ -807,7 +807,7 @@ describe('a page that was typed', () => {
       [180, 'Notes'],
     ]
     const reading = sheetFromTypedPage(page([[56, 'Name: Ana']], [[56, 'Class: Monk 2']], head, ...things))
-    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+    expect(sheetFromReading(reading).equipment).toMatchObject([
       { name: 'Axe', quantity: 4 },
       { name: 'Cheese', quantity: 3 },
     ])
@@ -832,7 +832,7 @@ describe('a page that was typed', () => {
     const rows = [[[56, 'Ana Flint']], [[56, 'Elf ranger 4']], ...boxes.flatMap((box) => [[], ...below(box)])]
     const reading = sheetFromTypedPage(page(...(rows as [number, string][][])))
     expect(reading).toMatchObject({ name: 'Ana Flint', coins: { pp: 0, gp: 63, sp: 4, cp: 11 } })
-    const { scores, ac, maxHp, speed } = sheetFromLegacy(reading)
+    const { scores, ac, maxHp, speed } = sheetFromReading(reading)
     expect([Object.values(scores), ac, maxHp, speed]).toEqual([[8, 16, 12, 13, 10, 14], 15, 42, '35'])
   })
 
@@ -859,7 +859,7 @@ describe('a page that was typed', () => {
       '💰 54 gp',
     ]
     const reading = sheetFromTypedPage(page(...lines.map((line): [number, string][] => [[56, line]])))
-    const sheet = sheetFromLegacy(reading)
+    const sheet = sheetFromReading(reading)
     expect(reading?.coins.gp).toBe(54)
     expect(Object.values(sheet.scores)).toEqual([12, 18, 14, 10, 15, 8])
     expect(sheet).toMatchObject({ level: 7, equipment: [{ name: 'Longbow' }] })
@@ -882,7 +882,7 @@ describe('a page that was typed', () => {
       ),
     )
     expect(reading).toMatchObject({ coins: { gp: 340 } })
-    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+    expect(sheetFromReading(reading).equipment).toMatchObject([
       { name: 'Pike', quantity: 2, unitCopper: 500 },
       { name: 'Rope', quantity: 3, unitCopper: 100 },
     ])
@@ -901,7 +901,7 @@ describe('a page that was typed', () => {
     const table = rows.map((row) => across(...row.split('|')))
     const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], ...table))
     expect(reading).toMatchObject({ coins: { gp: 1200 } })
-    expect(sheetFromLegacy(reading).equipment).toMatchObject([{ name: 'Pike' }, { name: 'Rope' }])
+    expect(sheetFromReading(reading).equipment).toMatchObject([{ name: 'Pike' }, { name: 'Rope' }])
   })
 
   test('may have its coins beside its goods, as spreadsheets do', () => {
@@ -917,7 +917,7 @@ describe('a page that was typed', () => {
       ),
     )
     expect(reading).toMatchObject({ coins: { gp: 143, sp: 26 } })
-    expect(sheetFromLegacy(reading).equipment).toMatchObject([
+    expect(sheetFromReading(reading).equipment).toMatchObject([
       { name: 'Mace', quantity: 1, unitCopper: 500 },
       { name: 'Ration', quantity: 7, unitCopper: 50 },
       { name: 'Rope', quantity: 2, unitCopper: 100 },
@@ -1040,7 +1040,7 @@ test('lists of objects in JSON are goods, attacks, spells and resources, whose o
       { name: 'Sanity', current: 12, max: 15 },
     ],
   })
-  expect(sheetFromLegacy(reading)).toMatchObject({
+  expect(sheetFromReading(reading)).toMatchObject({
     equipment: [
       { name: 'Rope', quantity: 1, weight: 10 },
       { name: 'Arrows (raven)', quantity: 20, weight: 0.05, unitCopper: 5 },
@@ -1169,9 +1169,9 @@ Cantrips: Light, Message
 Level 1: Shield
 `)
   const json = sheetFromJson(JSON.parse(JSON.stringify(form)))
-  const character = sheetFromLegacy(form)
-  expect(sheetFromLegacy(text)).toEqual(character)
-  expect(sheetFromLegacy(json)).toEqual(character)
+  const character = sheetFromReading(form)
+  expect(sheetFromReading(text)).toEqual(character)
+  expect(sheetFromReading(json)).toEqual(character)
   expect([text?.coins, json?.coins]).toEqual([form?.coins, form?.coins])
   expect(character).toMatchObject({
     level: 5,
@@ -1202,7 +1202,7 @@ Cantrips: Mage Hand, Message,
 Light
 1st (2 slots): Disguise Self
 Notes: owes 50 gp`
-  const sheet = sheetFromLegacy(sheetFieldsFromText(chat))
+  const sheet = sheetFromReading(sheetFieldsFromText(chat))
   expect(sheet).toMatchObject({
     scores: { dex: 17, int: 12 },
     saves: { dex: { extra: 2 }, int: { extra: 2 } },
@@ -1223,7 +1223,7 @@ function typedSheet(text: string) {
   const page = text
     .split('\n')
     .map((line, at) => ({ text: line, x: 56, y: 700 - 14 * at, size: 11, width: 5 * line.length, page: 1 }))
-  return sheetFromLegacy(sheetFromTypedPage(page))
+  return sheetFromReading(sheetFromTypedPage(page))
 }
 
 test.each([
@@ -1268,7 +1268,7 @@ test.each([
   ],
   ['Rapier +5 1d8+3 piercing, finesse', ['Rapier']],
 ])('the attacks in “%s” are %j', (line, names) => {
-  const sheet = sheetFromLegacy(sheetFieldsFromText(`Name: Ana\nClass: Bard 5\nSTR 8\n${line}`))
+  const sheet = sheetFromReading(sheetFieldsFromText(`Name: Ana\nClass: Bard 5\nSTR 8\n${line}`))
   expect(sheet.attacks.map(({ name }) => name)).toEqual(names)
 })
 
@@ -1280,7 +1280,7 @@ test('a comma within a thing’s name parts nothing', () => {
     equipment:
       'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch,1,5 kg Mehl\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet, Dagger, 50 ft of rope',
   })
-  expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
+  expect(sheetFromReading(read).equipment.map(({ name }) => name)).toEqual([
     'Ball bearings (bag of 1,000)',
     'Rope',
     '1,000 nails',
@@ -1317,7 +1317,7 @@ test('a sheet keeps as much as it can hold of an import that says too much', () 
     features: lines('Luck (1 / 2)'),
     proficiencies: '🎲'.repeat(9000),
   })
-  const character = sheetFromLegacy(much)
+  const character = sheetFromReading(much)
   expect(characterSheetSchema.parse(character)).toEqual(character)
   expect([character.attacks.length, character.spells.length, character.resources.length]).toEqual([50, 200, 50])
 })

@@ -7,9 +7,9 @@ import {
   shortSheetText,
   type TrainingEntry,
 } from '#model/records/characters/character-sheet.ts'
-import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import { fieldsInReading } from '#model/rules/sheet-import/fields-in-reading.ts'
 import { sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 
 /** The headings of a printed sheet (`PrintedSheet`), in their order. */
 const headings = [
@@ -101,7 +101,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
   ])
   if (!reading) return undefined
 
-  const plain = sheetFromLegacy(reading, reading.name)
+  const plain = sheetFromReading(reading, reading.name)
   const [level, ...who] = (lines[about] ?? '').slice('Level '.length).split(' · ')
   const [species, classes, background] = who.map((told) => (told === '—' ? '' : shortSheetText(told)))
   const texts = (['features', 'description', 'notes'] as const).map((field) => {
@@ -136,7 +136,7 @@ function sheetFromPrint(text: string): OwnPrint | undefined {
       skills: Object.fromEntries(skills),
       ...found,
     },
-    supplied: [...new Set([...legacySheetFields(reading), ...Object.keys(found)])],
+    supplied: [...new Set([...fieldsInReading(reading), ...Object.keys(found)])],
   }
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
-import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
@@ -232,7 +232,7 @@ test('a sheet in another language is read by its own labels', () => {
         }),
       ),
     )
-    const sheet = sheetFromLegacy(reading)
+    const sheet = sheetFromReading(reading)
     expect(
       [reading?.name, sheet.classes, Object.values(sheet.scores), sheet.ac, sheet.maxHp, reading?.coins.gp],
       lines.join('\n'),
@@ -263,7 +263,7 @@ test('a character is read alike in whatever way people type it', () => {
       })
     })
     const reading = sheetFromTypedPage(page)
-    const sheet = sheetFromLegacy(reading)
+    const sheet = sheetFromReading(reading)
     const { gp, sp, cp } = reading?.coins ?? emptyCoins()
     const read = [
       [reading?.name, sheet.species, sheet.level].join().toLowerCase(),

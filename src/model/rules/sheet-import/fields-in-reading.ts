@@ -6,19 +6,19 @@ import {
   abilityScore,
   boundedIntegerText,
   lastingHitPoints,
-  legacySpellAbility,
+  spellAbilityIn,
   levelFromClasses,
   temporaryHitPoints,
-} from './sheet-from-legacy.ts'
-import { legacyListsToSheet } from './sheet-lists.ts'
+} from './sheet-from-reading.ts'
+import { listsInReading } from './sheet-lists.ts'
 
 /**
  * Which fields of a sheet an imported one fills, with names such as `scores.str` for the parts of a field. A text that
  * isn't understood, such as an armour class of "18 (shield)", fills none: the default that stands for it is no finding.
  */
-export function legacySheetFields(reading: SheetReading): string[] {
+export function fieldsInReading(reading: SheetReading): string[] {
   const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
-  const { attacks, equipment, spells, slots, resources } = legacyListsToSheet(reading)
+  const { attacks, equipment, spells, slots, resources } = listsInReading(reading)
   const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
   const hasHitPoints = lastingHitPoints(reading.hitPoints) !== undefined
   const found: Record<string, boolean> = {
@@ -40,7 +40,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
     equipment: equipment.length > 0,
     spells: spells.length > 0,
     slots: slots.length > 0,
-    spellAbility: legacySpellAbility(reading) !== undefined,
+    spellAbility: spellAbilityIn(reading) !== undefined,
     resources: resources.length > 0,
     description: hasText('traits', 'ideals', 'bonds', 'flaws', 'alignment', 'experience'),
     notes: hasText('attacks', 'equipment', 'spells', 'proficiencies', 'other'),
@@ -59,7 +59,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
 }
 
 export interface UnclearText {
-  /** As `legacySheetFields` calls it. */
+  /** As `fieldsInReading` calls it. */
   field: string
   label: string
   text: string
@@ -84,7 +84,7 @@ function isAtOdds({ score, modifier }: SheetReading['abilities'][AbilityKey]): b
 /** What the file says and nothing can be made of, such as an armour class of "18 (shield)". */
 export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
   const { abilities, saves, skills, coins, uncounted = [], other } = reading
-  const found = new Set(legacySheetFields(reading))
+  const found = new Set(fieldsInReading(reading))
   const [money = ''] = coinNames.some((coin) => coins[coin] > 0) ? [] : (otherMoney.exec(other) ?? [])
   const texts: (readonly [field: string, label: string, text: string])[] = [
     ['level', 'Level', reading.classLevel],

@@ -10,7 +10,7 @@ import {
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { type CharacterSheet, longSheetText, shortSheetText } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
-import { legacyListsToSheet } from './sheet-lists.ts'
+import { listsInReading } from './sheet-lists.ts'
 
 /** A whole number within its limits, out of a text that may say anything. */
 export function boundedIntegerText(text: string, least: number, most: number): number | undefined {
@@ -62,7 +62,7 @@ const castingClasses = {
 }
 
 /** What the spells go by, where a form or a printed sheet names it; or else what the class goes by. */
-export function legacySpellAbility({ other, spells, classLevel }: SheetReading): AbilityKey | undefined {
+export function spellAbilityIn({ other, spells, classLevel }: SheetReading): AbilityKey | undefined {
   const [, named = ''] = spellAbility.exec(`${other}\n${spells}`) ?? []
   const ofClasses = (['int', 'wis', 'cha'] as const).filter((ability) => castingClasses[ability].test(classLevel))
   const told = abilityKeys.find((ability) => ability === named.toLowerCase())
@@ -70,12 +70,12 @@ export function legacySpellAbility({ other, spells, classLevel }: SheetReading):
 }
 
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
-function legacyNotes({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
+function notesIn({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
   return longSheetText([attacks, equipment, spells, proficiencies, other].filter((text) => text.trim()).join('\n\n'))
 }
 
 /** The structured sheet that an imported one amounts to; without any, the sheet of somebody unknown. */
-export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): CharacterSheet {
+export function sheetFromReading(reading: SheetReading | undefined, name = ''): CharacterSheet {
   const blank = {
     ...blankCharacterSheet(),
     name: shortSheetText(name) || 'New character',
@@ -103,7 +103,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
 
   return {
     ...blank,
-    ...legacyListsToSheet(reading),
+    ...listsInReading(reading),
     species: shortSheetText(reading.race),
     classes: shortSheetText(reading.classLevel),
     level: levelFromClasses(reading.classLevel) ?? 1,
@@ -111,12 +111,12 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     hitDice: shortSheetText(reading.hitDice) || blank.hitDice,
     background: shortSheetText(reading.background),
     features: longSheetText(reading.features),
-    notes: legacyNotes(reading),
+    notes: notesIn(reading),
     description: describe(reading),
     scores,
     saves,
     skills,
-    spellAbility: legacySpellAbility(reading) ?? blank.spellAbility,
+    spellAbility: spellAbilityIn(reading) ?? blank.spellAbility,
     initiative: initiative === undefined ? blank.initiative : withinBonus(initiative - modifier('dex')),
     ...lastingHitPoints(reading.hitPoints),
     tempHp: hitPointCount(temporary),

@@ -17,8 +17,8 @@ import {
   type TrainingEntry,
 } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, type SheetReading, sheetTextFields } from '../../records/characters/imported-sheet.ts'
-import { legacySheetFields } from '../sheet-import/legacy-sheet-fields.ts'
-import { boundedIntegerText, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
+import { fieldsInReading } from '../sheet-import/fields-in-reading.ts'
+import { boundedIntegerText, sheetFromReading } from '../sheet-import/sheet-from-reading.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { controlledCharacter } from './save-character.ts'
@@ -51,7 +51,7 @@ const numberFollowers: typeof followers = [
 const notedTexts = ['attacks', 'equipment', 'spells', 'proficiencies', 'other'] as const
 
 /** Takes over what changed in a character's imported sheet, and leaves alone what was changed elsewhere meanwhile. */
-export function applyLegacySheet(
+export function saveImportedSheet(
   table: CampaignTable,
   draft: TableDraft,
   actor: Actor,
@@ -72,8 +72,8 @@ export function applyLegacySheet(
   // What is stored counts, where there is any: a client can't pass a change off as having been there before.
   const baseline = stored ?? before
   const current = sheetWithoutPossessions(characterSheetView(purse, [], stored))
-  const incoming = sheetFromLegacy(sent, sent.name || purse.name)
-  const old = before && sheetFromLegacy(before, before.name || purse.name)
+  const incoming = sheetFromReading(sent, sent.name || purse.name)
+  const old = before && sheetFromReading(before, before.name || purse.name)
   const next: CharacterSheet = structuredCopy(current)
   const isChanged = (source: keyof SheetReading) => !sameCanonical(baseline?.[source] ?? '', sent[source])
   const take = <F extends keyof CharacterSheet>(field: F) => {
@@ -82,7 +82,7 @@ export function applyLegacySheet(
   }
 
   for (const [source, fields] of followers) if (isChanged(source)) for (const field of fields) take(field)
-  const understood = new Set(legacySheetFields(sent))
+  const understood = new Set(fieldsInReading(sent))
   for (const [source, fields] of numberFollowers)
     if (isChanged(source)) for (const field of fields) if (understood.has(field)) take(field)
 
@@ -146,7 +146,7 @@ function keepToldBonuses(
   baseline: SheetReading,
   ability: AbilityKey,
 ): void {
-  const told = new Set(legacySheetFields(baseline))
+  const told = new Set(fieldsInReading(baseline))
   if (told.has(`scores.${ability}`)) return
   const keep = (entry: TrainingEntry) => entryWithBonus(next, entry, ability, trainedBonus(current, entry, ability))
   if (told.has(`saves.${ability}`)) next.saves[ability] = keep(current.saves[ability])
