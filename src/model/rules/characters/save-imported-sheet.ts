@@ -50,6 +50,21 @@ const numberFollowers: typeof followers = [
 /** Texts that a sheet keeps among its notes. */
 const notedTexts = ['attacks', 'equipment', 'spells', 'proficiencies', 'other'] as const
 
+/** An imported sheet on its way into the character's own. */
+interface Taking {
+  sent: SheetReading
+  /** As its sender had it. */
+  before: SheetReading | undefined
+  /** What counts as having been there before. */
+  baseline: SheetReading | undefined
+  current: CharacterSheet
+  /** What `sent` and `before` amount to. */
+  incoming: CharacterSheet
+  old: CharacterSheet | undefined
+  /** The sheet under change. */
+  next: CharacterSheet
+}
+
 /** Takes over what changed in a character's imported sheet, and leaves alone what was changed elsewhere meanwhile. */
 export function saveImportedSheet(
   table: CampaignTable,
@@ -74,7 +89,8 @@ export function saveImportedSheet(
   const current = sheetWithoutPossessions(characterSheetView(purse, [], stored))
   const incoming = sheetFromReading(sent, sent.name || purse.name)
   const old = before && sheetFromReading(before, before.name || purse.name)
-  const next: CharacterSheet = structuredCopy(current)
+  const next = structuredCopy(current)
+  const taking: Taking = { sent, before, baseline, current, incoming, old, next }
   const isChanged = (source: keyof SheetReading) => !sameCanonical(baseline?.[source] ?? '', sent[source])
   const take = <F extends keyof CharacterSheet>(field: F) => {
     must(!old || sameCanonical(current[field], old[field]), changedElsewhere)
@@ -85,26 +101,11 @@ export function saveImportedSheet(
   const understood = new Set(fieldsInReading(sent))
   for (const [source, fields] of numberFollowers)
     if (isChanged(source)) for (const field of fields) if (understood.has(field)) take(field)
-
-  for (const ability of abilityKeys) {
-    const isOther = baseline?.abilities[ability].score !== sent.abilities[ability].score
-    if (isOther && understood.has(`scores.${ability}`)) {
-      must(
-        !locked('scores') || incoming.scores[ability] === current.scores[ability],
-        'Ask the DM to change ability scores.',
-      )
-      must(!old || old.scores[ability] === current.scores[ability], changedElsewhere)
-      next.scores[ability] = incoming.scores[ability]
-      if (baseline) keepToldBonuses(next, current, baseline, ability)
-    }
-  }
-  for (const ability of abilityKeys) {
-    if (baseline?.saves[ability] === sent.saves[ability] || !understood.has(`saves.${ability}`)) continue
-    const shown = (sheet: CharacterSheet) => trainedBonus(sheet, sheet.saves[ability], ability)
-    must(!old || shown(old) === shown(current), changedElsewhere)
-    next.saves[ability] = entryWithBonus(next, next.saves[ability], ability, shown(incoming))
-  }
-  if (isChanged('skills')) takeSkills(next, current, sent, before, baseline)
+  // What is trained builds on the scores.
+  for (const ability of abilityKeys)
+    if (understood.has(`scores.${ability}`)) takeScore(taking, ability, locked('scores'))
+  for (const ability of abilityKeys) if (understood.has(`saves.${ability}`)) takeSave(taking, ability)
+  if (isChanged('skills')) takeSkills(taking)
 
   if ((['traits', 'ideals', 'bonds', 'flaws'] as const).some(isChanged)) take('description')
   if (isChanged('attacks') && incoming.attacks.length > 0) take('attacks')
@@ -139,6 +140,22 @@ function withFilledMeanwhile(sent: ImportedSheet, before: ImportedSheet, stored:
   }
 }
 
+function takeScore(taking: Taking, ability: AbilityKey, isLocked: boolean): void {
+  const { sent, baseline, current, incoming, old, next } = taking
+  if (baseline?.abilities[ability].score === sent.abilities[ability].score) return
+  must(!isLocked || incoming.scores[ability] === current.scores[ability], 'Ask the DM to change ability scores.')
+  must(!old || old.scores[ability] === current.scores[ability], changedElsewhere)
+  next.scores[ability] = incoming.scores[ability]
+  if (baseline) keepToldBonuses(next, current, baseline, ability)
+}
+
+function takeSave({ sent, baseline, current, incoming, old, next }: Taking, ability: AbilityKey): void {
+  if (baseline?.saves[ability] === sent.saves[ability]) return
+  const shown = (sheet: CharacterSheet) => trainedBonus(sheet, sheet.saves[ability], ability)
+  must(!old || shown(old) === shown(current), changedElsewhere)
+  next.saves[ability] = entryWithBonus(next, next.saves[ability], ability, shown(incoming))
+}
+
 /** A bonus that came without its ability's score was whole already: the score only explains a part of it. */
 function keepToldBonuses(
   next: CharacterSheet,
@@ -158,13 +175,7 @@ function keepToldBonuses(
 }
 
 /** Skills are imported by their whole bonus; the rank stays, and what it doesn't explain becomes the extra. */
-function takeSkills(
-  next: CharacterSheet,
-  current: CharacterSheet,
-  sent: SheetReading,
-  before: SheetReading | undefined,
-  baseline: SheetReading | undefined,
-): void {
+function takeSkills({ sent, before, baseline, current, next }: Taking): void {
   for (const { name, bonus: text } of sent.skills) {
     const bonus = boundedIntegerText(text, -100, 100)
     const known = baseline?.skills.find((skill) => skill.name === name)?.bonus
