@@ -14,7 +14,7 @@ import { characterPlacement, isAlone, isNpcCharacter } from '#model/rules/party/
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupLeftBy, groupMembers } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
-import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { currentGroupId, groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 
 /** A group that is about to split off. */
 export interface PlannedGroup {
@@ -81,7 +81,7 @@ export function companionTag(table: CampaignTable, purse: Purse, label: string):
 /** The group that somebody is in; empty for whoever is alone. */
 export function currentGroup(table: CampaignTable, purse: Purse): string {
   if (isAlone(table, purse)) return ''
-  return activeGroupId(table, purseGroupId(table, purse.id))
+  return currentGroupId(table, purse.id)
 }
 
 /** All groups as they would be, in the order of their letters. */

@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { groupMembers } from '#model/rules/party/group-members.ts'
-import { activeGroupId, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { currentGroupId } from '#model/rules/party/party-groups.ts'
 import { mapPlaceKey, placeKeyName } from '#model/rules/world/place-keys.ts'
 
 export function requestCharacterName({ purses }: CampaignTable, purseId: string): string {
@@ -17,7 +17,7 @@ export function requestMapName({ journal }: CampaignTable, mapId: string): strin
 
 /** Whom a character travels with. */
 export function companyOf(table: CampaignTable, purseId: string): { group: string; isAlone: boolean } {
-  const group = activeGroupId(table, purseGroupId(table, purseId))
+  const group = currentGroupId(table, purseId)
   return { group, isAlone: groupMembers(table, group).length < 2 }
 }
 

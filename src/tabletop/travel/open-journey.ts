@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { activeGroupId, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { currentGroupId } from '#model/rules/party/party-groups.ts'
 import { openJourneyOf } from '#model/rules/travel/journeys.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
@@ -29,5 +29,5 @@ export function openJourneyFor(table: CampaignTable, seat: Seat, chosen?: string
 /** One who travels with the group, or else any. */
 function ownCharacter(table: CampaignTable, { purseIds }: Seat, groupId: string): string | undefined {
   const characters = purseIds.filter((id) => findById(table.purses, id)?.kind === 'character')
-  return characters.find((id) => activeGroupId(table, purseGroupId(table, id)) === groupId) ?? characters[0]
+  return characters.find((id) => currentGroupId(table, id) === groupId) ?? characters[0]
 }

@@ -5,7 +5,7 @@ import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/
 import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
-import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { currentGroupId } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
@@ -87,7 +87,7 @@ export const partyGroupAssign = defineCommand({
     assertSplit(before)
     assertGroup(before, groupId)
     const purse = checkGroupableCharacter(before, purseId)
-    const current = activeGroupId(before, purseGroupId(before, purseId))
+    const current = currentGroupId(before, purseId)
     const { name } = groupBadge(before, groupId)
     must(current !== groupId, `${purse.name} is already in ${name}.`)
     const both = [current, groupId]

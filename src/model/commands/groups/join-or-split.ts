@@ -10,13 +10,7 @@ import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge, nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { groupMembers, isLedWithout } from '../../rules/party/group-members.ts'
 import { groupMoveBlocker } from '../../rules/party/group-move-blocker.ts'
-import {
-  activeGroupId,
-  activeGroups,
-  type GroupPlace,
-  groupPlace,
-  purseGroupId,
-} from '../../rules/party/party-groups.ts'
+import { activeGroups, currentGroupId, type GroupPlace, groupPlace } from '../../rules/party/party-groups.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import type { GroupChange } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -41,7 +35,7 @@ export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove):
   const { purse, change, map, at } = move
   const blocker = groupMoveBlocker(before, purse.id, change)
   if (blocker !== undefined) refuse(blocker)
-  const own = activeGroupId(before, purseGroupId(before, purse.id))
+  const own = currentGroupId(before, purse.id)
   const isLast = !isLedWithout(before, own, purse.id)
   let summary = `${purse.name} split off: ${map.name}.`
   if (change.kind === 'join') {

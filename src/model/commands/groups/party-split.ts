@@ -16,7 +16,7 @@ import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isAlone } from '../../rules/party/character-placement.ts'
 import { nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { groupLeftBy } from '../../rules/party/group-members.ts'
-import { activeGroupId, activeGroups, groupPlace, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
+import { activeGroups, currentGroupId, groupPlace, partyGroups } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
@@ -75,7 +75,7 @@ export const partySplit = defineCommand({
         const alone = purse && isAlone(before, purse) ? purse : undefined
         leaving.set(purseId, alone ?? checkGroupableCharacter(before, purseId))
         must(
-          alone || !journeyUnderWay(before, activeGroupId(before, purseGroupId(before, purseId))),
+          alone || !journeyUnderWay(before, currentGroupId(before, purseId)),
           'Stop or finish the journey under way before splitting off its travellers.',
         )
       }

@@ -2,7 +2,6 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
-import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
@@ -11,7 +10,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
-import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { currentGroupId } from '../../rules/party/party-groups.ts'
 import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
 import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -60,7 +59,7 @@ export const zoneRequest = defineCommand({
     for (const earlier of known)
       if (earlier.purseId === purseId && earlier.status === 'open')
         decide(context, earlier.id, { status: 'withdrawn', reason: 'Replaced by a newer request.' })
-    const groupId = groupOf(before, purseId)
+    const groupId = currentGroupId(before, purseId)
     const isVote = rule.rule === 'vote'
     const { sessionId } = currentSessionStamp(before.journal)
     const request: ZoneRequest = {
@@ -131,7 +130,7 @@ export const zoneVote = defineCommand({
     const { votes = [], tally, deadline, seatId, purseId } = request
     // A player's copy has a count in place of the votes.
     if (options.preview && tally) return change(context, requestId, { tally: { ...tally, mine: vote } })
-    const members = new Set(groupMembers(before, groupOf(before, purseId)).map((purse) => purse.id))
+    const members = new Set(groupMembers(before, currentGroupId(before, purseId)).map((purse) => purse.id))
     const isVoter =
       actor.role === 'player' &&
       actor.id !== seatId &&
@@ -193,5 +192,3 @@ export function closeZoneVote(context: CommandContext, request: ZoneRequest): vo
   decide(context, request.id, { status: 'failed', reason })
   context.writeEvent({ summary: reason, purseId: request.purseId })
 }
-
-const groupOf = (table: CampaignTable, purseId: string) => activeGroupId(table, purseGroupId(table, purseId))

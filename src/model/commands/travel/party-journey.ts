@@ -7,7 +7,7 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { pendingJourneyDowntime } from '../../rules/finance/pending-downtime.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { activeGroupId, activeGroups, isPartySplit, purseGroupId } from '../../rules/party/party-groups.ts'
+import { activeGroups, currentGroupId, isPartySplit } from '../../rules/party/party-groups.ts'
 import { destinationName, isUnderWay, journeyGroupId, journeysOf, openJourneyOf } from '../../rules/travel/journeys.ts'
 import { viewingOf } from '../../view/viewing.ts'
 import { shownJourneys } from '../../view/world/journeys.ts'
@@ -72,7 +72,7 @@ function newJourney(context: CommandContext, journey: Journey): Journey {
   const isPlayer = actor.role === 'player'
   if (isPlayer)
     must(
-      activeGroupId(before, purseGroupId(before, requestedBy)) === journeyGroupId(journey),
+      currentGroupId(before, requestedBy) === journeyGroupId(journey),
       "Plan a journey for your own character's group.",
     )
   must(

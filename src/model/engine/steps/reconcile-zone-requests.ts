@@ -9,7 +9,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
-import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { currentGroupId } from '../../rules/party/party-groups.ts'
 import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
 
 /** Moves that wait for the party or the DM end by themselves once they would be another move than the one asked for. */
@@ -58,15 +58,13 @@ function obstacle(
   const { playerSeats } = options
   const name = findById(table.purses, purseId)?.name ?? 'The character'
   if (votes && playerSeats && !findById(playerSeats, seatId)) return `Cancelled: ${name}'s player left.`
-  if (groupId !== undefined && groupId !== groupOf(table, purseId)) return `Cancelled: ${name}'s group changed.`
+  if (groupId !== undefined && groupId !== currentGroupId(table, purseId)) return `Cancelled: ${name}'s group changed.`
   if (tokenAt !== undefined && tokenAt !== tokenAtFingerprint(table, purseId, fromMapId))
     return `Cancelled: ${name}'s token moved.`
   return isFoughtAt(table, options, fromZone) || isFoughtAt(table, options, toZone)
     ? 'Cancelled: combat started.'
     : undefined
 }
-
-const groupOf = (table: CampaignTable, purseId: string) => activeGroupId(table, purseGroupId(table, purseId))
 
 /** Without those whose characters left the group; nothing while all of them are there. */
 function remainingVotes(
@@ -75,7 +73,7 @@ function remainingVotes(
   { options: { playerSeats } }: CommandRun,
 ): ZoneRequest['votes'] {
   if (!votes || !playerSeats) return undefined
-  const members = new Set(groupMembers(table, groupOf(table, purseId)).map(({ id }) => id))
+  const members = new Set(groupMembers(table, currentGroupId(table, purseId)).map(({ id }) => id))
   const stays = (id: string) =>
     id === seatId || (findById(playerSeats, id)?.purseIds.some((own) => members.has(own)) ?? false)
   const remaining = votes.filter((entry) => stays(entry.seatId))

@@ -9,7 +9,7 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.ts'
+import { currentGroupId, groupPlace } from '../party/party-groups.ts'
 import { checkZoneTravel, type GroupChange, mapOfCharacter, type ZoneTravelCheck } from '../world/zone-travel.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import { gridSquareAt } from './measure.ts'
@@ -148,7 +148,7 @@ function entrySquare(table: CampaignTable, follower: Follower, token: MapToken):
 export function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
   const entrance = to.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
   if (entrance) return entrance
-  const { position } = groupPlace(table, activeGroupId(table, purseGroupId(table, purse.id)))
+  const { position } = groupPlace(table, currentGroupId(table, purse.id))
   const { mapId, x, y } = position ?? {}
   if (mapId === to.id && x !== undefined && y !== undefined) return { x, y }
   return mapEntryView(from, to)

@@ -7,7 +7,7 @@ import type { GroupChange } from '../world/zone-travel.ts'
 import { characterPlacement } from './character-placement.ts'
 import { groupBadge } from './group-badge.ts'
 import { groupMembers, groupShipId } from './group-members.ts'
-import { activeGroupId, activeGroups, purseGroupId } from './party-groups.ts'
+import { activeGroups, currentGroupId } from './party-groups.ts'
 
 /** Why a character can't leave its group for another one, or for one of its own; nothing if it can. */
 export function groupMoveBlocker(table: CampaignTable, purseId: string, change: GroupChange): string | undefined {
@@ -17,7 +17,7 @@ export function groupMoveBlocker(table: CampaignTable, purseId: string, change: 
   const { inParty, downtime, shipId } = characterPlacement(table, purse)
   if (!inParty) return `${name} isn't with the party. Ask your DM.`
   if (downtime) return `${name} is on downtime.`
-  const own = activeGroupId(table, purseGroupId(table, purseId))
+  const own = currentGroupId(table, purseId)
   if (shipId !== undefined || groupShipId(table, own) !== undefined) return `${name} is aboard a ship. Land first.`
   if (hasPendingDowntime(table)) return daysAwaitDm
   for (const groupId of change.kind === 'join' ? [own, change.group] : [own]) {

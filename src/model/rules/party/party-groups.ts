@@ -54,6 +54,11 @@ export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
   return purse?.kind === 'character' && !purse.nonParty ? mainGroupId : undefined
 }
 
+/** The group that somebody travels with by now; whoever has none counts for the main one. */
+export function currentGroupId(table: CampaignTable, purseId: string): string {
+  return activeGroupId(table, purseGroupId(table, purseId))
+}
+
 export interface GroupPlace {
   locationId: string | null
   position?: PartyPosition | undefined

@@ -9,7 +9,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { tokenOf } from '../maps/token-squares.ts'
 import { groupBadge } from '../party/group-badge.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
-import { activeGroupId, groupPlace, partyGroupIds, purseGroupId, standpointOf } from '../party/party-groups.ts'
+import { currentGroupId, groupPlace, partyGroupIds, standpointOf } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey, placeKeyName } from './place-keys.ts'
 import {
@@ -28,7 +28,7 @@ type CharacterPlace =
 
 /** Where a character is, by its group; else by the map that its token is on. */
 export function characterPlace(table: CampaignTable, purseId: string, fromMapId?: string | null): CharacterPlace {
-  const group = activeGroupId(table, purseGroupId(table, purseId) ?? mainGroupId)
+  const group = currentGroupId(table, purseId)
   const { locationId, position } = groupPlace(table, group)
   if (journeyUnderWay(table, group) || isOnTheRoad(table, group)) return { kind: 'travel', mapId: position?.mapId }
   const mapId = position?.mapId ?? fromMapId

@@ -6,7 +6,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { partyLayoutFingerprint } from '../../rules/party/group-members.ts'
-import { activeGroupId, activeGroups, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
+import { activeGroups, currentGroupId, groupPlace, partyGroupIds } from '../../rules/party/party-groups.ts'
 import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { Chance } from './chance.ts'
 import { type CommandMaker, forPlayers } from './command-maker.ts'
@@ -103,7 +103,7 @@ export const randomGroupCommands = [
   (table, chance) => ({
     kind: 'party-group-request',
     requestId: `ask-${chance.below(1_000_000)}`,
-    groupId: chance.below(5) ? activeGroupId(table, purseGroupId(table, 'ana')) : chance.pick(partyGroupIds(table)),
+    groupId: chance.below(5) ? currentGroupId(table, 'ana') : chance.pick(partyGroupIds(table)),
     purseId: 'ana',
     locationId: chance.pick(ownPlaces(table))?.id,
     message: chance.below(2) ? 'They wait for us there.' : undefined,

@@ -3,7 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import { defaultTravelSettings, travelSettings } from '../../records/party/travel-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
+import { currentGroupId, groupPlace, partyGroupIds } from '../../rules/party/party-groups.ts'
 import { journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
@@ -20,7 +20,7 @@ const someJourney = (table: CampaignTable, chance: Chance): Journey => {
     id: `way-${chance.below(1_000_000)}`,
     status: 'proposed',
     requestedBy: byPlayer ? 'ana' : 'dm',
-    groupId: byPlayer ? activeGroupId(table, purseGroupId(table, 'ana')) : chance.pick(partyGroupIds(table)),
+    groupId: byPlayer ? currentGroupId(table, 'ana') : chance.pick(partyGroupIds(table)),
     mapId: 'land',
     points,
     legs: points.slice(1).map(() => ({ environment: 'Roads' })),
