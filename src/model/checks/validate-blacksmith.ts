@@ -1,3 +1,4 @@
+import { recordsById } from '../base/index-of-id.ts'
 import { must } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -56,7 +57,6 @@ function isProgressSound({ status, progressDays, terms, completedDay, completedM
   return progressDays === terms.workDays && completedDay !== undefined && completedMinute !== undefined
 }
 
-const shopsById = remembered((shops: CampaignTable['shops']) => new Map(shops.map((shop) => [shop.id, shop])))
 const materialsByKey = remembered(
   ({ materials }: ReturnType<typeof readPropertyOperations>) =>
     new Map(materials.map((material) => [material.key, material])),
@@ -64,7 +64,7 @@ const materialsByKey = remembered(
 
 /** What a forge lacks in the rest of the campaign. */
 export function forgeFault(table: CampaignTable, { shopId, npcId, materials }: SmithProfile): string | undefined {
-  if (!shopsById(table.shops).get(shopId)?.locationId || !indexCampaign(table).npcs.has(npcId))
+  if (!recordsById(table.shops).get(shopId)?.locationId || !indexCampaign(table).npcs.has(npcId))
     return 'A smith profile requires an existing located shop and NPC.'
   const known = materialsByKey(readPropertyOperations(table.journal.propertyOperations))
   const isKnown = ({ materialKey, name, unit }: SmithProfile['materials'][number]) => {

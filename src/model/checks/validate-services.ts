@@ -1,3 +1,4 @@
+import { recordsById } from '../base/index-of-id.ts'
 import { must } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -98,7 +99,6 @@ function assertSoundOrder(order: ServiceOrder): void {
   )
 }
 
-const shopsById = remembered((shops: CampaignTable['shops']) => new Map(shops.map((shop) => [shop.id, shop])))
 const openOrders = remembered((orders: readonly ServiceOrder[]) => orders.filter(isOpenServiceOrder))
 
 /** The services that lack something of the rest of the campaign, with the sentence for whoever takes it away. */
@@ -128,7 +128,7 @@ function missingForProvider(
   { shopId, npcId, link, routes, destinations, recipients, rumours }: ServiceProvider,
   { table, npcs, locations }: CampaignIndex,
 ): string | undefined {
-  if (!shopsById(table.shops).get(shopId)?.locationId || !npcs.has(npcId))
+  if (!recordsById(table.shops).get(shopId)?.locationId || !npcs.has(npcId))
     return 'A service provider needs an existing shop with a location and an existing NPC.'
   const unfilled = link?.roles?.find((role) => role.npcId && !npcs.has(role.npcId))
   if (unfilled) return `${unfilled.name}: choose an existing NPC for this role.`

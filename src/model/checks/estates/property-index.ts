@@ -1,15 +1,12 @@
+import { recordsById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
-import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { indexCampaign } from '../world/campaign-index.ts'
 
 const keysOf = remembered((records: readonly { readonly key: string }[]) => new Set(records.map(({ key }) => key)))
-const jobsById = remembered((jobs: PropertyOperationsState['jobs']) => new Map(jobs.map((job) => [job.id, job])))
-const shipmentsById = remembered(
-  (shipments: PropertyOperationsState['shipments']) => new Map(shipments.map((shipment) => [shipment.id, shipment])),
-)
 
 /** Whether a purse is that of somebody who can work, or be let in. */
 export function isCharacter(table: CampaignTable, purseId: string): boolean {
@@ -35,8 +32,8 @@ export function indexProperties(table: CampaignTable) {
     sites: new Set(operations.sites.map(({ propertyId }) => propertyId)),
     templates: keysOf(operations.templates),
     materials: keysOf(operations.materials),
-    jobs: jobsById(operations.jobs),
-    shipments: shipmentsById(operations.shipments),
+    jobs: recordsById(operations.jobs),
+    shipments: recordsById(operations.shipments),
     isCharacter: (purseId: string) => isCharacter(table, purseId),
   }
 }

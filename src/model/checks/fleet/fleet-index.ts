@@ -1,4 +1,5 @@
 import { groupBy } from '../../base/group-by.ts'
+import { recordsById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -28,8 +29,8 @@ export function indexFleet(table: CampaignTable) {
     ships: vessels,
     cargo,
     sites: new Map(sites.map((site) => [site.propertyId, site])),
-    jobs: new Map(jobs.map((job) => [job.id, job])),
-    facilities: new Map(fleet.facilities.map((facility) => [facility.id, facility])),
+    jobs: recordsById(jobs),
+    facilities: recordsById(fleet.facilities),
     crews: groupBy(fleet.aboard, ({ propertyId }) => propertyId),
     berthed: groupBy(fleet.vessels, ({ facilityId }) => facilityId),
   }

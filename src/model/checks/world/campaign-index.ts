@@ -1,18 +1,9 @@
-import { remembered } from '../../base/remembered.ts'
+import { recordsById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 
-const byId = <T extends { readonly id: string }>(list: readonly T[]): ReadonlyMap<string, T> =>
-  new Map(list.map((record) => [record.id, record]))
-
-// One index for each store, so that TypeScript keeps their records apart.
-const indexPurses = remembered((purses: CampaignTable['purses']) => byId(purses))
-const indexMaps = remembered((maps: WorldState['maps']) => byId(maps))
-const indexNpcs = remembered((npcs: WorldState['npcs']) => byId(npcs))
-const indexLocations = remembered((market: ReturnType<typeof readMarket>) => byId(market.locations))
-
-export const knownLocations = (table: CampaignTable) => indexLocations(readMarket(table.journal.market))
+export const knownLocations = (table: CampaignTable) => recordsById(readMarket(table.journal.market).locations)
 
 /** What the world's checks look up, by id. */
 export function indexCampaign(table: CampaignTable) {
@@ -23,9 +14,9 @@ export function indexCampaign(table: CampaignTable) {
     world,
     market: readMarket(table.journal.market),
     locations: knownLocations(table),
-    purses: indexPurses(table.purses),
-    maps: indexMaps(world.maps),
-    npcs: indexNpcs(world.npcs),
+    purses: recordsById(table.purses),
+    maps: recordsById(world.maps),
+    npcs: recordsById(world.npcs),
     vessels: fleet?.vessels ?? [],
     aboard: fleet?.aboard ?? [],
     exchanges: tradeEconomy?.exchanges ?? [],

@@ -1,17 +1,13 @@
-import { findById } from '../../base/index-of-id.ts'
+import { findById, recordsById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { MarketLocation } from './market-location.ts'
 import type { MarketState } from './market-state.ts'
 
 type LocationId = string | null | undefined
 
-const byId = remembered(
-  (locations: readonly MarketLocation[]) => new Map(locations.map((location) => [location.id, location])),
-)
-
 /** Screens ask for the places of thousands of records; what is being changed has no index yet. */
 function findLocation({ locations }: MarketState, id: string): MarketLocation | undefined {
-  return Object.isFrozen(locations) ? byId(locations).get(id) : findById(locations, id)
+  return Object.isFrozen(locations) ? recordsById(locations).get(id) : findById(locations, id)
 }
 
 /** The places that contain a location, outermost first, and the location itself. */

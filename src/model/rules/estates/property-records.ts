@@ -1,5 +1,5 @@
 import { groupBy } from '../../base/group-by.ts'
-import { remembered } from '../../base/remembered.ts'
+import { recordsById } from '../../base/index-of-id.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { learnedOfSessions } from '../journal/learned-of-sessions.ts'
@@ -10,14 +10,12 @@ export interface PropertyRecord extends Pick<LedgerLine, 'id' | 'purseId' | 'sum
   boughtId?: string
 }
 
-const rulesById = remembered((rules: readonly FinanceRule[]) => new Map(rules.map((rule) => [rule.id, rule])))
-
 /**
  * The property whose agreement a line settled. The line's id is that of the downtime, then that of the agreement: players
  * know of no downtimes, so it is found by its end.
  */
 function settledPropertyId(lineId: string, rules: readonly FinanceRule[]): string | undefined {
-  const known = rulesById(rules)
+  const known = recordsById(rules)
   return known.get(endingIn(lineId, '-', known) ?? '')?.holdingId
 }
 

@@ -1,3 +1,4 @@
+import { recordsById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -8,7 +9,6 @@ import { readWorld, type WorldState } from '../../records/world/world-state.ts'
 const positionsByPurse = remembered(
   (positions: WorldState['characterPositions']) => new Map(positions.map((position) => [position.purseId, position])),
 )
-const npcsById = remembered((npcs: WorldState['npcs']) => new Map(npcs.map((npc) => [npc.id, npc])))
 const aboardByPurse = remembered(
   (aboard: FleetState['aboard']) => new Map(aboard.map((entry) => [entry.purseId, entry])),
 )
@@ -20,7 +20,7 @@ export function storedPlacement(table: CampaignTable, purseId: string): Characte
 
 /** Where a character is: as stored, else as its purse and its entry among the world's people say. */
 export function characterPlacement(table: CampaignTable, purse: Pick<Purse, 'id' | 'nonParty'>): CharacterPosition {
-  const npc = npcsById(readWorld(table.journal.world).npcs).get(purse.id)
+  const npc = recordsById(readWorld(table.journal.world).npcs).get(purse.id)
   const placement = storedPlacement(table, purse.id) ?? {
     purseId: purse.id,
     inParty: !purse.nonParty,
@@ -46,7 +46,7 @@ export function isInParty(table: CampaignTable, purse: Purse): boolean {
 /** A character that the DM runs, or one of the world's people. */
 export function isNpcCharacter(table: CampaignTable, purse: Purse): boolean {
   if (purse.kind !== 'character') return false
-  return purse.control === 'npc' || npcsById(readWorld(table.journal.world).npcs).has(purse.id)
+  return purse.control === 'npc' || recordsById(readWorld(table.journal.world).npcs).has(purse.id)
 }
 
 /** Whether a player's character has a place of its own: without a group, and free to go with one. */
