@@ -30,6 +30,9 @@ export const key = z
   .max(80)
   .regex(/^[a-z0-9][a-z0-9._-]*$/, 'A key has lower-case letters, digits, dots, lines and hyphens only.')
 
+/** The key of a step on a ladder, such as of towns or of renown. */
+export const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')
+
 const picture = /^data:image\/(?:png|jpeg|webp);base64,[A-Za-z0-9+/]+={0,2}$/
 const artwork = /^\/art\/[a-z0-9-]+\.webp$/
 

@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { isUnderWay } from '#model/records/fleet/voyage.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
@@ -50,7 +51,7 @@ function waitsForDays(table: CampaignTable): boolean {
   const { fleet, blacksmith, services } = table.journal
   const orders = [...readBlacksmith(blacksmith).orders, ...readServices(services).orders]
   return (
-    readFleet(fleet).voyages.some(({ status }) => status === 'active' || status === 'blocked') ||
+    readFleet(fleet).voyages.some(isUnderWay) ||
     journeysOf(table).some(({ status }) => status === 'active') ||
     orders.some(({ status, terms }) => status === 'active' && terms.workDays > 0)
   )

@@ -2,7 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { groupBy } from '../../base/group-by.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { PropertyJob } from '../../records/estates/property-job.ts'
+import { isUnderWork, type PropertyJob } from '../../records/estates/property-job.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Custody, Holding } from '../../records/items/holding.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
@@ -12,7 +12,6 @@ import {
   indexProperties,
   isForProperties,
   isPlayersCopy,
-  isUnderWork,
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'

@@ -50,9 +50,6 @@ export function isForProperties({ custody, reservedFor, materialKey }: Holding):
   return custody !== undefined || reservedFor !== undefined || materialKey !== undefined
 }
 
-type Work = Pick<PropertyJob, 'status'>
-
 /** Its materials stay set aside. */
-export const keepsMaterials = ({ status }: Work) => ['active', 'paused', 'blocked'].includes(status)
-/** Its workers have that time for nothing else. */
-export const isUnderWork = ({ status }: Work) => status === 'active' || status === 'blocked'
+export const keepsMaterials = ({ status }: Pick<PropertyJob, 'status'>) =>
+  ['active', 'paused', 'blocked'].includes(status)

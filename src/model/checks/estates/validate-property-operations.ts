@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { isUnderWork } from '../../records/estates/property-job.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import type { CampaignCheck } from '../assert-campaign.ts'
@@ -9,7 +10,6 @@ import {
   indexProperties,
   isForProperties,
   isPlayersCopy,
-  isUnderWork,
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'

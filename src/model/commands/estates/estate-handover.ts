@@ -5,6 +5,7 @@ import { z } from '../../base/schema.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isUnderWay } from '../../records/fleet/voyage.ts'
 import { deedForNewOwner } from '../../rules/estates/deed-for-new-owner.ts'
 import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { openToNewOwner } from '../../rules/estates/property-transfer.ts'
@@ -53,10 +54,7 @@ export const estateHandover = defineEstateCommand({
 /** A ship changes hands in port, and nobody leaves or boards it on the former owner's word. */
 function leaveInPort({ journal: { fleet } }: TableDraft, propertyId: string): void {
   const voyages = fleet?.voyages.filter((voyage) => voyage.propertyId === propertyId) ?? []
-  must(
-    !voyages.some(({ status }) => status === 'active' || status === 'blocked'),
-    'Finish or teleport the voyage before handing over its ship.',
-  )
+  must(!voyages.some(isUnderWay), 'Finish or teleport the voyage before handing over its ship.')
   for (const voyage of voyages) if (voyage.status === 'proposed') voyage.status = 'cancelled'
   for (const request of fleet?.boarding.filter((asked) => asked.propertyId === propertyId) ?? [])
     if (request.status === 'pending') request.status = 'denied'

@@ -41,3 +41,8 @@ export const propertyJobSchema = z.strictObject({
 })
 
 export type PropertyJob = z.infer<typeof propertyJobSchema>
+
+/** Its workers have that time for nothing else. What is blocked is tried again every day. */
+export function isUnderWork({ status }: Pick<PropertyJob, 'status'>): boolean {
+  return status === 'active' || status === 'blocked'
+}

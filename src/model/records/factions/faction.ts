@@ -1,7 +1,7 @@
 import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { dmOnly } from '../dm-only.ts'
-import { allDistinct, between, id, trimmed } from '../fields.ts'
+import { allDistinct, between, id, tierKey, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 import { favor, favorMarketSchema, favorRequestSchema, mostFavorRequests } from './favor-market.ts'
 
@@ -11,7 +11,6 @@ export const maxRenown = 1000
 export const maxRenownChange = maxRenown - minRenown
 
 const renown = between(minRenown, maxRenown)
-const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')
 
 /** One step of a faction's ladder, and the renown from which on one stands on it. */
 const factionTierSchema = z.object({ id: tierKey, name: trimmed(1, 40), min: renown })

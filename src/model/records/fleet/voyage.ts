@@ -43,6 +43,11 @@ export const voyageSchema = z.strictObject({
 
 export type Voyage = z.infer<typeof voyageSchema>
 
+/** It has left port. */
+export function isUnderWay({ status }: Pick<Voyage, 'status'>): boolean {
+  return status === 'active' || status === 'blocked'
+}
+
 const endedStatuses: readonly Voyage['status'][] = ['arrived', 'cancelled', 'dm-overridden', 'denied']
 
 /** Something is still to come of the voyage. */

@@ -1,12 +1,11 @@
 import { recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { copper, id, trimmed } from '../fields.ts'
+import { copper, id, tierKey, trimmed } from '../fields.ts'
 import { shopWealths } from '../shops/shop.ts'
 import { rarities } from '../shops/stock-line.ts'
 
 export const settlementLadderKeys = ['pf1', 'simple'] as const
 
-const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')
 const tierName = trimmed(1, 40)
 const saleLimit = copper.min(1)
 const wealth = z.enum(shopWealths)

@@ -1,5 +1,6 @@
 import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { isUnderWork } from '../../records/estates/property-job.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { EstateWork } from '../estates/estate-work.ts'
 import { groupShipId } from '../party/group-members.ts'
@@ -55,7 +56,6 @@ export function pauseShipWork(
 ): void {
   const work = table.journal.fleet?.work.filter((one) => one.propertyId === propertyId && !one.applied) ?? []
   const jobIds = new Set(work.map(({ jobId }) => jobId))
-  for (const job of operations.jobs.filter(({ id }) => jobIds.has(id)))
-    if (job.status === 'active' || job.status === 'blocked')
-      Object.assign(job, { status: 'paused', message, held: true })
+  for (const job of operations.jobs)
+    if (jobIds.has(job.id) && isUnderWork(job)) Object.assign(job, { status: 'paused', message, held: true })
 }

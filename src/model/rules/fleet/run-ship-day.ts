@@ -9,7 +9,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import type { Voyage } from '../../records/fleet/voyage.ts'
+import { isUnderWay, type Voyage } from '../../records/fleet/voyage.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { assertWithinBudget, type EstateDay } from '../estates/days/estate-day.ts'
@@ -54,7 +54,7 @@ export function runShipDay(today: EstateDay): CampaignTable {
 function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
   const { table, draft, operations, evening, day } = today
   const ship = propertyOf(today, vessel.propertyId)
-  const voyage = draft.journal.fleet?.voyages.find((one) => one.propertyId === ship.id && isUnderway(one))
+  const voyage = draft.journal.fleet?.voyages.find((one) => one.propertyId === ship.id && isUnderWay(one))
   const payerId = voyage?.payerId ?? ship.purseId
   const payer = draft.purses.find(({ id }) => id === payerId) ?? refuse('Ship expense payer is missing.')
   const balance = coinsToCopper(payer.coins)
@@ -78,8 +78,6 @@ function propertyOf({ goods }: EstateDay, propertyId: string): Holding {
   const property = goods.find(propertyId)
   return property && isSingleProperty(property) ? property : refuse(notOneProperty)
 }
-
-const isUnderway = ({ status }: Voyage) => status === 'active' || status === 'blocked'
 
 /** How far a voyage goes on in a day, if it does. */
 function planStretch(today: EstateDay, vessel: Vessel, { voyage, captain }: Trip, balance: number): Stretch {

@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { attempt, must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
+import { isUnderWork } from '../../records/estates/property-job.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
@@ -85,9 +86,7 @@ function assertManned(
   const hired = operations.staff.filter(isAtWork)
 
   const busy = new Set(
-    operations.jobs.flatMap(({ status, assignments }) =>
-      status === 'active' || status === 'blocked' ? assignments.map(({ purseId }) => purseId) : [],
-    ),
+    operations.jobs.filter(isUnderWork).flatMap(({ assignments }) => assignments.map(({ purseId }) => purseId)),
   )
   for (const purseId of crewPurseIds) {
     must(aboard.has(purseId), 'Assigned crew characters must remain aboard.')

@@ -1,3 +1,5 @@
+import { hexDigits } from '../../base/canonical-hash.ts'
+
 /**
  * 64 bits as 16 hexadecimal digits: two multiplying hashes of the text's code units. Devices and the server compare what
  * they know by it, so it never changes. Not for secrets.
@@ -11,9 +13,5 @@ export function lootHash(text: string): string {
     b = Math.imul(b ^ unit, 1_540_483_477)
     b ^= b >>> 15
   }
-  return hex(a) + hex(b)
-}
-
-function hex(bits: number): string {
-  return (bits >>> 0).toString(16).padStart(8, '0')
+  return hexDigits(a) + hexDigits(b)
 }

@@ -1,6 +1,7 @@
 import { must, refuse } from '../../../base/refusal.ts'
 import { countOf } from '../../../base/text.ts'
 import { dutyFor, type ManagerOrder } from '../../../records/estates/manager-order.ts'
+import { isUnderWork } from '../../../records/estates/property-job.ts'
 import { assertWithinBudget, type EstateDay, isActingManager, runsByItself, siteOf } from './estate-day.ts'
 import { type Mandate, orderSupplies, tradeStoredGoods } from './order-goods.ts'
 import { remedied } from '../remedies.ts'
@@ -48,8 +49,6 @@ export function executeManagerOrder(today: EstateDay, sent: SentOrder): string {
       return report(mandate)
   }
 }
-
-const isUnderWork = ({ status }: { status: string }) => status === 'active' || status === 'blocked'
 
 function switchProject({ today: { operations }, property }: Mandate, order: OrderOf<'project'>): string {
   const job = operations.jobs.find(({ id, propertyId }) => id === order.jobId && propertyId === property.id)

@@ -6,6 +6,7 @@ import { findById } from '../../../base/index-of-id.ts'
 import { attempt } from '../../../base/refusal.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../../records/campaign-table.ts'
+import { isUnderWork } from '../../../records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../../records/estates/property-operations.ts'
 import type { ShopRestockQuote } from '../../../records/finance/downtime-quote.ts'
 import type { FinanceState } from '../../../records/finance/finance-state.ts'
@@ -27,6 +28,7 @@ import { type EstateOutcome, estateOutcome } from './estate-outcome.ts'
 import { executeManagerOrder, type SentOrder } from './manager-order.ts'
 import { receiveShipment } from './receive-shipment.ts'
 import { StoredGoods } from './stored-goods.ts'
+import { copyAll } from './try-out.ts'
 import { workOnProject } from './work-on-project.ts'
 
 interface PropertyDays {
@@ -120,16 +122,11 @@ function goesOn(operations: PropertyOperationsState, today: number, days: number
   const { jobs, shipments, letters, standingOrders } = operations
   const isDue = (day: number) => days > 0 && day <= today + days
   return (
-    jobs.some(isWorkedOn) ||
+    jobs.some(isUnderWork) ||
     [...shipments, ...letters].some(({ status, dueDay }) => status === 'in-transit' && isDue(dueDay)) ||
     standingOrders.some(({ active, nextDay }) => active && isDue(nextDay))
   )
 }
-
-/** What is blocked is tried again every day. */
-const isWorkedOn = ({ status }: { status: string }) => status === 'active' || status === 'blocked'
-
-const copyAll = <T extends object>(records: readonly T[]): T[] => records.map((record) => ({ ...record }))
 
 /** Copies of what days change; templates, materials and the like stay the very same. */
 function copyOperations(stored: PropertyOperationsState): PropertyOperationsState {
@@ -188,7 +185,7 @@ function presenceIn(table: CampaignTable, goods: StoredGoods): EstateDay['isAt']
 /** Tells whether contracts, or the property itself, may be others by it. */
 function passDay(today: EstateDay, isWhole: boolean): boolean {
   const { operations, day } = today
-  const jobs = operations.jobs.filter(isWorkedOn)
+  const jobs = operations.jobs.filter(isUnderWork)
   for (const job of jobs) workOnProject(today, job)
   const isFinished = jobs.some(({ status }) => status === 'completed')
   if (!isWhole) return isFinished

@@ -63,7 +63,7 @@ export function tryOut<T>(
   return result
 }
 
-const copyAll = <T extends object>(records: readonly T[]): T[] => records.map((record) => ({ ...record }))
+export const copyAll = <T extends object>(records: readonly T[]): T[] => records.map((record) => ({ ...record }))
 
 function takeOver<T extends { id: string }>(records: readonly T[], changed: readonly T[]): void {
   for (const copy of changed) {
