@@ -17,13 +17,33 @@ import {
 import type { Advantage } from '../../rules/npcs/barter/barter-odds.ts'
 import { type NpcBarterQuote, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
+import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { settleBarterTrade, withoutPictures } from './settle-barter.ts'
 
-export const npcGone = 'This NPC is no longer here.'
+/** A player's copy of a shared campaign lacks the other side's goods: only the room can tell whether an offer stands. */
+export const sendFirst = 'Submit or discard your pending actions before bartering.'
+
+const npcGone = 'This NPC is no longer here.'
 
 export function barterState({ before }: CommandContext) {
   return readNpcBarter(readWorld(before.journal.world))
+}
+
+export function findNpc({ before }: CommandContext, npcId: string): Npc {
+  return findById(readWorld(before.journal.world).npcs, npcId) ?? refuse(npcGone)
+}
+
+export function assertHere({ before, actor }: CommandContext, npc: Npc, purseId: string): void {
+  must(
+    npcPresentForGroups(npc, before, purseStandpoints(before, purseId)),
+    actor.role === 'dm' ? `${npc.name} isn't here right now.` : npcGone,
+  )
+}
+
+export function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence: string): void {
+  must(actor.role === 'dm' || actor.purseIds.includes(purseId), sentence)
 }
 
 /** The campaign's bartering as it is changed. */

@@ -1,11 +1,6 @@
-import {
-  npcBarterClearWait,
-  npcBarterDecide,
-  npcBarterNpc,
-  npcBarterOffer,
-  npcBarterResolve,
-  npcBarterRules,
-} from './npc-barter.ts'
+import { npcBarterClearWait, npcBarterDecide, npcBarterResolve } from './barter-decisions.ts'
+import { npcBarterOffer } from './barter-offer.ts'
+import { npcBarterNpc, npcBarterRules } from './barter-settings.ts'
 import { npcImport } from './npc-import.ts'
 import {
   companionFundsVisibility,

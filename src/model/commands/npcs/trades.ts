@@ -16,6 +16,7 @@ import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { ApplyOptions } from '../apply-options.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { sendFirst } from './barter-attempt.ts'
 import {
   checkTradeLots,
   lotTerms,
@@ -27,14 +28,11 @@ import {
 
 const revision = z.int().min(0)
 
-/** A player's copy of a shared campaign lacks the other side's goods: only the room can tell whether an offer stands. */
-const goesAlone = 'Submit or discard your pending actions before bartering.'
-
 /** One side offers coins and goods for the other's; an answer with other goods is a counteroffer. */
 export const tradeOffer = defineCommand({
   kind: 'trade-offer',
   forPlayers: true,
-  goesAlone,
+  goesAlone: sendFirst,
   sendsOthersFirst: true,
   schema: z.object({
     tradeId: id,
@@ -147,7 +145,7 @@ function assertPlayersOffer(context: CommandContext, { actorId, left, right, ear
 export const tradeDecision = defineCommand({
   kind: 'trade-decision',
   forPlayers: true,
-  goesAlone,
+  goesAlone: sendFirst,
   sendsOthersFirst: true,
   ringsCoins: (command) => 'decision' in command && command.decision === 'accepted',
   schema: z.object({

@@ -1,194 +1,37 @@
-import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { must, refuse, refuseFor } from '../../base/refusal.ts'
-import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
-import { tradeSideSchema } from '../../records/npcs/barter-trade.ts'
 import { barterAttemptSchema, type NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
-import { npcBarterConfigSchema } from '../../records/npcs/npc-barter-config.ts'
-import { npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
-import { barterReplies } from '../../records/npcs/npc-barter-words.ts'
-import type { Npc } from '../../records/npcs/npc.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
-import {
-  barterAccountKey,
-  barterReply,
-  type NpcBarterQuote,
-  quoteNpcBarter,
-  readNpcBarter,
-} from '../../rules/npcs/barter/quote-npc-barter.ts'
-import { asLaidOut, coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
-import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
-import { purseStandpoints } from '../../rules/party/group-members.ts'
+import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertTerms, latestOf, type Terms } from '../terms.ts'
+import type { Terms } from '../terms.ts'
 import {
   acceptAttempt,
+  assertHere,
+  assertOwnCharacter,
   atRest,
   barterState,
   concludeCheck,
   counterAttempt,
   draftBarter,
+  findNpc,
   judgeAgain,
-  judgedOffer,
   minuteNow,
-  npcGone,
   type OpenAttempt,
   refuseAttempt,
   rollCheck,
   say,
+  sendFirst,
 } from './barter-attempt.ts'
-import { assertCanSettle, checkTradeLots, lotTerms } from './settle-barter.ts'
+import { assertCanSettle, lotTerms } from './settle-barter.ts'
 
 const revision = z.int().min(0)
-const sendFirst = 'Submit or discard your pending actions before bartering.'
-
-/** The DM says how NPCs trade in this campaign. */
-export const npcBarterRules = defineCommand({
-  kind: 'npc-barter-rules',
-  schema: z.object({ revision, rules: npcBarterRulesSchema, seenRecord: npcBarterRulesSchema.optional() }),
-  describe: () => 'Change the rules for bartering',
-  saves: 'rules',
-  // A device without a connection counts its own revisions, so these alone don't tell.
-  shown({ journal }, { revision: seen }) {
-    const known = readNpcBarter(readWorld(journal.world))
-    return known.revision === seen ? known.rules : undefined
-  },
-  terms({ journal }, { revision: seen, seenRecord }) {
-    const known = readNpcBarter(readWorld(journal.world))
-    return {
-      'The barter rules changed. Reload before saving.': seenRecord
-        ? [known.rules, seenRecord]
-        : [known.revision, seen],
-    }
-  },
-  run(context, { rules }) {
-    context.assertDm()
-    const barter = draftBarter(context)
-    Object.assign(barter, { rules, revision: barter.revision + 1 })
-    context.writeEvent({ summary: 'NPC barter rules updated.' })
-  },
-})
-
-/** The DM gives one NPC its own way of trading. */
-export const npcBarterNpc = defineCommand({
-  kind: 'npc-barter-npc',
-  schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
-  describe: () => 'Change how an NPC barters',
-  terms: "This NPC's barter settings changed. Reload before saving.",
-  saves: 'config',
-  run(context, { npcId, config }) {
-    context.assertDm()
-    const npc = findNpc(context, npcId)
-    const draft = context.draft.journal.world?.npcs.find((each) => each.id === npcId)
-    if (!draft) return
-    if (config) draft.barter = config
-    else delete draft.barter
-    return npc.barter
-  },
-})
-
-/** A character offers an NPC a deal. What can refuse it does so before the dice fall, or a refusal would give a second throw. */
-export const npcBarterOffer = defineCommand({
-  kind: 'npc-barter-offer',
-  forPlayers: true,
-  goesAlone: sendFirst,
-  playerLinkRefusal: "Barter checks need the DM's device or a shared room.",
-  schema: z.object({
-    npcId: id,
-    purseId: id,
-    give: tradeSideSchema,
-    ask: tradeSideSchema,
-    reply: z.enum(barterReplies),
-  }),
-  describe: () => 'Barter offer to an NPC',
-  takes: ({ give, ask }) => [...give.items, ...ask.items],
-  alike({ journal }, { id: attemptId, npcId, purseId, give, ask }) {
-    const offered = [give, ask].map(goodsOf)
-    return latestOf(
-      readNpcBarter(readWorld(journal.world)).attempts,
-      (other) =>
-        other.id !== attemptId &&
-        other.npcId === npcId &&
-        other.purseId === purseId &&
-        sameParts([other.give, other.ask].map(goodsOf), offered),
-    )
-  },
-  run(context, command) {
-    const { before, actor, now } = context
-    const { id: attemptId, npcId, purseId, give, ask, reply } = command
-    assertOwnCharacter(context, purseId, "Only this character's player or the DM can make this offer.")
-    must(!findById(barterState(context).attempts, attemptId), 'This offer was already made.')
-    const npc = findNpc(context, npcId)
-    assertHere(context, npc, purseId)
-    must(give.purseId === purseId && ask.purseId === npcId, "The offer's sides don't match this conversation.")
-    checkTradeLots(context, { left: give, right: ask })
-    const quote = quoteNpcBarter(before, actor, command)
-    const { locked, mode, kind } = quote
-    if (locked)
-      refuse(
-        `${npc.name} won't consider this or a worse offer until ${formatCampaignMinute(locked.until)}. Make the offer clearly better, or wait.`,
-      )
-    const isDecidedHere = reply !== 'dm' && mode !== 'dm'
-    // What only the exchange refused would give a second throw.
-    if (isDecidedHere && kind !== 'refuse') assertCanSettle(context, { left: give, right: ask })
-    // Not at the end, as terms are: refused once the dice have fallen, it would be a second throw.
-    assertTerms({
-      ...lotTerms(before, { left: give, right: ask }),
-      'The offer changed while you were choosing. Review the replies again.': [
-        reply === 'dm' ? reply : barterReply(quote),
-        reply,
-      ],
-    })
-    const attempt: NpcBarterAttempt = {
-      id: attemptId,
-      npcId,
-      purseId,
-      account: barterAccountKey(actor, purseId),
-      at: now,
-      minute: minuteNow(context),
-      revision: 0,
-      mode,
-      reply,
-      give: asLaidOut(before, give),
-      ask: asLaidOut(before, ask),
-      quote: judgedOffer(quote),
-      status: 'queued',
-      lines: [],
-    }
-    answerOffer(context, { attempt, npc }, quote)
-    if (attempt.status !== 'queued' && attempt.status !== 'confirm') attempt.decidedAt = now
-    draftBarter(context).attempts.push(atRest(attempt))
-  },
-})
-
-const goodsOf = ({ copper: coins, items }: z.output<typeof tradeSideSchema>) => [
-  coins,
-  items.map(({ holdingId, quantity }) => [holdingId, quantity]),
-]
-
-function answerOffer(context: CommandContext, open: OpenAttempt, { kind, mode, unwanted, own }: NpcBarterQuote): void {
-  const { attempt } = open
-  if (attempt.reply === 'dm' || kind === 'dm' || mode === 'dm') {
-    say(context, open, 'dm')
-    return
-  }
-  if (kind === 'refuse') {
-    const [item] = own.received === 0 ? unwanted : []
-    refuseAttempt(context, open, item === undefined ? 'tooLow' : 'noInterest', item)
-    return
-  }
-  if (kind === 'check') rollCheck(context, open)
-  if (mode === 'confirm') {
-    attempt.status = 'confirm'
-    say(context, open, 'dm')
-  } else if (kind === 'check') concludeCheck(context, open)
-  else acceptAttempt(context, open)
-}
 
 /** The character answers a counter-offer, or takes back an offer that waits. */
 export const npcBarterDecide = defineCommand({
@@ -343,19 +186,4 @@ function store(context: CommandContext, attempt: NpcBarterAttempt): void {
   const decided = { ...atRest(attempt), revision: attempt.revision + 1, decidedAt: context.now }
   const place = indexOfId(barterState(context).attempts, attempt.id)
   draftBarter(context).attempts.splice(place, 1, decided)
-}
-
-function findNpc({ before }: CommandContext, npcId: string): Npc {
-  return findById(readWorld(before.journal.world).npcs, npcId) ?? refuse(npcGone)
-}
-
-function assertHere({ before, actor }: CommandContext, npc: Npc, purseId: string): void {
-  must(
-    npcPresentForGroups(npc, before, purseStandpoints(before, purseId)),
-    actor.role === 'dm' ? `${npc.name} isn't here right now.` : npcGone,
-  )
-}
-
-function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence: string): void {
-  must(actor.role === 'dm' || actor.purseIds.includes(purseId), sentence)
 }
