@@ -13,10 +13,10 @@ import {
   segmentsTouch,
   settingsOnGrid,
 } from './geometry.ts'
+import { alignGridUnderTokens } from './grid-mode.ts'
 import { journeyFrame, routeLegDeciMiles } from './measure.ts'
 import { isPointVisible } from './sight.ts'
 import {
-  alignGridUnderTokens,
   firstFreeSquare,
   occupiedSquares,
   snappedTokenPosition,
