@@ -16,7 +16,7 @@ import {
   pairBoxes,
   pairSecondBoxes,
 } from './pair-boxes.ts'
-import { labelPattern, largeBoxes, printedLabel } from './sheet-from-text.ts'
+import { labelPattern, largeBoxes, printedLabel } from './sheet-labels.ts'
 
 /** Elsewhere, a label or two may stand alone in running text. */
 const fewestPairs = 6

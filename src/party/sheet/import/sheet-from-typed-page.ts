@@ -7,15 +7,8 @@ import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
 import { groupLine, sumLine } from '#shell/line-of-list.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
-import {
-  charactersIn,
-  labelPattern,
-  largeBoxes,
-  printedLabel,
-  sheetFieldsFromText,
-  unadorned,
-  withPlainLabels,
-} from './sheet-from-text.ts'
+import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
+import { labelPattern, largeBoxes, printedLabel, unadorned, withPlainLabels } from './sheet-labels.ts'
 
 /** How far a typed line may begin from the page's edge: lists are indented. */
 const widestIndent = 70
