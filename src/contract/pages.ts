@@ -163,7 +163,7 @@ export const pages = {
   },
 } as const satisfies Record<string, Page>
 
-export type PagePath = keyof typeof pages
+type PagePath = keyof typeof pages
 
 /** What some say instead once the Android app is out. */
 const headsWithAndroidApp: Partial<Record<PagePath, PageHead>> = {

@@ -6,7 +6,7 @@ import { sendCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 
 /** The figures on a map that were called like their fighters, by the names that those have now. */
-export function renamedFigures({ tokens = [] }: MapRecord, encounterId: string, before: Encounter, after: Encounter) {
+function renamedFigures({ tokens = [] }: MapRecord, encounterId: string, before: Encounter, after: Encounter) {
   return tokens.flatMap((token) => {
     const nameIn = ({ combatants }: Encounter) => findById(combatants, token.combatantId ?? '')?.name
     const label = nameIn(after)

@@ -37,7 +37,7 @@ const fieldNames = {
 } as const satisfies Record<Part, Partial<Record<keyof ShopFields, string>>>
 
 /** A shop as its form shows it. */
-export interface ShopFields extends PurseFields {
+interface ShopFields extends PurseFields {
   name: string
   keeper: string
   place: string

@@ -4,7 +4,7 @@ import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import type { MarketEvent } from '#model/records/trade/market-event.ts'
 
 /** What the form for a market event holds: numbers as they are typed. */
-export interface MarketEventFormValues {
+interface MarketEventFormValues {
   name: string
   where: MarketEvent['scope']['kind']
   locationId: string

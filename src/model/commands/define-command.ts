@@ -66,7 +66,7 @@ export interface CommandTraits {
 }
 
 /** A command that leaves to others what they changed, too. */
-export interface Yielding<Fields = unknown> {
+interface Yielding<Fields = unknown> {
   command: Fields
   /** What they changed, for whoever sent it. */
   told: string
@@ -75,7 +75,7 @@ export interface Yielding<Fields = unknown> {
 }
 
 /** What can be said of a command beside what it does. */
-export interface CommandParts<Command> extends CommandTraits {
+interface CommandParts<Command> extends CommandTraits {
   /** What it does, for somebody who finds it unsent or refused: a line that needs no campaign to be understood. */
   describe(command: Command): string
   /** What was entered with it, to be entered again where a room refuses it. Without this, it is the texts in it. */

@@ -184,7 +184,7 @@ function readCopy(key: KeptKey): OutboxEntry[] {
 }
 
 /** The messages of a kept list. Whether the room has them by now, the list can't tell; what waited goes on waiting. */
-export function parseStoredOutbox(value: unknown): OutboxEntry[] {
+function parseStoredOutbox(value: unknown): OutboxEntry[] {
   must(Array.isArray(value) && value.every(isEntry), 'This saved message copy could not be read.')
   return value.map(({ command, thread, at, status, error }) =>
     status === 'waiting' ? { command, thread, at, status, error } : { command, thread, at, error: unconfirmed },

@@ -177,7 +177,7 @@ function assertMayLeave(current: RoomSeat | null, next: Pick<RoomSeat, 'code' | 
  * Puts what the room holds for the end of the turn together with what this device has of the same seat. What can't go
  * together is left out, and needs a recovery copy.
  */
-export function mergeSavedTurn(
+function mergeSavedTurn(
   local: RoomSeat | null,
   { remote, draft }: RoomAnswer,
   { token, role }: Pick<RoomSeat, 'token' | 'role'>,

@@ -56,7 +56,7 @@ const answerSchema = z.object({
 })
 
 /** Reads a room's answer. One fault refuses all of it: half a campaign would be written over the whole one. */
-export function validateRoomResponse(answer: unknown): RoomAnswer {
+function validateRoomResponse(answer: unknown): RoomAnswer {
   return soundOrRefuse(() => {
     if (!isPlainRecord(answer) || !answerSchema.safeParse(answer).success) return undefined
     const response = answer as unknown as RoomResponse

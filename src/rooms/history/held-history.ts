@@ -10,7 +10,7 @@ import { createListeners } from '#platform/listeners.ts'
 
 export const historyLists = ['ledger', 'notes'] as const
 
-export interface HistoryListState {
+interface HistoryListState {
   /** The room has older ones than this window. */
   more: boolean
   loaded: number

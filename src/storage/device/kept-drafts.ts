@@ -43,7 +43,7 @@ export interface KeptFields {
 }
 
 /** The campaign's record that a form is about, and what is written there is called. */
-export interface DraftTopic {
+interface DraftTopic {
   id: string
   subject: string
   /** Why the text has no form any more. */

@@ -206,7 +206,7 @@ export function deviceOwners(): string[] {
 }
 
 /** Whether its DM gave a campaign to a player with the device, and hasn't taken it back. */
-export function isHandedOver(campaignId: string): boolean {
+function isHandedOver(campaignId: string): boolean {
   const { role, handedOver = false } = readSeatOf(campaignId)
   return role === 'player' && handedOver
 }

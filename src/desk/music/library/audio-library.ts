@@ -16,7 +16,7 @@ export const menuSceneLabels = {
   'dungeon-corridor': 'Dungeon / encounters',
 } as const satisfies Record<Scene, string>
 
-export const audioAmbiences = ['scene', 'fire', 'water', 'crickets', 'dungeon'] as const
+const audioAmbiences = ['scene', 'fire', 'water', 'crickets', 'dungeon'] as const
 
 const bundledTracks = ['town', 'study', 'mystery'] as const
 

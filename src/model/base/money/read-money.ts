@@ -3,7 +3,7 @@ import { formatCopper } from './money-text.ts'
 import { plainFigures, readingsOf, readNumber } from './read-number.ts'
 
 /** Whole copper, or the sentence that says why the text is none. */
-export type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; fault: string }
+type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; fault: string }
 
 /** A number with its coin, perhaps with what leads on to the next: "2 gp, 5 sp", "2gp5sp", "2 gold and 5 silver". */
 const countedCoin =

@@ -102,4 +102,4 @@ export function numberText(number: number | null | undefined, useGrouping = fals
 }
 
 /** The same sum without what floating point leaves behind: 0.1 + 0.2 is 0.3. */
-export const tidySum = (sum: number) => Number(sum.toPrecision(15))
+const tidySum = (sum: number) => Number(sum.toPrecision(15))

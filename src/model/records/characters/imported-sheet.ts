@@ -49,7 +49,7 @@ export interface ImportedSheet extends SheetReading {
 }
 
 /** Whole coins out of whatever a file says; anything else counts as none. */
-export function readCoinCounts(value: unknown): Coins {
+function readCoinCounts(value: unknown): Coins {
   const stored = fieldsOf(value) ?? {}
   const coins = emptyCoins()
   for (const coin of coinNames) {

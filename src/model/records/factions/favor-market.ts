@@ -6,7 +6,7 @@ import { uniqueList } from '../unique-list.ts'
 export const mostFavor = 1_000_000
 export const favor = between(0, mostFavor)
 
-export const favorKinds = ['favor', 'item', 'secret', 'service', 'other'] as const
+const favorKinds = ['favor', 'item', 'secret', 'service', 'other'] as const
 
 export const mostFavorEntries = 50
 /** Requests of every status: they stay as history. */

@@ -5,7 +5,7 @@ import { z } from '../../base/schema.ts'
 import { between, copper, day, id, periodDays, storedId, time, trimmed } from '../fields.ts'
 import { sectionReader, withKnownParts } from '../section-reader.ts'
 
-export const trainingCategories = ['martial', 'academic', 'profession'] as const
+const trainingCategories = ['martial', 'academic', 'profession'] as const
 
 const hours = between(1, 24)
 const nameThen = z.string().max(160)

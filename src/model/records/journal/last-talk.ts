@@ -25,7 +25,7 @@ export const lastTalkSchema = z.object({
   ),
 })
 
-export type LastTalk = z.infer<typeof lastTalkSchema>
+type LastTalk = z.infer<typeof lastTalkSchema>
 
 export const readLastTalk = recordReader(lastTalkSchema)
 

@@ -2,7 +2,7 @@ import { z } from '../../base/schema.ts'
 import { id } from '../fields.ts'
 
 /** The kinds of records that can be pinned to a map. */
-export const pinRecordKinds = [
+const pinRecordKinds = [
   'location',
   'shop',
   'npc',

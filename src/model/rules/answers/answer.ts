@@ -22,7 +22,7 @@ export interface Told {
 }
 
 /** The campaign, and whose requests are looked for. */
-export interface AskerSource {
+interface AskerSource {
   table: CampaignTable
   isOwn: (purseId: string) => boolean
   /** The same for whom of the world’s people the DM lent to them, too. */

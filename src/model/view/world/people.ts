@@ -28,7 +28,7 @@ export const metNpcIds = viewPart(
 )
 
 /** Those lent to the viewer who were written to: their letters can be answered from anywhere. */
-export const lentByLetter = viewPart(
+const lentByLetter = viewPart(
   (viewing) => [setting(viewing), seat(viewing), world(viewing).conversations],
   (table, actor, threads): ReadonlySet<string> => {
     const written = new Set(threads.filter(hasLetter).map(({ npcId }) => npcId))

@@ -5,7 +5,7 @@ import { collapseSpaces } from './collapse-spaces.ts'
 /** A part of a book; a text from elsewhere may have no pages. */
 export type ReadArticle = Pick<ArticleDraft, 'title' | 'text'> & Partial<Pick<ArticleDraft, 'pageStart' | 'pageEnd'>>
 
-export type NameKind = (typeof nameKindOptions)[number]['value']
+type NameKind = (typeof nameKindOptions)[number]['value']
 
 /** A name that a book seems to hold, for the DM to look at. */
 export interface NameCandidate {

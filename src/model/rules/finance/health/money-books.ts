@@ -47,7 +47,7 @@ export interface MoneyBooks {
 /** What ended sessions left for the figures. */
 export const sessionBooks = learnedOfSessions(({ table }) => moneyBooks(table))
 
-export function moneyBooks(table: CampaignTable): MoneyBooks {
+function moneyBooks(table: CampaignTable): MoneyBooks {
   return {
     lines: sortLines(table.ledger, partyScope(table)),
     agreements: agreementsOf(table.journal.finance),
