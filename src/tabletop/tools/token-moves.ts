@@ -96,7 +96,12 @@ export function passesWall({ map, seat }: ToolDesk, moves: readonly TokenMove[])
   return moves.some(({ tokenId, after }) => {
     const token = findById(tokens, tokenId)
     if (!token) return false
-    return crossesWall(tokenImagePoint(grid, token), tokenImagePoint(grid, moveTokenTo(token, after)), walls, true)
+    return crossesWall(
+      tokenImagePoint(grid, token),
+      tokenImagePoint(grid, moveTokenTo(token, after)),
+      walls,
+      'blocksMovement',
+    )
   })
 }
 

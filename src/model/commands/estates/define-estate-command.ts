@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,

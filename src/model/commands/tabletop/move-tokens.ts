@@ -75,7 +75,7 @@ export const mapTokenMove = defineCommand({
       const [start, end] = [tokenImagePoint(grid, token), tokenImagePoint(grid, next)]
       must(isSeen(end), 'Choose a visible destination.')
       must(
-        ignoreWalls || !crossesWall(start, end, walls, true),
+        ignoreWalls || !crossesWall(start, end, walls, 'blocksMovement'),
         'A configured map barrier blocks this move; the DM can override it.',
       )
       assertPlayersTurn(before, map, [next], actor, options)

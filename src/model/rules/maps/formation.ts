@@ -119,7 +119,7 @@ export function formationPlacement(input: FormationInput): PlacementPlan {
     at.row >= 0 &&
     at.column + size <= grid.columns &&
     at.row + size <= grid.rows &&
-    !crossesWall(from, middleOf(at, size), barriers, true) &&
+    !crossesWall(from, middleOf(at, size), barriers, 'blocksMovement') &&
     !squaresOf(at, size).some((square) => occupied.has(square)) &&
     isSeen(middleOf(at, size))
 

@@ -11,8 +11,8 @@ let made = 0
 const newId = () => `part-${(made += 1)}`
 
 /** Where one sees from left to right through a wall that stands upright in the middle. */
-const seenThrough = (walls: readonly MapWall[], movement = false) =>
-  [0.1, 0.3, 0.41, 0.5, 0.59, 0.7, 0.9].filter((y) => !crossesWall({ x: 0.3, y }, { x: 0.7, y }, walls, movement))
+const seenThrough = (walls: readonly MapWall[], kind?: 'blocksMovement') =>
+  [0.1, 0.3, 0.41, 0.5, 0.59, 0.7, 0.9].filter((y) => !crossesWall({ x: 0.3, y }, { x: 0.7, y }, walls, kind))
 
 const upright = line('wall', [0.5, 0], [0.5, 1], { blocksMovement: true })
 const inIt = [0.41, 0.5, 0.59]
@@ -44,7 +44,7 @@ test.each<[string, MapWall[], MapWall, number[]]>([
 
 test('a window is seen through, and stops whom its wall stopped', () => {
   const walls = withWall([upright], line('w', [0.5, 0.4], [0.5, 0.6], { kind: 'window', blocksSight: false }), newId)
-  expect([seenThrough(walls), seenThrough(walls, true)]).toEqual([inIt, []])
+  expect([seenThrough(walls), seenThrough(walls, 'blocksMovement')]).toEqual([inIt, []])
 })
 
 test('a room drawn by an unsteady hand has no cracks, and walls side by side stay two', () => {

@@ -27,11 +27,16 @@ export interface VisionSource {
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
 /** Whether a closed wall stands between two points; touching one counts. */
-export function crossesWall(a: MapPoint, b: MapPoint, walls: readonly MapWall[], movement = false): boolean {
+export function crossesWall(
+  a: MapPoint,
+  b: MapPoint,
+  walls: readonly MapWall[],
+  kind: 'blocksSight' | 'blocksMovement' = 'blocksSight',
+): boolean {
   const [left, right] = [Math.min(a.x, b.x) - slack, Math.max(a.x, b.x) + slack]
   const [top, bottom] = [Math.min(a.y, b.y) - slack, Math.max(a.y, b.y) + slack]
   for (const wall of walls) {
-    if (wall.open || !(movement ? wall.blocksMovement : wall.blocksSight)) continue
+    if (wall.open || !wall[kind]) continue
     const { a: from, b: to } = wall
     // Most walls lie far off: their boxes alone tell so.
     const isFar =
