@@ -1,6 +1,9 @@
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
 const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 const wholeDay = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' })
+const dayInFigures = new Intl.DateTimeFormat()
+/** Sweden writes 2026-11-07. */
+const dayOfFiles = new Intl.DateTimeFormat('sv')
 
 /** A date, as every screen shows it. */
 export const formatDay = (at: number | string) => format(day, at)
@@ -8,8 +11,9 @@ export const formatDay = (at: number | string) => format(day, at)
 /** The device's own date and time, as every screen shows it. */
 export const formatMoment = (at: number | string) => format(moment, at)
 
-/** What a search finds a time by: people remember the day of the week, and write the month in full. */
-export const momentWords = (at: number | string) => `${formatMoment(at)} ${format(wholeDay, at)}`
+/** What a search finds a time by: people remember the day of the week, and write the month in full, or in figures. */
+export const momentWords = (at: number | string) =>
+  [moment, wholeDay, dayInFigures, dayOfFiles].map((form) => format(form, at)).join(' ')
 
 /** An impossible time of an old file must not take its whole screen down. */
 function format(form: Intl.DateTimeFormat, at: number | string): string {

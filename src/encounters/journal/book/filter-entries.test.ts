@@ -15,7 +15,7 @@ const page = (month: number, text = '') => {
   })
 }
 
-test.each([{ month: 'long' }, { month: 'short' }, { weekday: 'long' }] as const)(
+test.each([{ month: 'long' }, { month: 'short' }, { weekday: 'long' }, {}] as const)(
   'a page is found by its date as people write it: %o',
   (part) => {
     const [october, november] = [page(9), page(10)]
@@ -23,6 +23,11 @@ test.each([{ month: 'long' }, { month: 'short' }, { weekday: 'long' }] as const)
     expect(filterEntries([october, november], { query, visibility: 'all' })).toEqual([november])
   },
 )
+
+test('a page is found by its date as files have it', () => {
+  const [october, november] = [page(9), page(10)]
+  expect(filterEntries([october, november], { query: '2026-11-07', visibility: 'all' })).toEqual([november])
+})
 
 test('a page is found by what somebody remembers of a word in it', () => {
   const [haven, stay] = [page(9, 'We slept at Whitehaven. The Moongate rang.'), page(10, 'You haven’t paid, O king!')]
