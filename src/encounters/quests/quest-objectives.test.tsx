@@ -16,7 +16,7 @@ test('a pasted list makes an objective of each line, and a wrapped sentence one'
   render(<Objectives />)
   const user = userEvent.setup()
   await user.click(screen.getByLabelText('Objective 1'))
-  await user.paste('- Find the key\r\n- Bribe the guard\r\n  of the gate\r\n☐ Open it')
+  await user.paste('- Find the key\r\n- Bribe the guard\r\n  of the gate\r\n☐ Open it\r\no\tgently')
   await user.click(screen.getByLabelText('Objective 2'))
   await user.paste(' (30 gp)\nHidden')
   await user.clear(screen.getByLabelText('Objective 3'))
@@ -26,5 +26,6 @@ test('a pasted list makes an objective of each line, and a wrapped sentence one'
     'Bribe the guard of the gate (30 gp) Hidden',
     'open it',
     'run',
+    'gently',
   ])
 })

@@ -182,9 +182,13 @@ function QuestObjectiveEditRow(props: RowProps) {
   )
 }
 
-/** A line that begins small goes on with the one before, unless the whole list is written so. */
+/**
+ * A line that begins small goes on with the one before, unless the whole list is written so. Word marks a list within a list
+ * with an "o".
+ */
 const linesOfList = (text: string) =>
   text
+    .replaceAll(/^\s*o(?=\t)/gm, '•')
     .replaceAll(/^\s*\p{Ll}/u.test(text) ? /\r/g : /\s*\n\s*(?=\p{Ll})/gu, ' ')
     .replaceAll(listMark, '')
     .split(/[\r\n]+/)
