@@ -49,14 +49,16 @@ export const draftSubjects = (side?: PaneSide): string[] => openDrafts(side).map
 const agreedAt = new WeakMap<OpenDraft, number>()
 const isAgreed = (draft: OpenDraft) => performance.now() - (agreedAt.get(draft) ?? -Infinity) < 1000
 
-/** Players can save nothing between sessions. What they write then stays on the device, and is there when they are back. */
 export const isBetweenSessions = (): boolean => roomLink().viewOnly === true && getSeat().role === 'player'
+
+/** Nor can players save much in somebody else's turn. What they write stays on the device, and is there when they are back. */
+const canSaveNothing = () => isBetweenSessions() || (!roomLink().mine && getSeat().role === 'player')
 
 /** Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. */
 export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> {
   if (isDiscardAgreed() || endangered.every(isAgreed)) return true
   if (isSaving()) await untilSaved(endangered)
-  const left = endangered.filter((draft) => drafts.has(draft) && !(isBetweenSessions() && draft.wait?.()))
+  const left = endangered.filter((draft) => drafts.has(draft) && !(canSaveNothing() && draft.wait?.()))
   for (const { ask } of left) if (ask && !(await ask())) return false
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
   if (subjects.length > 0) {

@@ -386,9 +386,12 @@ test('a form that closes without a question keeps what was written; what the use
   expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
 })
 
-test('what players write between sessions waits for them without a question, as the forms say', async () => {
+test.each([
+  ['between sessions', { viewOnly: true }],
+  ['in another’s turn', { mine: false }],
+])('what players write %s waits for them without a question', async (_, link) => {
   setSeat({ ...defaultSeat, role: 'player' })
-  setRoomLink({ ...roomLink(), viewOnly: true })
+  setRoomLink({ ...roomLink(), ...link })
   onTestFinished(() => setRoomLink())
   await open()
   type({ name: 'The Torch' })
