@@ -68,7 +68,7 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
           onChange={setQuery}
         />
         <Button
-          variant={groups.play.length + groups.drafts.length > 0 ? 'secondary' : 'primary'}
+          variant={questId || groups.play.length + groups.drafts.length > 0 ? 'secondary' : 'primary'}
           onClick={() => open('new')}
         >
           <Plus className="ico" aria-hidden />
