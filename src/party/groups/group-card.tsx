@@ -84,7 +84,13 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
           <h3 className="name">{name}</h3>
           <p>{where}</p>
           <p className="small hint">
-            {[status !== where && status, hidden && "hidden from other groups' players"].filter(Boolean).join(' · ')}
+            {[
+              status !== where && status,
+              members.length === 0 && 'nobody there now',
+              hidden && "hidden from other groups' players",
+            ]
+              .filter(Boolean)
+              .join(' · ')}
           </p>
         </div>
       </div>

@@ -182,6 +182,20 @@ test('some go ashore while another group is at sea, and nobody seems to join it'
   expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Stray' }])
 })
 
+test('a main group that everybody left stands nowhere, and holds up nobody who splits off', async () => {
+  const { journal, ...table } = split()
+  const world = readWorld(journal.world)
+  const left = ['ana', 'cleo', 'dara'].map((purseId) => position({ purseId, inParty: false }))
+  const characterPositions = [...world.characterPositions, ...left]
+  await open({ ...table, journal: { ...journal, world: { ...world, characterPositions } } })
+  within(await screen.findByRole('article', { name: /group A/ })).getByText(/nobody there now/)
+  await press('Split off a group')
+  await userEvent.type(await screen.findByLabelText('Group C name'), 'Stray')
+  await userEvent.click(within(screen.getByRole('group', { name: 'Group for dara' })).getByRole('button'))
+  await press('Review split…')
+  await screen.findByText('Split the party into 3 groups?')
+})
+
 test('whoever is away from a split party reads where they are, not that they are with a group', async () => {
   const { journal, ...stores } = split()
   const world = readWorld(journal.world)

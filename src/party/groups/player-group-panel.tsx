@@ -58,7 +58,7 @@ export function PlayerGroupPanel() {
             <GroupBadge {...group} />
             <span className="name">
               {group.name}
-              <span className="small hint"> · {[group.where, namesOf(group)].filter(Boolean).join(' · ')}</span>
+              <span className="small hint">{` · ${group.where} · ${namesOf(group) || 'nobody there now'}`}</span>
             </span>
           </li>
         ))}

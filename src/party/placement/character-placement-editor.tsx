@@ -84,7 +84,14 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
         }}
       >
         <div className="placement-fields">
-          <CheckboxRow label="In party" checked={inParty} disabled={isOnDowntime} onChange={tick('inParty')} />
+          <CheckboxRow
+            label="In party"
+            checked={inParty}
+            disabled={isOnDowntime}
+            onChange={tick('inParty')}
+            // Aboard, they count as away, though they belong to the party all the time.
+            hint={placement.shipId && !placement.inParty ? `This takes ${purse.name} off the ship.` : undefined}
+          />
           <PlaceField
             label="Individual location"
             market={market}

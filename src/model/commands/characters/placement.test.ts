@@ -4,8 +4,11 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { groupPlace } from '../../rules/party/party-groups.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { atSea } from '../../testing/ship-at-sea.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const npc = {
@@ -100,6 +103,17 @@ describe('the place of a character', () => {
     expect(() => act(split, 'character-downtime-start', 'ana', { ...away, before: ungrouped })).toThrow(
       'The party is split into groups. Update Coinreckoner to act for Ana.',
     )
+  })
+
+  test.each([
+    ['stay there, while all others are at sea', [], 'mill'],
+    ['go to those who stayed in port', [purse({ id: 'dara', name: 'Dara' })], 'docks'],
+  ])('whoever went overboard and comes back to the party ashore: %s', (_, others, place) => {
+    const voyage = atSea()
+    const ashore = move({ ...voyage, purses: [...voyage.purses, ...others] }, 'ana', { locationId: 'mill' })
+    const back = move(ashore, 'ana', { inParty: true, locationId: null })
+    expect(characterLocationId(back, { id: 'ana' })).toBe(place)
+    expect(groupPlace(back, 'scouts').locationId).toBeNull()
   })
 
   const onDowntime = act(start(), 'character-downtime-start', 'ana', away)

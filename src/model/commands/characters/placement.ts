@@ -13,7 +13,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { awardSheet } from '../../rules/characters/character-sheet-view.ts'
 import { campaignMinute, minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { groupThere, leaveShip } from '../../rules/fleet/board-ship.ts'
+import { groupToJoin, leaveShip } from '../../rules/fleet/board-ship.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { detachFromGroup } from '../../rules/party/group-members.ts'
@@ -46,10 +46,11 @@ export const characterPosition = defineCommand({
     const moves = inParty !== placement.inParty || locationId !== placement.locationId
     if (moves) assertMayMove(context, locationId)
     must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
-    if (moves) leaveShip({ table: context.before, draft: context.draft }, purseId)
+    const work = { table: context.before, draft: context.draft }
+    if (moves) leaveShip(work, purseId)
     // Whoever comes back to the party where one of its groups stands goes on with that one.
     const place = inParty && !placement.inParty ? characterLocationId(context.before, purse) : null
-    const groupId = place === null ? placement.groupId : groupThere(context.before, place)
+    const groupId = place === null ? placement.groupId : groupToJoin(work, purseId, place)
     storePlacement(context, {
       ...placement,
       ...(groupId !== undefined && { groupId }),

@@ -4,7 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { AboardEntry, BoardingRequest } from '../../records/fleet/boarding.ts'
 import { emptyFleet, type FleetState, readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import type { PartyGroup } from '../../records/party/party-group.ts'
+import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterPlacement } from '../party/character-placement.ts'
@@ -61,6 +61,25 @@ export function groupThere(table: CampaignTable, locationId: string): string | u
   )
 }
 
+/**
+ * The group that somebody joins who comes back to the party at a place. A main group that is all aboard ships follows them
+ * there: where it boarded, nobody is.
+ */
+export function groupToJoin(work: BoardingWork, purseId: string, locationId: string): string | undefined {
+  const { table } = work
+  const there = groupThere(table, locationId)
+  const isAboard = readFleet(table.journal.fleet).aboard.some(
+    (entry) => entry.returnInParty && activeGroupId(table, entry.returnGroupId) === mainGroupId,
+  )
+  const follows = isAboard && there === undefined && mayFollow(table, mainGroupId, purseId)
+  if (follows && !groupIsWithin(table, mainGroupId, locationId)) moveGroup(work, mainGroupId, locationId)
+  return there
+}
+
+/** Whether a group goes wherever somebody is: others neither lead it nor travel with it. */
+const mayFollow = (table: CampaignTable, groupId: string, purseId: string) =>
+  !isLedWithout(table, groupId, purseId) && !journeyUnderWay(table, groupId)
+
 const isAshore = (table: CampaignTable, groupId: string) => groupShipId(table, groupId) === undefined
 
 /**
@@ -75,8 +94,7 @@ export function landingGroup(
   if (!returnInParty) return undefined
   const own = activeGroupId(table, returnGroupId)
   if (isAshore(table, own) && groupIsWithin(table, own, locationId)) return own
-  const isFree = !isLedWithout(table, own, purseId) && !journeyUnderWay(table, own)
-  return groupThere(table, locationId) ?? (isFree ? own : undefined)
+  return groupThere(table, locationId) ?? (mayFollow(table, own, purseId) ? own : undefined)
 }
 
 function moveGroup({ draft: { journal } }: BoardingWork, groupId: string, locationId: string): void {
