@@ -254,9 +254,22 @@ test('a browser that deleted the campaign says so, before a new one takes its pl
   await screen.findByText('The campaign')
 })
 
+const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
+const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
+
+test('the rooms of a campaign that was shared anew each evening are told apart by their dates', async () => {
+  const evenings = [new Date(2026, 4, 9), new Date(2026, 4, 2)].map(Number)
+  members.push({ ...entry, code: 'CCCC', name: 'Played' })
+  for (const [index, updated_at] of evenings.entries())
+    members.push({ ...entry, code: `ROOM${index}`, name: 'Saltmarsh', updated_at })
+  await arrive()
+  expect(
+    screen.getAllByText(/ · Last opened or saved /).map(({ textContent }) => /May \d/.exec(textContent)?.[0]),
+  ).toEqual(['May 9', 'May 2'])
+  screen.getByRole('button', { name: 'Resume Saltmarsh ROOM1' })
+})
+
 test('an account finds the campaigns that it runs or plays in, and a refusal leaves the device as it was', async () => {
-  const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
-  const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
   members.push(
     { ...entry, code: 'AAAA', name: 'Saltmarsh', closed: true },
     { ...entry, code: 'BBBB', name: 'Long ago', archived: true },

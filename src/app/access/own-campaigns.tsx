@@ -74,6 +74,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
   const rooms = members.filter(
     ({ role, archived, closed }) => !archived && (role === 'dm' || (role === 'player' && !closed)),
   )
+  const names = rooms.map(libraryCampaignName)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
     <DeviceCampaign
@@ -108,6 +109,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
               key={member.code}
               member={member}
               isFirst={index === 0}
+              hasTwin={names.some((name, other) => other !== index && name === names[index])}
               isBusy={isBusy}
               onResume={() => void run(() => resumeMember(member, reloadWithResume), 'Unable to resume campaign.')}
             />
@@ -180,25 +182,29 @@ interface CampaignRowProps {
   member: LibraryMember
   /** The one that was used last. */
   isFirst: boolean
+  /** A campaign that was shared anew each evening has several rooms of one name: only their dates tell which goes on. */
+  hasTwin: boolean
   isBusy: boolean
   onResume: () => void
 }
 
-function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
+function CampaignRow({ member, isFirst, hasTwin, isBusy, onResume }: CampaignRowProps) {
   const { code } = member
   const name = libraryCampaignName(member)
   const { mode, room, play } = roomLabels(member)
   const label = resumeLabel(member)
+  const about = [seatNames[member.role], `Campaign ID ${code}`, mode, room, play]
+  if (hasTwin) about.push(`Last opened or saved ${formatMoment(member.updated_at)}`)
   return (
     <li className="gate-row">
       <div>
         <h2 className="font-semibold">{name}</h2>
-        <p className="small hint">{[seatNames[member.role], `Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
+        <p className="small hint">{about.join(' · ')}</p>
         <OpeningStatus code={code} />
       </div>
       <Button
         variant={isFirst ? 'primary' : 'secondary'}
-        aria-label={`${label} ${name}`}
+        aria-label={[label, name, ...(hasTwin ? [code] : [])].join(' ')}
         disabled={isBusy}
         onClick={onResume}
       >
