@@ -13,6 +13,7 @@ import { type CatalogItem, goodsByName, pricedAs } from '../rules/catalog-item.t
 import { putRecord } from '../rules/put-record.ts'
 import { earlierPrices } from '../rules/starter-catalog.ts'
 import { withEdited } from '../rules/with-edited.ts'
+import { withBasePrice } from '../rules/written-price.ts'
 import { shopGone, writtenInShop } from './shop-edits.ts'
 
 /** Sets how the whole world's prices stand. The shops' own prices follow when they are priced anew. */
@@ -52,12 +53,6 @@ export function repriceAllShops(catalog: readonly CatalogItem[]): CampaignEdit<n
   }
 }
 
-/**
- * Base prices are whole coppers, on which few written prices stand exactly: 1,500 gp would become 1,500 gp and 1 cp. No
- * season or shop moves a price by as little as a hundredth.
- */
-const isRounding = (written: number, anew: number) => Math.abs(anew - written) * 100 <= written
-
 function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: readonly CatalogItem[]): void {
   const known = new Map(shops.map((shop) => [shop.id, shop]))
   const goodNamed = goodsByName(catalog)
@@ -68,8 +63,11 @@ function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: 
     const item = goodNamed(line.name)
     const baseCopper = basePrice(line, item)
     const { wealth, priceScale } = shop
-    const copper = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category: pricedAs(item), realm })
-    if (isRounding(line.copper, copper)) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
+    const listed = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category: pricedAs(item), realm })
+    // Base prices are whole coppers, on which few written prices stand exactly: 1,500 gp would become 1,500 gp and 1 cp.
+    const isWritten = withBasePrice({ ...line, baseCopper: 0 }, shop, realm, goodNamed).baseCopper === baseCopper
+    const copper = (isWritten && line.copper) || listed
+    if (copper === line.copper) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
     context.writeEvent({
       kind: 'prices',
       summary: `${shop.name}: ${line.name}: ${line.copper} cp → ${copper} cp`,

@@ -137,6 +137,13 @@ describe('prices', () => {
     })
     expect(dear.result).toBe(1)
     expect(dear.table.stock.map(({ copper }) => copper)).toEqual([132, 1650, 132])
+
+    // A little plague makes general goods 5 cp in 10 gp dearer.
+    const ill = campaign({
+      stock: [stockLine({ copper: 1000, baseCopper: 1000 })],
+      realm: { ...table.realm, plague: 0.1 },
+    })
+    expect(applyEdit(ill, dm, repriceAllShops([item])).table.stock).toMatchObject([{ copper: 1005 }])
   })
 
   test('that the DM wrote move with the shop, too', () => {
