@@ -71,11 +71,14 @@ test.each([
   expect(partyElsewhere(after, mapOf(after, id)).commands).toEqual([])
 })
 
-test('a party is where its players are, however many animals have no token', () => {
-  const { purses, ...rest } = table({ reef: heroes })
+test.each([
+  ['however many animals have no token', heroes, ['main']],
+  ['and not where its animals went with one of them', ['ana', 'mule', 'owl', 'wolf'], []],
+])('a party is where its players are, %s', (_, onReef, groupIds) => {
+  const { purses, ...rest } = table({ reef: onReef })
   const animals = ['mule', 'owl', 'wolf'].map((id) => purse({ id, name: id, control: 'npc' }))
   const now = { ...rest, purses: [...purses, ...animals] }
-  expect(partyElsewhere(now, mapOf(now, 'reef')).groupIds).toEqual(['main'])
+  expect(partyElsewhere(now, mapOf(now, 'reef')).groupIds).toEqual(groupIds)
 })
 
 test.each([

@@ -33,11 +33,12 @@ export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsew
       return now.kind === 'zone' && now.zone !== place && !isLand(map) ? now.group : []
     }),
   )
-  // Whoever scouts ahead doesn't take the others along. The party's animals rarely have a token.
+  // Whoever scouts ahead doesn't take the others along, with however many animals.
   const isMostlyHere = (groupId: string) => {
     const members = groupMembers(table, groupId)
-    const here = members.filter(({ id }) => tokenOf(map, id))
-    return here.length > members.filter((purse) => isPlayerCharacter(table, purse) && !here.includes(purse)).length
+    const players = members.filter((purse) => isPlayerCharacter(table, purse))
+    const counted = players.length > 0 ? players : members
+    return counted.filter(({ id }) => tokenOf(map, id)).length * 2 > counted.length
   }
   const moving = [...groupIds].filter((id) => groupShipId(table, id) === undefined && isMostlyHere(id))
   const left = readWorld(table.journal.world).maps.flatMap((other) => {
