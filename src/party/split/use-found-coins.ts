@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { foundCoins } from '#model/records/ledger/ledger-line.ts'
 
 /** Who gets them, where the party has no fund: nobody has to be chosen. */
 export const orNewFund = { required: false, prompt: 'A new party fund' }
@@ -14,7 +15,7 @@ export function useFoundCoins(purseId: string, copper: number) {
   const receive = async (): Promise<string | undefined> => {
     setBusy(true)
     const intoId = purseId || (await createPurse('party', 'Party fund'))
-    const isReceived = intoId !== undefined && (await post(intoId, copper, 'Found coins', { commandId }))
+    const isReceived = intoId !== undefined && (await post(intoId, copper, foundCoins, { commandId }))
     setBusy(false)
     if (!isReceived) return undefined
     renew()

@@ -13,6 +13,9 @@ const tradeLegSchema = z.strictObject({
 
 const units = z.int().min(1)
 
+/** What coins are booked as that nobody had before. */
+export const foundCoins = 'Found coins'
+
 /** One movement of one purse's money. Lines are never edited: a wrong one is reversed by a `void` line. */
 export const ledgerLineSchema = z.object({
   id: storedId,

@@ -1,5 +1,5 @@
 import { formatCopper } from '../../base/money/money-text.ts'
-import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { foundCoins, type LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { RecapSource } from './recap-source.ts'
 import { encounterName, ownShare, type SplitGroup, splitGroups, splitSourceId } from './split-groups.ts'
 
@@ -11,7 +11,19 @@ export function recapLootLines(source: RecapSource): string[] {
     for (const { id } of group.lines) usedLines.add(id)
     return splitLine(group, source)
   })
-  return [...splits.filter((line) => line !== ''), ...awardLines(source)]
+  return [...splits.filter((line) => line !== ''), ...awardLines(source), ...foundLine(source)]
+}
+
+/** Many groups add their loot by hand instead of having an encounter award it. */
+function foundLine({ lines, usedLines, nameOf }: RecapSource): string[] {
+  const found = new Map<string, number>()
+  for (const { id, purseId, copper, summary } of lines) {
+    if (summary !== foundCoins || usedLines.has(id)) continue
+    usedLines.add(id)
+    found.set(purseId, (found.get(purseId) ?? 0) + copper)
+  }
+  const parts = [...found].map(([purseId, copper]) => `${formatCopper(copper)} to ${nameOf(purseId)}`)
+  return parts.length > 0 ? [`${foundCoins}: ${parts.join(', ')}.`] : []
 }
 
 function splitLine(group: SplitGroup, source: RecapSource): string {

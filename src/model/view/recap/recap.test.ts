@@ -182,6 +182,15 @@ test('loot of an encounter is told by encounter, also where older versions wrote
   expect(linesFor({ ...before, ledger }, { kind: 'dm' })[1]).toBe('Encounter loot: Bandits: 3 sp to Ana, Sword to Ben.')
 })
 
+test('coins that the DM adds by hand are loot, too', () => {
+  const post = (purseId: string, copper: number) => ({ kind: 'post', purseId, copper, summary: 'Found coins' })
+  const table = play(before, post('fund', 500), post('ana', 20), post('fund', 100))
+  const told = ['Found coins: 6 gp to Party fund, 2 sp to Ana.']
+  expect(linesFor(table, { kind: 'dm' })).toEqual(told)
+  expect(linesFor(table, { kind: 'party' })).toEqual(told)
+  expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual(['Found coins: 6 gp to Party fund.'])
+})
+
 test('what was left over of an encounter’s coins is nobody more', () => {
   const line = { shopId: null, at: 200, copper: 20, summary: 'Encounter loot share: Wolves' }
   const part = (purseId: string, role: 'share' | 'remainder') => ({
