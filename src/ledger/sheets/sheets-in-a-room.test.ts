@@ -65,17 +65,16 @@ test('a player’s presses and rolls meet what the DM does to the same character
   })
 })
 
-test('what waits for the end of the turn comes before a roll', async () => {
+test('a roll in one’s own turn follows what was changed in it, and the turn goes on', async () => {
   const { dm } = await openRoom('turns')
   await dm.reload()
   const { kept, ask } = await sheetsOf(dm)
-  await dm.run(async () => {
+  await dm.run(async ({ getRoomState }) => {
     kept.change({ notes: 'Owes Ben' })
     await kept.save()
     expect(kept.current().notice).toBe('Character changes saved in your pending turn. Submit the turn to share them.')
-    await expect(ask('sheets/roll', { ...request, revision: 1 })).rejects.toThrow(
-      'Submit your pending character changes before rolling.',
-    )
+    expect(await ask('sheets/roll', { ...request, revision: 1 })).toMatchObject({ character: 'Ana' })
+    expect(getRoomState()).toMatchObject({ mine: true, pending: 0 })
   })
 })
 

@@ -227,7 +227,7 @@ test('a roll that finds the room busy is made all the same, and once', async () 
   expect(rolls).toEqual([rolled])
 })
 
-test('a character that waits for the end of the turn can be opened, and rolls once the room has it', async () => {
+test('a character that was made in a turn can be opened, and rolls once the line is back', async () => {
   const dm = await openRoom(campaign({ purses: party }), 'turns')
   const dov = purse({ id: 'dov', name: 'Dov' })
   await dm.run(({ queueDirectEdit }) => queueDirectEdit(({ draft }) => void draft.purses.push(dov)))
@@ -236,8 +236,9 @@ test('a character that waits for the end of the turn can be opened, and rolls on
   const rollDice = () => dm.run(({ requestCampaignRoll }) => requestCampaignRoll(roll))
   const readLog = () => dm.run(({ requestCampaignRoll }) => requestCampaignRoll({ purseId, log: true }))
   expect(await readLog()).toEqual({ rolls: [], more: false })
-  await expect(rollDice()).rejects.toThrow('Submit your pending character changes before rolling.')
-  await dm.run(({ endTurn }) => endTurn())
+  dm.line = 'cut'
+  await expect(rollDice()).rejects.toThrow()
+  dm.line = 'up'
   const rolled = await rollDice()
   expect(await readLog()).toEqual({ rolls: [rolled], more: false })
 })

@@ -2,8 +2,9 @@ import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/cha
 import { must } from '#model/base/refusal.ts'
 import { expectRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
-import { roomCredentials } from '../room-state-store.ts'
+import { getRoomState, roomCredentials } from '../room-state-store.ts'
 import { askForRolls } from './ask-room.ts'
+import { commitPending } from './send-pending.ts'
 import { onceMoreIfBusy } from './submit.ts'
 import { orWayOut } from './way-out.ts'
 
@@ -16,20 +17,27 @@ type Asked =
 export function requestCampaignRoll(request: { purseId?: string; log: true; before?: number }): Promise<RollLogPage>
 export function requestCampaignRoll(request: { purseId: string } & RollRequest): Promise<CharacterRoll>
 export async function requestCampaignRoll(request: Asked): Promise<unknown> {
-  const { pending } = expectRoomSeat()
-  // One that was just created may wait for the end of the turn: the room doesn't know it yet.
-  const isNew = pending.some(
-    (command) =>
-      command.kind === 'patch' &&
-      command.changes.some(({ store, id, before }) => store === 'purses' && id === request.purseId && before === null),
-  )
   if (!('log' in request)) {
     assertNotPreviewing()
-    must(
-      !isNew && !pending.some((command) => command.kind === 'character' && command.purseId === request.purseId),
-      'Submit your pending character changes before rolling.',
-    )
-  } else if (isNew) return { rolls: [], more: false } satisfies RollLogPage
+    const waits = () => isNew(request.purseId) || isChanged(request.purseId)
+    const { live, mine } = getRoomState()
+    // Whoever is hit in their own turn may still strike back in it.
+    if (waits() && !live && mine) await commitPending()
+    must(!waits(), 'Submit your pending character changes before rolling.')
+  } else if (isNew(request.purseId)) return { rolls: [], more: false } satisfies RollLogPage
   const question = { ...roomCredentials(), ...request }
   return orWayOut(() => onceMoreIfBusy(() => askForRolls(question)))
+}
+
+/** One that was just created may wait for the end of the turn: the room doesn't know it yet. */
+function isNew(purseId?: string): boolean {
+  return expectRoomSeat().pending.some(
+    (command) =>
+      command.kind === 'patch' &&
+      command.changes.some(({ store, id, before }) => store === 'purses' && id === purseId && before === null),
+  )
+}
+
+function isChanged(purseId: string): boolean {
+  return expectRoomSeat().pending.some((command) => command.kind === 'character' && command.purseId === purseId)
 }
