@@ -26,7 +26,7 @@ export function runWithContextGuard(action: () => void): void {
 }
 
 /** Asks once for all that a pane would lose, or the window where it shows one screen. */
-export const confirmPaneClose = (side: PaneSide | undefined): Promise<boolean> => mayGo(openDrafts(side))
+export const confirmPaneClose = (side: PaneSide | undefined): Promise<boolean> => mayGo(openDrafts(side), 'screen')
 
 /** For what takes the campaign away from every window of the device, until the same person is back. */
 export async function confirmInAllWindows(): Promise<boolean> {

@@ -54,11 +54,14 @@ export const isBetweenSessions = (): boolean => roomLink().viewOnly === true && 
 /** Nor can players save much in somebody else's turn. What they write stays on the device, and is there when they are back. */
 const canSaveNothing = () => isBetweenSessions() || (!roomLink().mine && getSeat().role === 'player')
 
-/** Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. */
-export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> {
+/**
+ * Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. Only what goes
+ * with its `screen` may wait: a form that is closed on it, such as a route's, is empty then.
+ */
+export async function mayGo(endangered: readonly OpenDraft[], goesWith?: 'screen'): Promise<boolean> {
   if (isDiscardAgreed() || endangered.every(isAgreed)) return true
   if (isSaving()) await untilSaved(endangered)
-  const left = endangered.filter((draft) => drafts.has(draft) && !(canSaveNothing() && draft.wait?.()))
+  const left = endangered.filter((draft) => drafts.has(draft) && !(goesWith && canSaveNothing() && draft.wait?.()))
   for (const { ask } of left) if (ask && !(await ask())) return false
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
   if (subjects.length > 0) {

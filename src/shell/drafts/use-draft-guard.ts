@@ -44,7 +44,7 @@ export function useDraftGuard(
         (each) =>
           each.side === side && !(each.stays ? current.pathname === next.pathname : isSameScreen(current, next)),
       )
-      return lost.some((each) => each === draft.current) && !(await mayGo(lost))
+      return lost.some((each) => each === draft.current) && !(await mayGo(lost, 'screen'))
     },
   })
   useEffect(() => {

@@ -395,7 +395,7 @@ test.each([
   onTestFinished(() => setRoomLink())
   await open()
   type({ name: 'The Torch' })
-  expect([await mayGo(openDrafts()), getDialog()]).toEqual([true, null])
+  expect([await mayGo(openDrafts(), 'screen'), getDialog()]).toEqual([true, null])
   await open()
   expect(edit.draft.name).toBe('The Torch')
 })

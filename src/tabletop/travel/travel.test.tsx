@@ -15,11 +15,13 @@ import { campaign, mapRecord, position, purse } from '#model/testing/campaign.ts
 import { harbour } from '#model/testing/ship.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { getDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { roomLink, setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { ArrivalReviewCard } from './arrival-review-card.tsx'
@@ -184,6 +186,18 @@ test('a way that was being drawn when its page ended is there again', async () =
   await open(measured, planner)
   await screen.findByText(/^You wrote this earlier/)
   screen.getByText('108.0 mi')
+})
+
+test('a way that is drawn between sessions isn’t closed without a question', async () => {
+  setSeat({ ...defaultSeat, ...ana })
+  setRoomLink({ ...roomLink(), viewOnly: true })
+  onTestFinished(() => setRoomLink())
+  await open(measured, planner)
+  await press('Plan')
+  await press('Type instead')
+  await userEvent.type(screen.getByLabelText('Or a point (x%, y%)'), '42, 6{Enter}')
+  await press('Close route planner')
+  await waitFor(() => expect(getDialog()).not.toBeNull())
 })
 
 test('a way that was travelled makes room for the next one, from where it led', async () => {
