@@ -14,6 +14,8 @@ type EndedSession = PlaySession & { endedAt: number }
 /** What happened since the last play session ended. */
 export interface SessionDigest {
   last: EndedSession
+  /** From when on the ledger tells: a room that stops playing archives also what was played without a session. */
+  since: number
   lootAwards: number
   lootCopper: number
   moneyIn: number
@@ -40,6 +42,7 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
   return {
     ...digest,
     last,
+    since: Math.max(last.endedAt, ...(table.journal.reports ?? []).map(({ at }) => at)),
     lootAwards: awards.size,
     away: awayFromParty(table).toSorted(compareNames),
   }

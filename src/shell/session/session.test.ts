@@ -48,6 +48,7 @@ describe('since the last session', () => {
     })
     expect(sessionDigest(table)).toEqual({
       last: sessions[0],
+      since: 300,
       lootAwards: 3,
       lootCopper: 670,
       moneyIn: 540,
@@ -107,6 +108,14 @@ describe('since the last session', () => {
     })
     const sailing = { ...table, journal: { ...table.journal, world, fleet: { ...emptyFleet(), aboard } } }
     expect(sessionDigest(sailing)?.away).toEqual(['Ben', 'Zoe'])
+  })
+
+  test('it counts from when a room last stopped playing, also where nobody had started a session', () => {
+    const report = { id: 'evening', name: 'The toll road', at: 400, snapshot: '{}' }
+    expect(sessionDigest(campaign({ journal: { sessions, reports: [report] } }))).toMatchObject({
+      last: sessions[0],
+      since: 400,
+    })
   })
 
   test('there is nothing to tell before one has ended', () => {

@@ -18,19 +18,19 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
   const { joined } = useRoomLink()
   const titleId = useId()
   if (!digest) return null
-  const { name, endedAt } = digest.last
+  const { last, since } = digest
   return (
     <section aria-labelledby={titleId} className="slip" data-tone="paper">
       <h3 id={titleId} className="subheading">
         Since last session
       </h3>
       <p className="small hint mb-1">
-        Since {name} ended · {formatMoment(endedAt)}
+        Since {since > last.endedAt ? 'play' : last.name} ended · {formatMoment(since)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
       {joined && (
         <Suspense>
-          <LedgerCoverageNote since={endedAt} ledger={ledger} />
+          <LedgerCoverageNote since={since} ledger={ledger} />
         </Suspense>
       )}
     </section>
