@@ -69,8 +69,10 @@ export const character = defineCommand({
     const rest = rests && restMeanwhile(context.before, purseId, rests, context.now)
     const sent = [before, sheet].map((one) => (rest ? applyRest(one, rest) : one)) as [CharacterSheet, CharacterSheet]
     // Counted without a line before a fight's hit points were written, hits are those of the fight: the lower count stands.
+    // Healing counts by itself, as the fight may know nothing of a potion.
     const { fought } = stored ?? {}
-    const most = !fromFight && fought && context.now < fought.at ? fought.hp : Infinity
+    const isOfFight = !fromFight && sheet.hp < before.hp && fought && context.now < fought.at
+    const most = isOfFight ? fought.hp : Infinity
     const [from, to] = sent.map((one) => (one.hp > most ? { ...one, hp: most } : one)) as typeof sent
     const save = { purseId, before: from, sheet: to, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)

@@ -388,6 +388,7 @@ test.each([
   ['the same hits', 10, 10],
   ['fewer of them', 12, 10],
   ['more of them', 9, 9],
+  ['a potion', 18, 15],
 ])('a player who counted %s without a line, before the fight’s were written, is hurt once', (_, counted, left) => {
   const at = 1_000_000
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 20 }))
