@@ -243,6 +243,36 @@ test('a character that was made in a turn can be opened, and rolls once the line
   expect(await readLog()).toEqual({ rolls: [rolled], more: false })
 })
 
+test('a turn that is ended while dice still roll in it ends', async () => {
+  const dm = await openRoom(campaign({ purses: party }), 'turns')
+  await seatAna(dm)
+  const dov = purse({ id: 'dov', name: 'Dov' })
+  await dm.run(({ queueDirectEdit }) => queueDirectEdit(({ draft }) => void draft.purses.push(dov)))
+  const roll = {
+    purseId: dov.id,
+    requestKey: 'a-last-roll-of-dov',
+    revision: 0,
+    kind: 'custom',
+    formula: '1d20',
+  } as const
+  const sent: (() => void)[] = []
+  // Two that are sent at once would arrive at once.
+  dm.line = async (operation): Promise<Line> => {
+    if (operation === 'submitCloudBatch')
+      await new Promise<void>((arrive) => {
+        sent.push(arrive)
+        setTimeout(arrive, 500)
+        if (sent.length > 1) for (const each of sent) each()
+      })
+    return 'up'
+  }
+  await Promise.all([
+    dm.run(({ requestCampaignRoll }) => requestCampaignRoll(roll)),
+    dm.run(({ endTurn }) => endTurn()),
+  ])
+  expect(state(dm)).toMatchObject({ mine: false, pending: 0 })
+})
+
 const evenings = Array.from({ length: 30 }, (_, at): CampaignReport => {
   const snapshot = JSON.stringify(campaign())
   return { id: `evening-${at}`, name: `Evening ${at}`, at, snapshot }

@@ -7,6 +7,7 @@ import { askForRolls } from './ask-room.ts'
 import { commitPending } from './send-pending.ts'
 import { onceMoreIfBusy } from './submit.ts'
 import { orWayOut } from './way-out.ts'
+import { withRoomWriteLock } from './write-lock.ts'
 
 type Asked =
   | ({ purseId: string } & RollRequest)
@@ -22,7 +23,7 @@ export async function requestCampaignRoll(request: Asked): Promise<unknown> {
     const waits = () => isNew(request.purseId) || isChanged(request.purseId)
     const { live, mine } = getRoomState()
     // Whoever is hit in their own turn may still strike back in it.
-    if (waits() && !live && mine) await commitPending()
+    if (waits() && !live && mine) await withRoomWriteLock(commitPending)
     must(!waits(), 'Submit your pending character changes before rolling.')
   } else if (isNew(request.purseId)) return { rolls: [], more: false } satisfies RollLogPage
   const question = { ...roomCredentials(), ...request }
