@@ -6,6 +6,7 @@ import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { serviceTown } from '#model/testing/services.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -35,6 +36,7 @@ test('a field follows the whole sheet until the DM decides on it alone; goods an
 
   await userEvent.click(await whenReady(() => box('Ability scores')))
   await waitFor(() => expect(locked()).toEqual(['Ability scores', ...money]))
+  await unhurried()
   await userEvent.click(await whenReady(() => box('Ability scores')))
   await waitFor(() => expect(locked()).toEqual(money))
   await act(() => runCommand({ kind: 'character-editing', purseId: 'ana', allowed: false }))
