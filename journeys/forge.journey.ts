@@ -1,3 +1,4 @@
+import { hastyPause } from '#platform/one-press.ts'
 import { expect, test } from 'vitest'
 import { holding } from '#model/testing/campaign.ts'
 import { smith, village } from '#model/testing/village.ts'
@@ -77,6 +78,8 @@ test('a sword is designed, paid, made and fetched', async () => {
   await commission.getByRole('button', { name: 'Collect crafted item' }).click()
   await commission.getByText('Collected into inventory.').waitFor()
   await goTo(player, '/party?section=funds')
+  // Nobody reads a new page in the moment in which they press on the last one.
+  await player.waitForTimeout(hastyPause)
   await player.getByRole('button', { name: 'more about Dawn' }).click()
   await player.getByText('Made by Mira at The Full Sack.').first().waitFor()
 })

@@ -32,8 +32,13 @@ const table = campaign({
   },
 })
 
-const byKeys = (control: Locator) => control.press(' ')
-const linkByKeys = (link: Locator) => link.press('Enter')
+/** Whoever walks here presses another key in between: a second one at once would count as half of the last press. */
+const pressing = (key: string) => async (control: Locator) => {
+  await control.press('Shift')
+  await control.press(key)
+}
+const byKeys = pressing(' ')
+const linkByKeys = pressing('Enter')
 const byTouch = (control: Locator) => control.tap()
 
 test.each([

@@ -185,6 +185,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await slip(player, 'Move stored goods').getByLabel('Weight per item').fill('100')
   await record(player, 'Move stored goods', 'Deposit items')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('1')
+  await choose(player, 'Move stored goods', 'Item lot', 'Wrapped blade')
   await record(player, 'Move stored goods', 'Deposit items')
   await player.getByText('docked · Port · 1,003/10,000 lb cargo').waitFor()
   await turnTo(player, 'Crew & passengers')
