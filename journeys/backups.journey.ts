@@ -69,9 +69,16 @@ test('a campaign that can’t be read any more makes room for its copy', async (
   await page.getByText('Backup saved on this device.').waitFor()
   await page.getByLabel('Save name').fill('Spare')
   await page.getByLabel('Save name').press('Enter')
-  await page.getByRole('button', { name: 'Actions for Spare' }).press('Enter')
-  await page.getByRole('menuitem', { name: 'Remove' }).press('Enter')
-  await page.getByRole('button', { name: 'Remove', exact: true }).press('Enter')
+  const steps = [
+    page.getByRole('button', { name: 'Actions for Spare' }),
+    page.getByRole('menuitem', { name: 'Remove' }),
+    page.getByRole('button', { name: 'Remove', exact: true }),
+  ]
+  for (const step of steps) {
+    // Whoever walks there presses another key in between: Enter at once would count as half of the last one.
+    await step.press('Shift')
+    await step.press('Enter')
+  }
   await page.getByText('Save removed.').waitFor()
   // Whoever uses the keyboard goes on with the neighbour.
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^Actions for /)

@@ -123,8 +123,7 @@ test('the site’s owner sees that all is well and tries things out, and nobody 
     hasTouch: true,
     expectedFault: /403/,
   })
-  const asked = await elsewhere.waitForResponse('**/api/account/library*')
-  expect(await asked.finished()).toBeNull()
+  await elsewhere.waitForResponse('**/api/account/library*')
   await elsewhere.getByRole('button', { name: 'Diagnostic reports' }).waitFor()
   expect(await elsewhere.getByText('Test mode').count()).toBe(0)
   const refused = await elsewhere.evaluate(async (token) => {

@@ -18,6 +18,8 @@ test('two screens stand beside each other, and no draft is lost between them', a
   const left = page.getByRole('group', { name: 'Left pane: Party' })
   const right = page.getByRole('group', { name: /^Right pane/ })
   await page.getByRole('button', { name: 'Open beside' }).press('Enter')
+  // Enter again at once would count as half of the first.
+  await page.getByRole('menuitem', { name: 'Library' }).press('Shift')
   await page.getByRole('menuitem', { name: 'Library' }).press('Enter')
   await expect.poll(() => right.evaluate((pane) => pane === document.activeElement)).toBe(true)
   await page.getByRole('button', { name: 'Single screen' }).click()
