@@ -1,6 +1,7 @@
 import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { randomId } from '#contract/cryptography.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -883,6 +884,39 @@ test('what needs no turn waits for its end where it builds on it, and goes on ah
   const tablet = await openBeside(dm)
   await tablet.run(({ discardPendingOnServer }) => discardPendingOnServer())
   expect(await questsOf(tablet)).toEqual(['The anvil', 'The forge'])
+})
+
+test('by turns, a fight opens on its map at once; on one that is only being shared, with the end of the turn', async () => {
+  const [field, den] = [mapRecord('field'), mapRecord('den', { visible: false })]
+  const world = { ...emptyWorld(), maps: [field, den] }
+  const dm = await openRoom('turns', { ...party(), journal: { ...party().journal, world } })
+  const ana = await join(dm, 'ana')
+  await buy(dm, 'torch', 'ben')
+  const worldOf = async (window: TestWindow) => (await tableOf(window)).journal.world ?? world
+  const fights = new Map(world.maps.map(({ id }) => [id, randomId()]))
+  const turnTo = async (mapId?: string, phase: 'prepared' | 'active' = 'prepared') => {
+    const { combat: before = null, tabletop: beforeSession = null } = await worldOf(dm)
+    const fight = { encounterId: 'ambush', encounterRevision: 0, mode: 'theatre', showPlayers: true } as const
+    const returnTo = { scaleConfirmed: false, returnMapId: 'field', returnCamera: { x: 0.5, y: 0.5, zoom: 1 } }
+    const binding = mapId ? { id: fights.get(mapId) ?? '', mapId, phase, ...fight, ...returnTo } : null
+    const { status } = await dm.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'map-combat-transition', before, binding, beforeSession }),
+    )
+    return status
+  }
+  expect([await turnTo('field'), await turnTo('field', 'active')]).toEqual(['committed', 'committed'])
+  await refresh(ana)
+  expect((await worldOf(ana)).tabletop).toMatchObject({ activeMapId: 'field', presentation: { mode: 'theatre' } })
+  expect([state(dm).pending, await turnTo()]).toEqual([1, 'committed'])
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-save', mapId: 'den', before: den, map: { ...den, visible: true } }),
+  )
+  expect(await turnTo('den')).toBe('pending')
+  await dm.run(({ endTurn }) => endTurn())
+  // It is Ana's turn by now.
+  expect(await turnTo('den', 'active')).toBe('committed')
+  await refresh(ana)
+  expect((await worldOf(ana)).tabletop).toMatchObject({ activeMapId: 'den' })
 })
 
 test('what needs no turn and builds on one that is over waits with it for the next', async () => {

@@ -353,15 +353,16 @@ type Run = (action: () => Promise<string>, control?: Element | null) => Promise<
 
 /** Takes one step at a time and tells in place how it went. */
 function useSteps() {
-  const { joined, mine, viewOnly, pending = 0 } = useRoomLink()
+  const { joined, live, viewOnly, pending = 0 } = useRoomLink()
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useFault()
   const [notice, setNotice] = useState('')
   const keepFocus = useKeptFocus(isBusy)
   useDraftGuard(isBusy, 'encounter map transition')
-  const isWaiting = joined && pending > 0
-  const isOff = isBusy || viewOnly === true || (joined && !mine) || isWaiting
+  // By turns, it is usual that something waits for the end of one.
+  const isWaiting = joined && live && pending > 0
+  const isOff = isBusy || viewOnly === true || isWaiting
   const run: Run = async (action, control) => {
     // A second press can come before the first one has been drawn.
     if (running.current || isOff) return

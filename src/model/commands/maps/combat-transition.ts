@@ -10,6 +10,8 @@ import { draftWorld } from '../groups/draft-group.ts'
 /** The DM takes an encounter onto a map, and the table back from there. */
 export const mapCombatTransition = defineCommand({
   kind: 'map-combat-transition',
+  // A fight begins when it does. Its steps build on each other, and would take a round of turns each.
+  anyTurn: true,
   schema: z.strictObject({
     before: combatPresentationSchema.nullable(),
     binding: combatPresentationSchema.nullable(),
