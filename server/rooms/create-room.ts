@@ -36,8 +36,8 @@ const codeLength = 8
 export async function createRoom(
   { db, hash }: RoomService,
   account: Account,
-  { name, table: sent, campaignName = '', encounters: prepared = [] }: z.output<typeof roomInputs.create>,
-  beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
+  { name, table: sent, campaignName = '', live = false, encounters: prepared = [] }: z.output<typeof roomInputs.create>,
+  testSetup = '',
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
   await assertSpaceForRoom(db, account.id)
@@ -73,7 +73,13 @@ export async function createRoom(
   const code = newCode()
   const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
   const { encounters, ids } = await broughtInEncounters(code, prepared)
-  const room = { ...newRoom(dm, withEncounterIds(table, ids)), campaignName, origin, ...beginning }
+  const room: Room = {
+    ...newRoom(dm, withEncounterIds(table, ids)),
+    campaignName,
+    origin,
+    live: live ? 1 : 0,
+    testSetup,
+  }
   return makeRoom(db, room, (save) =>
     db.transaction().execute(async (transaction) => {
       // The device may have sent it a second time meanwhile.
@@ -118,7 +124,7 @@ export function newCode(): string {
   return Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
 }
 
-/** Play begins by turns, with the DM's. */
+/** Play begins by turns, with the DM's, unless somebody chose otherwise. */
 export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
   const { journal, purses, notes } = table
   const { lastTalk } = journal

@@ -25,9 +25,8 @@ export async function changeTestMode(
 ): Promise<ResumedSeat> {
   if (input.action === 'reset') return resetTestRoom(service, account, input)
   const { action: _, ...setup } = input
-  const room = { name: 'Dungeon master', table: testTable(setup), campaignName }
-  const beginning = { live: 1, testSetup: JSON.stringify(setup) } as const
-  const { code, token, seatId, userId } = await createRoom(service, account, room, beginning)
+  const room = { name: 'Dungeon master', table: testTable(setup), campaignName, live: true }
+  const { code, token, seatId, userId } = await createRoom(service, account, room, JSON.stringify(setup))
   return { userId, code, token, seatId, name: campaignName }
 }
 

@@ -63,6 +63,8 @@ export const roomInputs = {
     name: z.string().trim().min(1).max(80),
     table: z.unknown(),
     campaignName: z.string().trim().max(60).optional(),
+    /** Whether everybody may make changes from the start: a line that breaks now couldn't say so afterwards. */
+    live: z.boolean().optional(),
     /** Those of the device that aren't done, as it keeps them. */
     encounters: z.array(z.unknown()).optional(),
   }),

@@ -73,7 +73,8 @@ test.each<[string, Act, string[]]>([
     openCampaign('main')
     return resumeRoomOnLoad()
   })
-  expect([state(dm).joined, state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([true, 0, 1999])
+  expect(state(dm)).toMatchObject({ joined: true, live: true, pending: 0 })
+  expect(money(await tableOf(dm), 'ana')).toBe(1999)
 })
 
 test('a room whose campaign was removed meanwhile is left to the account', async () => {

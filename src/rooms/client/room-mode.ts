@@ -40,9 +40,9 @@ export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
       if (readRoomSeat()) await withoutSharing(closeRoom)
       return
     }
-    if (readRoomSeat()) await refreshRoomState(true)
-    else await createRoom({ ...captureActionContext(), campaignName: sharedDeviceName() })
     const live = mode === 'live'
+    if (readRoomSeat()) await refreshRoomState(true)
+    else await createRoom({ ...captureActionContext(), campaignName: sharedDeviceName() }, live)
     const room = getRoomState()
     if (room.viewOnly || room.live !== live)
       await applyChange(await sectionedModeChange({ ...roomCredentials(), live }))
@@ -59,13 +59,14 @@ type Origin = Pick<ActionContext, 'campaignId' | 'databaseName'> & { campaignNam
 
 const mostAttempts = 3
 
-async function createRoom(origin: Origin): Promise<void> {
+async function createRoom(origin: Origin, live: boolean): Promise<void> {
   const { campaignId, databaseName, campaignName } = origin
   for (let attempt = 1; attempt <= mostAttempts; attempt += 1) {
     const [table, encounters] = await readWhole(databaseName)
     const created = await guardedRoomCreate({
       name: 'Dungeon master',
       table: withoutSessions(table),
+      live,
       ...(encounters.length > 0 && { encounters: [...encounters] }),
       ...(campaignName && { campaignName }),
     })

@@ -3,9 +3,11 @@ import type { TestWindow } from './open-window.ts'
 
 /** Puts a campaign online from the device of its DM. */
 export function shareCampaign(dm: TestWindow, table: CampaignTable, mode: 'live' | 'turns' = 'live'): Promise<void> {
-  return dm.run(async ({ changeCampaign, setRoomMode }) => {
+  return dm.run(async ({ changeCampaign, setRoomMode, shareMaps }) => {
     await changeCampaign(() => table)
     await setRoomMode(mode)
+    // What it loads on demand belongs to the window that was opened last: another one would get this one's database.
+    await shareMaps()
   })
 }
 
