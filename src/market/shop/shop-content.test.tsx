@@ -241,11 +241,16 @@ test('the DM sells to a character one thing at a time', async () => {
 test('a player who may use the party fund from now on still pays with their own coins', async () => {
   const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop'] } as const
   setSeat(seat)
-  await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
+  const purses = [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()]
+  await enterShop({ purses })
   await buyButton()
   act(() => setSeat({ ...seat, purseIds: ['ana', 'fund'] }))
-  const payer = screen.getByLabelText<HTMLSelectElement>(/^Paying from/)
-  expect([payer.options.length, payer.value]).toEqual([2, 'ana'])
+  const payer = () => screen.getByLabelText<HTMLSelectElement>(/^Paying from/)
+  expect([payer().options.length, payer().value]).toEqual([2, 'ana'])
+  cleanup()
+  await enterShop({ purses })
+  await buyButton()
+  expect([payer().options.length, payer().value]).toEqual([2, 'ana'])
 })
 
 test('a player finds the shops of their own link alone', async () => {

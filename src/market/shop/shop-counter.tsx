@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense, useMemo, useState } from 'react'
+import { type ComponentType, Suspense, useEffect, useMemo, useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -13,6 +13,7 @@ import { readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 import { BesideList } from '#ui/beside-list.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
@@ -48,6 +49,9 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const payerId = payer?.id ?? ''
   // Whoever may use the party fund from now on still pays with the coins that they see.
   if (payer && !isDm && payer.id !== wanted) setWanted(payer.id)
+  // They do so in the next shop, too. What a DM looks at as a player is nobody's choice.
+  const ownId = !isDm && !isLent && !isPreviewing() && accounts.length === 1 ? payerId : ''
+  useEffect(() => writeShopPayer(campaignId, shop.id, ownId), [campaignId, shop.id, ownId])
 
   const { reason } = useFinanceReadiness()
   const obstacle =
