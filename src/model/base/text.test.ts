@@ -18,13 +18,13 @@ test.each(['a Rod of Bells', 'Boots of Elvenkind', 'Gauntlets', 'The Orb', 'an O
 )
 
 test('a first name stands for one person only', () => {
-  const people = ['Ana the Brave', 'Shadow', 'Shadow 2', 'Sir Bors', 'Sir Galen', 'The Hound'].map((name) => ({ name }))
+  const people = ['Ana the Brave', 'Shadow', 'Shadow 2', 'Sir Bors', 'Lady Ana', 'The Hound'].map((name) => ({ name }))
   expect(people.map(({ name }) => firstName(name, people))).toEqual([
     'Ana',
     'Shadow',
     'Shadow 2',
     'Sir Bors',
-    'Sir Galen',
+    'Lady Ana',
     'The Hound',
   ])
 })

@@ -64,12 +64,15 @@ export function roundFigures(text: string): string {
   return text.replaceAll(/\d+\.\d{3,}/g, (figure) => `${Number(Number(figure).toFixed(2))}`)
 }
 
-/** Of "Ana the Brave", "Ana"; the whole name where its first word tells nobody: "The Hound", or "Sir Bors" beside a "Sir Galen". */
+/** Of "Ana the Brave", "Ana"; the whole name where its first word tells nobody: "The Hound", "Lady Ana", or "Shadow 2" beside a "Shadow". */
 export function firstName(name: string, people: readonly { readonly name: string }[]): string {
   const first = firstWord(name)
   const isTaken = people.some((other) => other.name !== name && firstWord(other.name) === first)
-  return isTaken || /^(an?|the)$/i.test(first) ? name : first
+  return isTaken || title.test(first) ? name : first
 }
+
+const title =
+  /^(an?|the|old|sir|dame|lord|lady|master|brother|sister|father|mother|captain|doctor|dr\.|king|queen|baron)$/i
 
 const firstWord = (name: string) => name.trim().split(/\s/)[0] ?? name
 
