@@ -496,6 +496,7 @@ test('the wounds that no sheet knows of are written there once the fight is over
     ...newCustomEnemy(id),
     name,
     side: 'ally' as const,
+    maxHp: 13,
     sheetHp: id === 'risen' ? 13 : 10,
   }))
   // Its player's profile has this one: the DM can't write on it, and still writes on the others.
@@ -550,12 +551,12 @@ test('whoever fought in another form keeps the hit points of the sheet, unless t
 })
 
 test('whoever takes the sheet’s number after another form has its maximum, too', async () => {
-  const sheet = { ...blankCharacterSheet(), hp: 90, maxHp: 91 }
-  const bear = { ...newCustomEnemy('ana'), hp: 0, maxHp: 34, sheetHp: 90, sheetMaxHp: 91 }
+  const sheet = { ...blankCharacterSheet(), hp: 16, maxHp: 17 }
+  const bear = { ...newCustomEnemy('ana'), hp: 0, maxHp: 34, sheetHp: 16, sheetMaxHp: 17 }
   await open([{ combatants: [bear] }], campaign({ purses: [purse({ sheet })] }))
   await press('Take this number')
   const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name }).value
-  expect([field('HP'), field('Max HP')]).toEqual(['90', '91'])
+  expect([field('HP'), field('Max HP')]).toEqual(['16', '17'])
 })
 
 test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {

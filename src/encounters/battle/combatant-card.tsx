@@ -43,7 +43,7 @@ type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
 interface CombatantCardProps {
   combatant: Combatant
   /** What the sheet says, where that is another number. */
-  sheetHp: number | undefined
+  saidHp: Pick<Combatant, 'hp' | 'maxHp'> | undefined
   /** Temporary hit points, which only the sheet has. */
   tempHp: number
   isActing: boolean
@@ -62,7 +62,7 @@ function goToNextRoll({ key, currentTarget: field }: KeyboardEvent<HTMLInputElem
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, sheetHp, tempHp, isActing, isLocked, nameFieldId, change, play } = props
+  const { combatant, saidHp, tempHp, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
   const editBy =
@@ -80,19 +80,14 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       </h4>
       <Scales combatant={combatant} edit={editPlayed} />
       {tempHp > 0 && <p className="small">{tempHp} temporary HP on the sheet go first.</p>}
-      {sheetHp !== undefined && (
+      {saidHp && (
         <p className="small">
-          The sheet says {sheetHp} HP.{' '}
+          The sheet says {saidHp.hp} of {saidHp.maxHp} HP.{' '}
           <button
             type="button"
             className="link"
-            // Who joined with an empty sheet, or was a bear until now, has fewer in all, too.
-            onClick={() =>
-              editPlayed(({ maxHp, sheetMaxHp = sheetHp }) => ({
-                hp: sheetHp,
-                maxHp: sheetHp > maxHp ? Math.max(sheetHp, sheetMaxHp) : maxHp,
-              }))
-            }
+            // With their whole: who joined with an empty sheet, or was a bear until now, has another one.
+            onClick={() => editPlayed(() => ({ hp: saidHp.hp, maxHp: saidHp.maxHp }))}
           >
             Take this number
           </button>

@@ -13,8 +13,9 @@ export type Characters = Pick<CampaignTable, 'purses' | 'sheets'>
 const isPrepared = ({ body, status }: Kept) => status === 'draft' && body.activeId === ''
 
 /**
- * An encounter with its characters as they are in the campaign today, but for what the DM typed: always by their names,
- * and until the fight begins by what their sheets say, which players often fill in after it was prepared.
+ * An encounter with its characters as they are in the campaign today, but for what the DM typed: always by their names and
+ * with their armor class, which a shield or another form changes in a fight, and until that begins by all that their sheets
+ * say, which players often fill in after it was prepared.
  */
 export function encounterOfToday(kept: Kept, characters: Characters | undefined): Encounter {
   const { body } = kept
@@ -23,7 +24,7 @@ export function encounterOfToday(kept: Kept, characters: Characters | undefined)
     const purse = combatant.joinedAs === undefined ? undefined : findById(characters.purses, combatant.id)
     if (!purse) return combatant
     const character = characterCombatant(characters, purse)
-    const named = withNameOf(character, combatant)
+    const named = withNameAndArmor(character, combatant)
     const now = isPrepared(kept) ? withSheetOf(character, named) : named
     return sameParts(now, combatant) ? combatant : now
   })
@@ -32,30 +33,28 @@ export function encounterOfToday(kept: Kept, characters: Characters | undefined)
 
 type Character = ReturnType<typeof characterCombatant>
 
-function withNameOf({ name, joinedAs }: Character, combatant: Combatant): Combatant {
-  const isTyped = combatant.name !== combatant.joinedAs || name === ''
-  return { ...combatant, joinedAs, ...(!isTyped && { name }) }
-}
-
 /** Those who joined before their sheets were remembered had an empty one if they look like it. */
 const empty = newCustomEnemy('')
 
+function withNameAndArmor({ name, joinedAs, ac, sheetAc }: Character, combatant: Combatant): Combatant {
+  const isTyped = combatant.name !== combatant.joinedAs || name === ''
+  const { sheetAc: lastAc = empty.ac } = combatant
+  return { ...combatant, joinedAs, sheetAc, ...(!isTyped && { name }), ...(combatant.ac === lastAc && { ac }) }
+}
+
 function withSheetOf(character: Character, combatant: Combatant): Combatant {
-  const { hp, maxHp, ac, initiativeBonus, sheetHp, sheetMaxHp, sheetAc, sheetInitiative } = character
+  const { hp, maxHp, initiativeBonus, sheetHp, sheetMaxHp, sheetInitiative } = character
   const {
     sheetHp: lastHp = empty.hp,
     sheetMaxHp: lastMaxHp = empty.maxHp,
-    sheetAc: lastAc = empty.ac,
     sheetInitiative: lastInitiative = empty.initiativeBonus,
   } = combatant
   return {
     ...combatant,
     sheetHp,
     sheetMaxHp,
-    sheetAc,
     sheetInitiative,
     ...(combatant.hp === lastHp && combatant.maxHp === lastMaxHp && { hp, maxHp }),
-    ...(combatant.ac === lastAc && { ac }),
     ...(combatant.initiativeBonus === lastInitiative && { initiativeBonus }),
   }
 }

@@ -125,6 +125,17 @@ test('a charmed character who falls rolls against death, is no enemy to overcome
   expect(untoldWounds(people, combatants)).toMatchObject([{ id: 'ana', told: { sheet: { hp: 0, tempHp: 0 } } }])
 })
 
+test.each([
+  ['hurt', { hp: 8, maxHp: 17 }, { hp: 17, maxHp: 17 }, [false]],
+  ['whole, on a sheet that was filled in meanwhile', { hp: 10, maxHp: 10 }, { hp: 24, maxHp: 24 }, []],
+  ['hurt, and a bear on the sheet', { hp: 8, maxHp: 17 }, { hp: 34, maxHp: 34 }, [true]],
+  ['hurt as a bear', { hp: 8, maxHp: 34 }, { hp: 17, maxHp: 17 }, [true]],
+])('whoever is %s after a fight has a wound to write, or to ask for first', (_, fought, said, isAskedFor) => {
+  const ana = purse({ sheet: { ...blankCharacterSheet(), ...said } })
+  const wounds = untoldWounds([ana], [enemy('ana', { side: 'ally', ...fought })])
+  expect(wounds.map(({ isChanged }) => isChanged)).toEqual(isAskedFor)
+})
+
 const loot = (name: string) => ({ ...newLootRow(name), name })
 const table: EncounterLootTable = {
   id: 't',
@@ -317,12 +328,15 @@ describe('a fight that is prepared before the players fill in their sheets', () 
     const levelled = campaign({ purses: [purse({ sheet: sheetOf({ hp: 30, maxHp: 30, ac: 18 }) })] })
     const started = startEncounter({ status: 'draft', revision: 0, body }, 0, today)
     expect(read(started.body)).toBe(told)
-    expect(read(encounterOfToday(started, levelled)).split(' ').slice(-4)).toEqual(told.split(' ').slice(-4))
+    // A shield is taken up while the fight goes on.
+    const now = told.replace(' 16 ', ' 18 ')
+    expect(read(encounterOfToday(started, levelled)).split(' ').slice(-4)).toEqual(now.split(' ').slice(-4))
   })
 
   test('begins with its first turn, started or not', () => {
     const begun = { status: 'draft' as const, body: changeOfToday(kept(), today, nextTurn) }
-    expect(read(encounterOfToday(begun, campaign({ purses: [purse({ name: 'Ana' })] })))).toBe('Ana 20 22 16 3')
+    const rested = purse({ name: 'Ana', sheet: sheetOf({ hp: 22, maxHp: 22, ac: 16 }) })
+    expect(read(encounterOfToday(begun, campaign({ purses: [rested] })))).toBe('Ana 20 22 16 3')
   })
 
   test('is merged with what another window changed in the same character', () => {

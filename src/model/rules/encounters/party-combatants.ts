@@ -48,11 +48,11 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
 export function saidBySheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
   const { sheet } = findById(purses, id) ?? {}
   const said = sheet && sheet.maxHp > 0 ? sheet : undefined
-  return { sheetHp: said?.hp === hp ? undefined : said?.hp, tempHp: said?.tempHp ?? 0 }
+  return { saidHp: said?.hp === hp ? undefined : said, tempHp: said?.tempHp ?? 0 }
 }
 
-export function sheetNote({ sheetHp, tempHp }: ReturnType<typeof saidBySheet>): string {
-  return [tempHp > 0 ? `+${tempHp} temp` : [], sheetHp === undefined ? [] : `sheet: ${sheetHp} HP`].flat().join(' · ')
+export function sheetNote({ saidHp, tempHp }: ReturnType<typeof saidBySheet>): string {
+  return [tempHp > 0 ? `+${tempHp} temp` : [], saidHp ? `sheet: ${saidHp.hp} HP` : []].flat().join(' · ')
 }
 
 /**
@@ -71,17 +71,18 @@ export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 
 
 /**
  * The party's wounds that no sheet knows of. Where players count themselves, a sheet has no more than the fight. Whoever
- * fell and got up again in a fight that counts is still dying there.
+ * fell and got up again in a fight that counts is still dying there, and whoever is whole in the fight has none: their
+ * sheet was filled in meanwhile.
  */
 export const untoldWounds = (purses: readonly Purse[], combatants: readonly Combatant[]) =>
   combatants.flatMap((one) => {
     const told = !isFoe(one) ? tellSheet(purses, one) : undefined
     if (!told) return []
     const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
-    const { maxHp, sheetMaxHp = maxHp } = one
-    // Given another maximum in the fight, such as a druid's as a bear: its hit points may be those of that form.
-    const isChanged = maxHp !== sheetMaxHp && maxHp !== told.before.maxHp
-    return hasRisen || told.sheet.hp < told.before.hp ? { ...one, told, isChanged } : []
+    const isHurt = one.hp < one.maxHp && told.sheet.hp < told.before.hp
+    // Another maximum, such as a druid's as a bear: one of the two may count that form's hit points.
+    const isChanged = one.maxHp !== told.before.maxHp
+    return hasRisen || isHurt ? { ...one, told, isChanged } : []
   })
 
 /** Those who travel with the party and don't fight yet, without the sample's people. */
