@@ -84,8 +84,12 @@ test('a file tells the experience of whoever has none here', () => {
 })
 
 test('the application’s own export replaces all that may change but what is carried', () => {
-  const own = { ...sheet, name: 'Cleo', notes: '', level: 9 }
-  expect(mergeImportedSheet(sheet, own, undefined, (field) => field !== 'level')).toEqual({ name: 'Cleo', notes: '' })
+  const own = { ...sheet, name: 'Cleo', background: '', level: 9 }
+  const here = { ...sheet, background: 'Sailor' }
+  expect(mergeImportedSheet(here, own, undefined, (field) => field !== 'level')).toEqual({
+    name: 'Cleo',
+    background: '',
+  })
   // A second rope, whatever the first one is called by now, and one that was sold.
   const equipment = [
     { ...item, id: 'rope' },
@@ -102,6 +106,19 @@ test('the application’s own export replaces all that may change but what is ca
   expect(mergeImportedSheet(now, { ...sheet, equipment }, undefined, () => true)).toEqual({
     equipment: [...now.equipment, { ...item, name: 'Lamp' }],
   })
+})
+
+test('a hero of two tables keeps what was noted and earned at this one', () => {
+  const merged = (notes: string) =>
+    mergeImportedSheet(
+      { ...sheet, species: 'Elf', xp: 6500 },
+      { ...sheet, species: 'Elf', xp: 900, notes },
+      undefined,
+      () => true,
+    )
+  expect(merged('')).toEqual({})
+  expect(merged('Olaf has a map.')).toEqual({ notes: 'Mira owes me 3 gp.\n\nOlaf has a map.' })
+  expect(merged('Mira owes me 3 gp. And a horse.')).toEqual({ notes: 'Mira owes me 3 gp. And a horse.' })
 })
 
 test('what a file left blank is asked for until somebody fills it in', () => {

@@ -29,7 +29,7 @@ export function mergeImportedSheet(
   }
   // Experience is counted here once a character is filled in and has any; until then, the file knows it.
   const isSupplied = (field: SheetField) =>
-    !supplied || (field === 'xp' ? !sheet.xp || isBlankSheet(sheet) : supplied.includes(field))
+    field === 'xp' ? !sheet.xp || isBlankSheet(sheet) : !supplied || supplied.includes(field)
   const taken = (Object.keys(imported) as SheetField[]).filter(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
@@ -37,6 +37,11 @@ export function mergeImportedSheet(
   if (taken.includes('xp')) merged.xp = withEarned(imported, sheet).xp
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
+  // A player's own notes stay, and the file's texts follow them.
+  if (taken.includes('notes') && !inOneLine(imported.notes).includes(inOneLine(sheet.notes)))
+    merged.notes = inOneLine(sheet.notes).includes(inOneLine(imported.notes))
+      ? sheet.notes
+      : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
   if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment)
   // Where the user may not raise the maximum, a sheet with more than that couldn't be saved.
   merged.hp = Math.min(merged.hp, merged.maxHp)
@@ -104,9 +109,4 @@ function mergeParts(
   }
   if (takes('initiative'))
     merged.initiative = imported.initiative + abilityModifier(imported.scores.dex) - abilityModifier(merged.scores.dex)
-  // A player's own notes stay, and the file's texts follow them.
-  if (takes('notes') && sheet.notes.trim())
-    merged.notes = inOneLine(sheet.notes).includes(inOneLine(imported.notes))
-      ? sheet.notes
-      : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
 }
