@@ -11,7 +11,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { type SessionTimeReceipt, sessionTimeReceiptSchema } from '#model/records/party/session-time-receipt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { staysUsedUp } from '#model/rules/characters/rest.ts'
+import { hasDied, staysUsedUp } from '#model/rules/characters/rest.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { hourTerms } from '#model/rules/finance/day-terms.ts'
 import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
@@ -72,6 +72,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   const hours = readNumber(typed, hoursRange).number ?? Number.NaN
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
+  const dead = party.flatMap(({ id, sheet }) => (hasDied(sheet) ? id : []))
   const resting = party.filter(({ id }) => !awake.includes(id))
   const quote = useMemo(
     () => attempt(() => quoteSessionTime(table, hours, { allowDowntime })),
@@ -129,7 +130,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           onChoose={(choice) => {
             hush()
             choose(`${choice.hours}`)
-            if (choice.rest) edit.change({ rest: choice.rest, awake: [] })
+            if (choice.rest) edit.change({ rest: choice.rest, awake: dead })
           }}
         />
         <p role="status" className="read-aloud">
@@ -143,7 +144,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             <Select
               options={rests}
               value={rest}
-              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { awake: [] }) })}
+              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { awake: dead }) })}
             />
           </FormField>
         </div>
@@ -153,7 +154,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
               {party.map(({ id, name }) => (
                 <CheckboxRow
                   key={id}
-                  label={name}
+                  label={dead.includes(id) ? `${name} (dead)` : name}
                   checked={!awake.includes(id)}
                   onChange={(isChecked) =>
                     edit.change({ awake: isChecked ? awake.filter((other) => other !== id) : [...awake, id] })

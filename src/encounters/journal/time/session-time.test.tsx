@@ -42,6 +42,20 @@ test.each([
   expect(preview()).toContain(span)
 })
 
+test('whoever has died in the party rises from no rest, unless the DM ticks them', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 0, maxHp: 67 }
+  const fallen = [purse({ sheet: { ...sheet, deathFailures: 3 } }), purse({ id: 'ben', name: 'Ben', sheet })]
+  await open(0, { table: campaign({ purses: fallen }) })
+  const left = async () => (await readCampaign()).purses.map(({ sheet }) => sheet?.hp)
+  await press(/^Long rest/)
+  await approve()
+  await waitFor(async () => expect(await left()).toEqual([0, 67]))
+  await press(/^Long rest/)
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Ana (dead)' }))
+  await approve()
+  await waitFor(async () => expect(await left()).toEqual([67, 67]))
+})
+
 test('a rest is for the party, for whoever of it is chosen, and for somebody', async () => {
   await open(1200, { address: '/?hours=2' })
   expect(preview()).toContain('Day 3, 22:00')

@@ -60,6 +60,10 @@ export function applyRest(sheet: CharacterSheet, rest: 'short' | 'long'): Charac
   return { ...sheet, ...(rest === 'long' ? afterLongRest(sheet) : afterShortRest(sheet)) }
 }
 
+/** Whoever died in the party lies there until the DM moves them, and no rest brings them back. */
+export const hasDied = (sheet: Pick<CharacterSheet, 'hp' | 'deathFailures'> | undefined) =>
+  sheet?.hp === 0 && sheet.deathFailures === 3
+
 /** What no rest gives back: as imported sheets have it, until somebody says how their resources recover. */
 export const staysUsedUp = ({ resources }: Pick<CharacterSheet, 'resources'>) =>
   resources.filter(({ recovery, current, max }) => recovery === 'manual' && current < max)
