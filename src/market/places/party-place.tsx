@@ -9,7 +9,7 @@ import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
 import { groupPlaceCommand } from '#model/rules/party/group-move-command.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
-import { isApart } from '#model/rules/party/party-groups.ts'
+import { groupHasMapPosition, isApart } from '#model/rules/party/party-groups.ts'
 import { groupAtLocation } from '#model/rules/party/reach.ts'
 import { settlementLabel, settlementProfileAt } from '#model/rules/settlements/settlement-profile.ts'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -47,7 +47,13 @@ export function PartyPlace() {
   )
 }
 
+/** For a party that stands somewhere on a map, and not at a place of the list. */
+const outOnMap = 'map'
+
 function PartyLocation({ market }: { market: MarketState }) {
+  const whereOut = useLedgerValue(
+    (table) => groupHasMapPosition(table, mainGroupId) && groupPlaceLabel(table, mainGroupId),
+  )
   const { isBusy, error, send } = useCommandForm({
     done: 'Party location saved.',
     failed: 'The party could not move.',
@@ -67,8 +73,12 @@ function PartyLocation({ market }: { market: MarketState }) {
         <span className="party-place-label">Party location</span>
         <SearchSelect
           label="Party location"
-          value={market.currentLocationId ?? ''}
-          options={[{ value: '', label: 'All campaign shops · no location set' }, ...locationOptions(market)]}
+          value={whereOut ? outOnMap : (market.currentLocationId ?? '')}
+          options={[
+            { value: '', label: 'All campaign shops · no location set' },
+            ...(whereOut ? [{ value: outOnMap, label: whereOut }] : []),
+            ...locationOptions(market),
+          ]}
           disabled={isBusy}
           onChange={move}
         />

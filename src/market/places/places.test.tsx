@@ -87,6 +87,13 @@ describe('the DM’s places', () => {
     await screen.findByRole('combobox', { name: 'Edit location' })
   }
 
+  test('a party out on the road is said to be there, and can be let into all shops again', async () => {
+    await open({ market, world: { ...emptyWorld(), partyPosition: { environment: 'Roads', description: '' } } })
+    expect(screen.getByRole('combobox', { name: 'Party location' })).toHaveProperty('value', 'On the road')
+    await choose('Party location', /^All campaign shops/)
+    await screen.findByText('All shops are available until the Dungeon Master sets a location.')
+  })
+
   test('one is created in another, and a change over somebody else’s stays in the form', async () => {
     await open()
     await manage()
