@@ -200,7 +200,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             id={id}
             code={saved.code}
             encounter={encounter}
-            change={change}
+            change={open.writeDown}
             play={open.play}
             isLocked={isLocked}
             newId={newId}

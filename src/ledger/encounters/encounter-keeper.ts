@@ -45,8 +45,10 @@ export interface KeptEncounter extends KeptRolls {
 /** Changes are kept on the device once they are painted, with such a pause between; and when the page is hidden. */
 const paintingTime = 50
 const keepingPause = 300
-/** Other devices tell nothing of what they change. */
-const pollingPause = 10_000
+/** Other devices tell nothing of what they change, and a fight goes on at several. */
+const pollingPause = 3000
+/** Whoever types no more for so long is done with it. */
+const typingPause = 1000
 
 /** The campaign that an encounter belongs to, while it is the open one. */
 export function campaignOfEncounter({ code }: Pick<EncounterDetail, 'code'>) {
@@ -70,6 +72,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   let keptAt = 0
   let lastKept = Promise.resolve()
   let lastPlayed: Promise<unknown> = Promise.resolve()
+  let typing: ReturnType<typeof setTimeout> | undefined
 
   function show(next: Partial<KeptEncounter>): void {
     kept = { ...kept, ...next }
@@ -244,6 +247,12 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     )
   }
 
+  function saveFollowed(): void {
+    if (!kept.changed || !kept.saved || !isFollowed(kept.saved)) return
+    // Each blow tells what it did: that it is saved, too, needn't be heard.
+    lastPlayed = lastPlayed.then(() => carryOut(() => sendChanges().then(() => '')))
+  }
+
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
 
   return {
@@ -255,9 +264,13 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     /** Plays a hit or a turn. While others follow the fight, that saves it: each time, however fast it goes. */
     play(step: (encounter: Encounter) => Encounter): void {
       change(step)
-      if (!kept.saved || !isFollowed(kept.saved)) return
-      // Each blow tells what it did: that it is saved, too, needn't be heard.
-      lastPlayed = lastPlayed.then(() => carryOut(() => sendChanges().then(() => '')))
+      saveFollowed()
+    },
+    /** Writes down what the fight goes by, such as rolls for initiative: it is saved like a turn, but not while somebody types. */
+    writeDown(next: (encounter: Encounter) => Encounter): void {
+      change(next)
+      clearTimeout(typing)
+      typing = setTimeout(saveFollowed, typingPause)
     },
     save: () => act(sendChanges),
     start: () =>

@@ -303,6 +303,10 @@ test.each([
   const { encounters } = await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))
   expect(encounters).toContainEqual(expect.objectContaining({ id, hasTurn: true }))
   expect((await ask(dm, id)).body).toMatchObject({ combatants: [{ hp: 8 }] })
+  // What is typed on a laptop orders the turns that are passed on a tablet.
+  const rolled = (now: Encounter) => ({ ...now, combatants: now.combatants.map((one) => ({ ...one, initiative: 17 })) })
+  dm.run(() => tracker.writeDown(rolled))
+  await expect.poll(async () => (await ask(dm, id)).body.combatants[0]?.initiative, slowly).toBe(17)
   tracker.close()
 })
 
