@@ -23,7 +23,6 @@ import { recipientChoices } from './recipient-select.tsx'
 interface PoolChoice {
   funds: readonly Purse[]
   fund: Purse | undefined
-  usualId: string | undefined
 }
 
 interface LootListProps {
@@ -54,7 +53,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
     setNotice(`${what} Save the review, then transfer once.`)
     setChosen(new Set())
   }
-  const party = purses.find(({ kind }) => kind === 'party')
+  const [party] = pool.funds
   const assignAll = () => {
     if (!party) return setNotice('Create a party fund in this campaign first.')
     assign(loot, { purseId: party.id })
@@ -164,7 +163,8 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
 export const poolFundFieldId = 'award-pool-fund'
 
 function PoolFund({ encounter, pool, change }: Pick<LootListProps, 'encounter' | 'pool' | 'change'>) {
-  const { funds, fund, usualId } = pool
+  const { funds, fund } = pool
+  const usualId = funds[0]?.id
   const isLost = encounter.poolFundId !== undefined && !funds.some(({ id }) => id === encounter.poolFundId)
   if (!encounter.loot.some((line) => line.pool) || (funds.length < 2 && !isLost)) return null
   return (

@@ -18,7 +18,7 @@ import {
   leftOutOfSplit,
   previewLootRecipients,
 } from '#model/rules/encounters/loot-review.ts'
-import { defaultPartyFundId, partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
+import { partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
 import { TurnNotice } from '#shell/connection/turn-notice.tsx'
@@ -97,9 +97,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { poolFundId } = encounter
   const pool = useMemo(() => {
     const funds = partyFunds(table)
-    const usualId = defaultPartyFundId(table)
-    const fund = funds.find(({ id }) => id === poolFundId) ?? funds.find(({ id }) => id === usualId)
-    return { funds, fund, usualId }
+    return { funds, fund: funds.find(({ id }) => id === poolFundId) ?? funds[0] }
   }, [table, poolFundId])
   const plan = encounterSplitPlan(table, encounter)
   const shares = typeof plan === 'object' ? coinShares(plan) : undefined

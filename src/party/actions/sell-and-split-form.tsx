@@ -20,7 +20,7 @@ import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
-import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
+import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { compareNames } from '#model/base/compare-names.ts'
@@ -56,8 +56,7 @@ export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) 
       </p>
     )
   const funds = table ? partyFunds(table).filter(({ id }) => findById(purses, id)) : []
-  const usualId = table && defaultPartyFundId(table)
-  const first = funds.find(({ id }) => id === (purseId ?? usualId)) ?? funds[0]
+  const first = funds.find(({ id }) => id === purseId) ?? funds[0]
   if (!table || !first) return <p>Sell and split works from a party fund you can spend from.</p>
   return <SaleForm table={table} funds={funds} first={first} onDone={onDone} />
 }

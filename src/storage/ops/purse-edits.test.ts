@@ -16,7 +16,7 @@ import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
-import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
@@ -64,6 +64,8 @@ describe('purses', () => {
   test.each(['chest', 'ship'])('a further fund, %s, leaves what the party finds to the one that it has', (id) => {
     const { table: after } = applyEdit(table, dm, storeNewPurse({ ...newPurseTemplate('party'), id }))
     expect([defaultPartyFundId(table), defaultPartyFundId(after)]).toEqual(['fund', 'fund'])
+    // Forms for loot begin with the first.
+    expect(partyFunds(after).map((each) => each.id)).toEqual(['fund', id])
     expect(defaultPartyFundId(applyEdit(after, dm, removePurse('fund')).table)).toBe(id)
   })
 

@@ -39,11 +39,16 @@ export function pursesToChoose(
     .toSorted(accountOrder(table))
 }
 
-/** The purses that the party owns together, by id: the first one is the same in every window and every preview. */
+/**
+ * The purses that the party owns together: first the one that it uses, then by id, so that the first one is the same in every
+ * window and every preview.
+ */
 export function partyFunds(table: CampaignTable): Purse[] {
+  const usualId = table.journal.coinSplit?.partyFundId
+  const isFurther = ({ id }: Purse) => Number(id !== usualId)
   return table.purses
     .filter((purse) => purse.kind === 'party' && !purse.nonParty && !isExchangeTreasury(table, purse.id))
-    .toSorted(byId)
+    .toSorted((a, b) => isFurther(a) - isFurther(b) || byId(a, b))
 }
 
 /**
@@ -51,8 +56,6 @@ export function partyFunds(table: CampaignTable): Purse[] {
  */
 export function defaultPartyFundId(table: CampaignTable, projected = false): string | undefined {
   const chosen = table.journal.coinSplit?.partyFundId
-  const funds = partyFunds(table)
-  if (chosen && funds.some((fund) => fund.id === chosen)) return chosen
   if (chosen && projected && !table.purses.some((purse) => purse.id === chosen)) return chosen
-  return funds[0]?.id
+  return partyFunds(table)[0]?.id
 }
