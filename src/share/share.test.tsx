@@ -76,10 +76,11 @@ const press = (name: string) => userEvent.click(screen.getByRole('button', { nam
 const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked)
 
 /** What the browser remembers of another room. */
-function keepSeat(userId?: string) {
-  const seat = { userId, code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
+function keepSeat(userId?: string, other = {}) {
+  const usual = { userId, code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
+  const seat = { ...usual, ...other }
   const names = { character: 'Kaito', campaignName: 'Saltmarsh', inviteSession: 's1' }
-  localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
+  localStorage.setItem(`coinreckon.player.last-seat.v1.${seat.code}`, JSON.stringify({ ...seat, ...names }))
 }
 
 test('an invitation link says its parts in order, and a code is told from other texts', () => {
@@ -411,6 +412,14 @@ test.each([
   await openHub('/share')
   await screen.findByText('Ana · Player')
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
+})
+
+test('a player’s seats in two rooms of one campaign, as after another DM led it, are told apart by their dates', async () => {
+  keepSeat(undefined, { at: Number(new Date(2026, 4, 2)) })
+  keepSeat(undefined, { code: 'AAAA', seatId: 't', at: Number(new Date(2026, 4, 9)) })
+  await openHub('/share')
+  const seats = await screen.findAllByText(/^Saltmarsh · last joined /)
+  expect(seats.map(({ textContent }) => /May \d/.exec(textContent)?.[0])).toEqual(['May 9', 'May 2'])
 })
 
 test('whoever has lost the only seat at another table reads why', async () => {

@@ -1,6 +1,7 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { useEffect, useRef, useState } from 'react'
+import { formatMoment } from '#platform/format-moment.ts'
 import { toast } from '#platform/toasts.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
@@ -84,7 +85,7 @@ interface LastSeatSlipProps extends Partial<Pick<WayBackProps, 'onSeating'>> {
 }
 
 export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
-  const { code, seatId, character, player, campaignName, purseIds } = seat
+  const { code, seatId, character, player, campaignName, purseIds, at } = seat
   const { isLocked, runRoomAction } = useRoomActions()
   const router = useRouter()
   const wanted = useWantedPage()
@@ -129,7 +130,12 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       <p>
         {/* On a club's tablet, whoever plays the character next shall not take it for theirs. */}
         <strong>{player || character} still has a seat here.</strong>
-        {isNamed && <span className="small hint block">{campaignName || sharedCampaignLabel(code)}</span>}
+        {/* A campaign that was handed on, or shared anew, has several rooms of one name. */}
+        {isNamed && (
+          <span className="small hint block">
+            {campaignName || sharedCampaignLabel(code)} · last joined {formatMoment(at)}
+          </span>
+        )}
       </p>
       <Button disabled={isLocked} onClick={() => void goOn()}>
         {isSeating ? 'Joining…' : `Go on as ${character}`}
