@@ -44,10 +44,15 @@ test('a player is called as the last time, except where somebody else would get 
   expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
   expect(['hemi', 'kaito'].map(wasGuests)).toEqual([true, false])
 
-  // Whose name only ends alike is somebody else.
-  holdSeat(seat, { character: 'Hemi', player: 'J.K', campaignName: '' })
-  forgetLastSeat(seat)
-  expect(['j.k', 'K'].map((name) => earlierSeats('TABLE', name, 'hemi').length)).toEqual([1, 0])
+  // Whoever wrote the name otherwise in one of the rooms has the notes of both; whose name only ends alike is somebody else.
+  for (const [code, player] of [
+    ['TABLE', 'J.K'],
+    ['ANEW', 'j.k'],
+  ] as const) {
+    holdSeat({ ...seat, code }, { character: 'Hemi', player, campaignName: '' })
+    forgetLastSeat({ ...seat, code })
+  }
+  expect(['J.K', 'j.k', 'K'].map((name) => earlierSeats('LATER', name, 'hemi').length)).toEqual([2, 2, 0])
 })
 
 test('what somebody with an account is called is shown to nobody who sits down after them', () => {

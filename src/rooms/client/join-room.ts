@@ -10,11 +10,11 @@ import {
   forgetLastSeat,
   guestName,
   holdSeat,
+  isCalled,
   keepWaiting,
   type LastSeat,
   listLastSeats,
   tokensToShow,
-  whateverCapitals,
 } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -99,8 +99,7 @@ async function readFrom(seat: LastSeat, guest?: string): Promise<RoomResponse> {
  */
 async function leaveEndedSeats(character: string, name: string): Promise<void> {
   const earlier = listLastSeats().filter(({ purseIds }) => purseIds[0] === character)
-  const own = whateverCapitals((fold) => earlier.filter(({ player = '' }) => fold(player) === fold(name)))
-  await Promise.allSettled(earlier.map((seat) => readFrom(seat, own.includes(seat) ? windowUser() : undefined)))
+  await Promise.allSettled(earlier.map((seat) => readFrom(seat, isCalled(seat, name) ? windowUser() : undefined)))
 }
 
 /** Sends what other seats of this browser still had to: who played there may not come back before somebody misses it. */

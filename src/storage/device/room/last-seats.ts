@@ -1,4 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
+import { plainText } from '#model/base/search.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { isOwnSeat, signedInAccountId } from '../whose.ts'
@@ -152,15 +153,13 @@ export function wasGuests(character: string): boolean {
  * kept for them. `guest` is who they were there.
  */
 export function earlierSeats(code: string, player: string, character?: string): (SeatId & { guest: string })[] {
-  return whateverCapitals((fold) =>
-    earlierGuests()
-      .filter((seat) => fold(seat.player) === fold(player) && (seat.code === code || seat.character === character))
-      .map((seat) => ({
-        code: seat.code,
-        seatId: seat.token.replace(/\..*/, ''),
-        guest: guestName(seat.code, seat.player),
-      })),
-  )
+  return earlierGuests()
+    .filter((seat) => isCalled(seat, player) && (seat.code === code || seat.character === character))
+    .map((seat) => ({
+      code: seat.code,
+      seatId: seat.token.replace(/\..*/, ''),
+      guest: guestName(seat.code, seat.player),
+    }))
 }
 
 /**
@@ -168,15 +167,11 @@ export function earlierSeats(code: string, player: string, character?: string): 
  * they prove whose the private notes of earlier ones are. In the same room, those of characters that are gone do, too.
  */
 export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
-  return whateverCapitals((fold) => {
-    const given = earlierGuests().filter(
-      (seat) => fold(seat.player) === fold(player) && (seat.character === character || seat.code === code),
-    )
-    const isKept = ({ userId, player: name = '', purseIds }: LastSeat) =>
-      !userId && fold(name) === fold(player) && purseIds[0] === character
-    const kept = allLastSeats().filter(isKept)
-    return [...given, ...kept].map(({ token }) => token)
-  })
+  const given = earlierGuests().filter(
+    (seat) => isCalled(seat, player) && (seat.character === character || seat.code === code),
+  )
+  const kept = allLastSeats().filter((seat) => !seat.userId && isCalled(seat, player) && seat.purseIds[0] === character)
+  return [...given, ...kept].map(({ token }) => token)
 }
 
 /** The same as a room is shown them: as many as it reads. */
@@ -185,11 +180,9 @@ export const tokensToShow = (...of: Parameters<typeof earlierSeatTokens>) =>
     .slice(0, 40)
     .join(' ')
 
-/** Months later, hardly anybody knows whether they were “Wren” or “wren”; two who are both have what is their own. */
-export function whateverCapitals<Found>(find: (fold: (text: string) => string) => Found[]): Found[] {
-  const exact = find((text) => text)
-  return exact.length > 0 ? exact : find((text) => text.toLowerCase())
-}
+/** Months later, hardly anybody knows whether they were “Wren” or “wren”, and may have been both. */
+export const isCalled = ({ player = '' }: Pick<LastSeat, 'player'>, name: string) =>
+  plainText(player) === plainText(name)
 
 /** Whether another tab of this browser has gone on in this tab's seat. */
 export function isSeatTakenOver(seat: RoomSeat): boolean {
