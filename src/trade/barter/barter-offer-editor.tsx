@@ -7,7 +7,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
+import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -48,6 +48,15 @@ function goneText(now: BarterTrade | undefined, isNew: boolean): string {
   // Somebody else speaks for that side by now.
   if (!now) return 'This offer isn’t yours to answer any more. Close it.'
   return `This offer was ${now.status} meanwhile. Close it, and make a new one.`
+}
+
+/** Whoever gives away one of several that are alike has offered another one of them since then: it lies in the same place. */
+function asItLies(side: TradeSide, answered?: TradeSide, now?: TradeSide): TradeSide {
+  const items = side.items.map((item) => {
+    const place = answered?.items.findIndex(({ holdingId }) => holdingId === item.holdingId) ?? -1
+    return { ...item, ...now?.items[place], quantity: item.quantity }
+  })
+  return { ...side, items }
 }
 
 interface Side extends BarterSideProps {
@@ -160,6 +169,8 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     edit.discard()
     close()
   }
+  /** What became of the answered offer while the answer was written, or of a new one whose answer was lost. */
+  const now = findById(table.journal.world?.trades ?? [], offer?.id ?? newId)
   const submit = () => {
     // What is wrong has to be in sight.
     const lacking = sides.find(({ tray, lots }) => goneFromTray(tray, lots).length > 0)
@@ -169,13 +180,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       tradeId: offer?.id ?? newId,
       revision: offer?.revision ?? null,
       actorId: offer?.awaitingId ?? leftId,
-      left: sideOfTray(leftId, left),
-      right: sideOfTray(rightId, right),
+      left: asItLies(sideOfTray(leftId, left), offer?.left, now?.left),
+      right: asItLies(sideOfTray(rightId, right), offer?.right, now?.right),
       note,
     }
   }
-  /** What became of the answered offer while the answer was written, or of a new one whose answer was lost. */
-  const now = findById(table.journal.world?.trades ?? [], offer?.id ?? newId)
   const isGone = !form.isBusy && now?.revision !== offer?.revision
   const isSent = isGone && !offer
   const gone = isGone && goneText(now, isSent)

@@ -17,6 +17,11 @@ import { BarterTable } from './barter-table.tsx'
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
+function openTable() {
+  const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
 const offer: BarterTrade = {
   id: 'offer',
   revision: 0,
@@ -38,8 +43,7 @@ test('an offer says in what state its goods are, to the DM what they truly are, 
   const world = { ...emptyWorld(), trades: [{ ...offer, left }] }
   await changeCampaign(() => campaign({ purses, holdings: [wand], journal: { world } }))
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  openTable()
   await userEvent.click(await screen.findByRole('button', { name: /Awaiting Ben/ }))
   screen.getByText(/recorded value · 0\/7 uses/)
   screen.getByText('Only you know: Stick is Wand of Fear (900 gp each).')
@@ -58,8 +62,7 @@ test('an offer whose page ends stands there again, with its goods, and is empty 
   await changeCampaign(() => campaign({ purses, holdings: [rope], journal: { world: emptyWorld() } }))
   onTestFinished(followCampaign())
   const write = async () => {
-    const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
-    render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+    openTable()
     await userEvent.click(await screen.findByRole('button', { name: 'New barter offer' }))
   }
   const note = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Barter note' })
@@ -83,4 +86,24 @@ test('an offer whose page ends stands there again, with its goods, and is empty 
   )
   await userEvent.click(await screen.findByRole('button', { name: 'New barter offer' }))
   expect(note().value).toBe('')
+})
+
+test('whoever answers an offer gets its rope, though the very one went to somebody else meanwhile', async () => {
+  await ensureDeviceCampaignReady()
+  const rope = holding({ id: 'old' })
+  const left = { ...offer.left, items: [{ holdingId: 'old', quantity: 1, before: toldHoldingJson(rope) }] }
+  const world = { ...emptyWorld(), trades: [{ ...offer, left }] }
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+  await changeCampaign(() => campaign({ purses, holdings: [rope, { ...rope, id: 'new' }], journal: { world } }))
+  onTestFinished(followCampaign())
+  openTable()
+  await userEvent.click(await screen.findByRole('button', { name: /Awaiting Ben/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Counteroffer' }))
+  await runCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'old', quantity: 1 })
+  await userEvent.click(screen.getByRole('button', { name: 'Send counteroffer' }))
+  await waitFor(async () =>
+    expect((await readCampaign()).journal.world?.trades).toMatchObject([
+      { revision: 1, left: { items: [{ holdingId: 'new' }] } },
+    ]),
+  )
 })
