@@ -59,6 +59,17 @@ test('every address has its own page, under its title, and everybody can use its
   expect(faults).toEqual([])
 })
 
+test('a window of 1280 px has room for two columns, though a scrollbar stands in it', async () => {
+  const { page } = await travel('/', { asDm: true })
+  const room = () => page.locator('.screen').evaluate((screen) => screen.clientWidth)
+  const widths: number[] = []
+  for (const scrollbar of [0, 17]) {
+    await page.setViewportSize({ width: 1280 - scrollbar, height: 720 })
+    widths.push(await room())
+  }
+  expect(widths).toEqual([1040, 1040])
+})
+
 /** The directory needs somebody whose page can be opened. */
 async function listProfile() {
   const address = `${stage().site}/api/account/community`
