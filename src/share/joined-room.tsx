@@ -156,7 +156,7 @@ function PlayerExit() {
     return changeWhenSure(
       {
         title: 'Leave this room?',
-        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${kept}`,
+        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from all your devices. ${kept}`,
         confirmLabel: 'Leave room',
         copy,
       },
