@@ -111,8 +111,8 @@ test('the application’s own export replaces all that may change but what is ca
 test('a hero of two tables keeps what was noted and earned at this one', () => {
   const merged = (notes: string) =>
     mergeImportedSheet(
-      { ...sheet, species: 'Elf', xp: 6500 },
-      { ...sheet, species: 'Elf', xp: 900, notes },
+      { ...sheet, species: 'Elf', xp: 6500, milestoneLevel: 8 },
+      { ...sheet, species: 'Elf', xp: 900, milestoneLevel: 7, notes },
       undefined,
       () => true,
     )

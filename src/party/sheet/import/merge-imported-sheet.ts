@@ -27,9 +27,11 @@ export function mergeImportedSheet(
   const take = <F extends SheetField>(field: F) => {
     if (!supplied || !isSameText(sheet[field], imported[field])) merged[field] = imported[field]
   }
-  // Experience is counted here once a character is filled in and has any; until then, the file knows it.
+  // Awards are counted here once a character is filled in and has any; until then, the file knows them.
   const isSupplied = (field: SheetField) =>
-    field === 'xp' ? !sheet.xp || isBlankSheet(sheet) : !supplied || supplied.includes(field)
+    field === 'xp' || field === 'milestoneLevel'
+      ? !sheet[field] || isBlankSheet(sheet)
+      : !supplied || supplied.includes(field)
   const taken = (Object.keys(imported) as SheetField[]).filter(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
