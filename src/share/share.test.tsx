@@ -418,7 +418,7 @@ test('a player’s seats in two rooms of one campaign, as after another DM led i
   keepSeat(undefined, { at: Number(new Date(2026, 4, 2)) })
   keepSeat(undefined, { code: 'AAAA', seatId: 't', at: Number(new Date(2026, 4, 9)) })
   await openHub('/share')
-  const seats = await screen.findAllByText(/^Saltmarsh · last joined /)
+  const seats = await screen.findAllByText(/^Saltmarsh · last played /)
   expect(seats.map(({ textContent }) => /May \d/.exec(textContent)?.[0])).toEqual(['May 9', 'May 2'])
 })
 

@@ -133,7 +133,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         {/* A campaign that was handed on, or shared anew, has several rooms of one name. */}
         {isNamed && (
           <span className="small hint block">
-            {campaignName || sharedCampaignLabel(code)} · last joined {formatMoment(at)}
+            {campaignName || sharedCampaignLabel(code)} · last played {formatMoment(at)}
           </span>
         )}
       </p>
