@@ -419,6 +419,26 @@ test('a map is hidden while nobody there sees for a player, whoever that is', ()
   expect([isDark(), isDark(token), isDark({ ...token, vision: { enabled: false } })]).toEqual([true, false, true])
 })
 
+test.each([
+  ['sees, and is seen, where it is wider than the corridor', 'large', 'large', ['Ana', 'Ogre']],
+  ['sees nobody behind a wall', 'medium', 'medium', ['Ana']],
+])('a figure %s', (_, hero, ogre, expected) => {
+  // The corridor is the fifth row. Whoever takes two squares there has a wall through the middle.
+  const across = (id: string, y: number) => ({ id, a: { x: 0, y: y / 9 }, b: { x: 1, y: y / 9 } })
+  const token = (id: string, fields: object) =>
+    mapTokenSchema.parse({ id, label: id, column: 1, row: 4, anchor: 'corner', visibility: 'party', ...fields })
+  const map = mapRecord('cave', {
+    grid: mapGridSchema.parse({ columns: 9, rows: 9 }),
+    tokens: [
+      token('Ana', { kind: 'character', entityId: 'ana', sizeClass: hero }),
+      token('Ogre', { kind: 'other', column: 5, row: ogre === 'large' ? 3 : 5, sizeClass: ogre }),
+    ],
+    tabletop: tabletopSettingsSchema.parse({ vision: 'individual', walls: [across('n', 4), across('s', 5)] }),
+  })
+  const view = playerView(campaign({ purses, journal: { world: worldOf({ maps: [map] }) } }), ana)
+  expect(ids(view.journal.world?.maps[0]?.tokens)).toEqual(expected)
+})
+
 test('a vote tells how it stands, not who asked or who voted how', () => {
   const request: ZoneRequest = {
     id: 'z',

@@ -6,6 +6,7 @@ import { failureText, reportCommand, reportFailure, runBatch, runCommands, tellO
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import type { TokenSizeClass } from '#model/records/world/token-size.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
@@ -76,7 +77,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       grid &&
       edit(
         tokens,
-        (token) => resizeToken(token, { sizeClass }, grid),
+        (token) => resizeToken(token, { sizeClass }, grid, mapTabletopSettings(map).walls),
         `${countOf(tokens.length, 'token is', 'tokens are')} ${tokenSizeLabels[sizeClass]} now`,
       ),
     send(tokens: readonly MapToken[], target: MapRecord) {

@@ -3,6 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { tokenSizeClasses, tokenSizeSquares } from '#model/records/world/token-size.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -30,9 +31,10 @@ const controlsOf = (token: MapToken): Controls => {
   return { sizeClass, footprint, locked, visibility, controllerPurseIds, style, vision }
 }
 
-function changedToken(token: MapToken, grid: MapGrid, { sizeClass, footprint, ...rest }: Controls): MapToken {
+function changedToken(map: MapRecord, grid: MapGrid, token: MapToken, draft: Controls): MapToken {
+  const { sizeClass, footprint, ...rest } = draft
   const isResized = sizeClass !== token.sizeClass || footprint !== token.footprint
-  const sized = isResized ? resizeToken(token, { sizeClass, footprint }, grid) : token
+  const sized = isResized ? resizeToken(token, { sizeClass, footprint }, grid, mapTabletopSettings(map).walls) : token
   const entries = Object.entries({ ...sized, ...rest }).filter(([, value]) => value !== undefined)
   return Object.fromEntries(entries) as MapToken
 }
@@ -62,7 +64,7 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
   const { draft, isDirty, change: set } = edit
   const tellDirty = useEffectEvent(onDirty)
   useEffect(() => tellDirty(isDirty), [isDirty])
-  const next = changedToken(token, grid, draft)
+  const next = changedToken(map, grid, token, draft)
   const { sizeClass, footprint, controllerPurseIds = [], style, vision } = draft
   const setStyle = (changed: Partial<NonNullable<MapToken['style']>>) =>
     set({ style: { size: 1, labels: 'always', ...style, ...changed } })

@@ -15,6 +15,7 @@ import { isFogRevealed } from '../../rules/maps/fog.ts'
 import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
 import { mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
+import { sightPoints } from '../../rules/maps/sight.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
 import { occupiedSquares, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
@@ -185,5 +186,5 @@ function withoutFight({ encounterId, combatantId, ...token }: MapToken): MapToke
 /** Whether fog lies over a token: its player's device can't say where it stands. */
 function isCovered(context: CommandContext, map: MapRecord, token: MapToken | undefined): boolean {
   if (token?.visibility !== 'party' || !map.grid) return false
-  return !sightOn(context, map)(tokenImagePoint(map.grid, token))
+  return !sightPoints(map.grid, token, mapTabletopSettings(map)).some(sightOn(context, map))
 }

@@ -107,9 +107,18 @@ test.each([
   ['has its own size again', { column: 5, row: 2, ...large, footprint: 3 }, { sizeClass: 'large' }, large],
   ['has no size of its own any more', { column: 5, row: 2, footprint: 3, anchor: 'corner' }, {}, { column: 5, row: 2 }],
 ] as const)('a resized token %s', (_, before, size, after) => {
-  const resized = resizeToken(token(before), size, grid)
+  const resized = resizeToken(token(before), size, grid, [])
   expect(mapTokenSchema.parse(resized)).toMatchObject(after)
   expect(resized.footprint).toBeUndefined()
+})
+
+test.each([
+  // As walls are drawn by hand: a hair beside the grid's line.
+  ['to the left', [{ a: { x: 0.1995, y: 0 }, b: { x: 0.1995, y: 1 } }], { column: 2, row: 4 }],
+  ['up', [{ a: { x: 0, y: 0.25 }, b: { x: 1, y: 0.25 } }], { column: 3, row: 3 }],
+])('who grows beside a wall grows %s, and sees nothing behind it', (_, walls, place) => {
+  const drawn = walls.map((wall) => mapWallSchema.parse({ id: 'w', ...wall }))
+  expect(resizeToken(token({ column: 3, row: 4 }), { sizeClass: 'large' }, grid, drawn)).toMatchObject(place)
 })
 
 function tinyAt(column: number, row: number) {

@@ -6,11 +6,10 @@ import type { CombatPresentation } from '../../records/world/combat-presentation
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { type TabletopSession, tabletopSessionOf } from '../../records/world/tabletop-session.ts'
-import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
-import { playerSightTest } from './sight.ts'
-import { tokenImagePoint } from './tokens.ts'
+import { playerSightTest, sightPoints } from './sight.ts'
 
 type Mover = Pick<Actor, 'role' | 'purseIds'>
 
@@ -138,7 +137,8 @@ export function assertPlayersTurn(
 function actingLabel(table: CampaignTable, map: MapRecord, actor: Mover, isActing: (token: MapToken) => boolean) {
   const { grid, tokens = [] } = map
   const acting = tokens.find((token) => token.visibility === 'party' && isActing(token))
-  const isSeen = grid && acting && playerSightTest(table, map, actor)(tokenImagePoint(grid, acting))
+  const isSeen =
+    grid && acting && sightPoints(grid, acting, mapTabletopSettings(map)).some(playerSightTest(table, map, actor))
   return isSeen ? acting.label : 'another combatant'
 }
 

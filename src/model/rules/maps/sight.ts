@@ -4,13 +4,14 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
 import { mapTabletopSettings, type MapWall, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { secretPeopleFor } from '../party/secret-people.ts'
 import { isFogRevealed } from './fog.ts'
 import { slack } from './distance.ts'
-import { feetBetweenPoints, segmentsTouch } from './geometry.ts'
-import { tokenImagePoint } from './tokens.ts'
+import { feetBetweenPoints, gridToImage, segmentsTouch } from './geometry.ts'
+import { tokenBox, tokenImagePoint } from './tokens.ts'
 
 /*
  * What players see of a map, for the rules of the game. Players get nothing else of it than pictures, into which
@@ -77,20 +78,46 @@ export function isPointVisible(
   })
 }
 
+/**
+ * Where a token is looked at: its middle. In a narrow door or corridor, a wall runs through a wide one, and whoever sees any
+ * of its squares sees it.
+ */
+export function sightPoints(grid: MapGrid, token: MapToken, { walls }: TabletopSettings): MapPoint[] {
+  const middle = tokenImagePoint(grid, token)
+  const squares = squareMiddles(grid, token)
+  return squares.some((square) => crossesWall(square, middle, walls)) ? squares : [middle]
+}
+
+function squareMiddles(grid: MapGrid, token: MapToken): MapPoint[] {
+  const { left, top, size } = tokenBox(token)
+  if (size <= 1) return [tokenImagePoint(grid, token)]
+  return Array.from({ length: size ** 2 }, (_, index) =>
+    gridToImage(grid, { x: left + 0.5 + (index % size), y: top + 0.5 + Math.floor(index / size) }),
+  )
+}
+
+/** From its middle, or where that lies on a wall, from the square that it grew from: nothing is seen from within a wall. */
+function eyePoint(grid: MapGrid, token: MapToken, { walls }: TabletopSettings): MapPoint {
+  const middle = tokenImagePoint(grid, token)
+  return (crossesWall(middle, middle, walls) && squareMiddles(grid, token)[0]) || middle
+}
+
 interface CharacterEyes extends VisionSource {
   purseId: string
 }
 
 /** All characters who see something of a map for their players. */
-export function characterEyes(table: CampaignTable, { grid, tokens = [] }: MapRecord): CharacterEyes[] {
+export function characterEyes(table: CampaignTable, map: MapRecord): CharacterEyes[] {
+  const { grid, tokens = [] } = map
   if (!grid) return []
+  const settings = mapTabletopSettings(map)
   return tokens.flatMap((token) => {
     const { kind, visibility, entityId: purseId, vision } = token
     if (kind !== 'character' || visibility !== 'party' || vision?.enabled === false || purseId === undefined) return []
     const purse = findById(table.purses, purseId)
     if (purse?.kind !== 'character' || !isCharacterVisible(table, purse)) return []
     const { rangeFeet = 60, darkvisionFeet = 0 } = vision ?? {}
-    return [{ purseId, point: tokenImagePoint(grid, token), rangeFeet, darkvisionFeet }]
+    return [{ purseId, point: eyePoint(grid, token, settings), rangeFeet, darkvisionFeet }]
   })
 }
 

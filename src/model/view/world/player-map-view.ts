@@ -12,8 +12,7 @@ import {
   tabletopSettingsSchema,
 } from '../../records/world/tabletop-settings.ts'
 import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
-import { isPointVisible, isSharedInSecret, visionSources } from '../../rules/maps/sight.ts'
-import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { isPointVisible, isSharedInSecret, sightPoints, visionSources } from '../../rules/maps/sight.ts'
 import { isCharacterVisible, isHero } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
 
@@ -48,7 +47,7 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
   const isShown = (mark: MapPoint & { visibility: 'party' | 'dm' }) => mark.visibility === 'party' && isSeen(mark)
   const { grid, tokens, connected } = map
   const shared = (grid && tokens?.filter(({ visibility }) => visibility === 'party')) ?? []
-  const isTokenSeen = (token: MapToken) => grid !== undefined && isSeen(tokenImagePoint(grid, token))
+  const isTokenSeen = (token: MapToken) => grid !== undefined && sightPoints(grid, token, settings).some(isSeen)
   return {
     ...map,
     image: needsProtectedPlayerView(settings) ? redactedMapImage : map.image,
