@@ -155,6 +155,6 @@ test.each([
 test('each name of a formation has a place of its own: the back row above it, the front row below', () => {
   const names = ['Drugis Falkson', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr Falkson']
   const tokens = names.map((label, index) => ({ label, x: (index % 3) * 0.05, y: Math.floor(index / 3) * 0.05 }))
-  const named = nameTokens(tokens, { width: 1000, height: 1000 }, { rotation: 0, face: 40, letter: 20 })
+  const named = nameTokens(tokens, { width: 1000, height: 1000 }, { rotation: 0, faceOf: () => 40, letter: 20 })
   expect(named.map(({ away }) => away)).toEqual([-55, -82, -109, 28, 55])
 })

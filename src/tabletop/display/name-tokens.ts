@@ -25,13 +25,13 @@ const isUnder = (box: Box, others: readonly Box[]) =>
 export function nameTokens<Token extends NamedToken>(
   tokens: readonly Token[],
   { width, height }: { width: number; height: number },
-  { rotation, face, letter }: { rotation: number; face: number; letter: number },
+  { rotation, faceOf, letter }: { rotation: number; faceOf: (token: Token) => number; letter: number },
 ): { token: Token; away: number }[] {
   const turn = (rotation * Math.PI) / 180
   const [cos, sin] = [Math.round(Math.cos(turn)), Math.round(Math.sin(turn))]
   const placed = tokens.map((token) => {
     const [x, y] = [token.x * width, token.y * height]
-    return { token, across: x * cos - y * sin, down: x * sin + y * cos }
+    return { token, face: faceOf(token), across: x * cos - y * sin, down: x * sin + y * cos }
   })
   const boxAt = (across: number, top: number, wide: number, high: number): Box => ({
     left: across - wide / 2,
@@ -39,14 +39,14 @@ export function nameTokens<Token extends NamedToken>(
     top,
     bottom: top + high,
   })
-  const faces = placed.map(({ across, down }) => boxAt(across, down - face / 2, face, face))
+  const faces = placed.map(({ face, across, down }) => boxAt(across, down - face / 2, face, face))
   const names: Box[] = []
   const line = letter * 1.35
-  // Whoever acts has a ring around them.
-  const gap = face / 2 + 8
   return placed
     .filter(({ token }) => !token.unnamed)
-    .map(({ token, across, down }) => {
+    .map(({ token, face, across, down }) => {
+      // Whoever acts has a ring around them.
+      const gap = face / 2 + 8
       const nameAt = (away: number) => boxAt(across, down + away, token.label.length * letter * 0.55 + 10, line)
       const isAbove = isUnder(nameAt(gap), faces) && !isUnder(nameAt(-gap - line), faces)
       const places = [0, 1, 2, 3].map((lines) => (isAbove ? -gap - (lines + 1) * line : gap + lines * line))

@@ -213,6 +213,8 @@ interface StageProps {
   camera: DisplayCamera
 }
 
+type ShownToken = StageProps['map']['tokens'][number]
+
 function Stage({ map, camera }: StageProps) {
   const [stage, setStage] = useState(unmeasured)
   const [letter, setLetter] = useState(0)
@@ -234,7 +236,9 @@ function Stage({ map, camera }: StageProps) {
   const { panX, panY, rotation } = camera
   const { width, height } = playerDisplayPlaneSize(picture, stage, grid, camera)
   const square = grid ? Math.min((width * grid.width) / grid.columns, (height * grid.height) / grid.rows) : 0
-  const face = Math.max(letter * 1.63, square * 0.82)
+  const faceOf = ({ squares = 1 }: ShownToken) => Math.max(letter * 1.63, square * squares * 0.82)
+  // A rider lies on their horse.
+  const wideFirst = tokens.toSorted((a, b) => (b.squares ?? 1) - (a.squares ?? 1))
   const plane: CSSProperties & Record<`--${string}`, string> = {
     left: `${50 + panX}%`,
     top: `${50 + panY}%`,
@@ -242,8 +246,6 @@ function Stage({ map, camera }: StageProps) {
     height,
     transform: `translate(-50%, -50%) rotate(${rotation}deg)`,
     '--upright': `${-rotation}deg`,
-    '--square': `${square}px`,
-    '--face': `${face}px`,
   }
   return (
     <section ref={element} className="tv-stage" aria-label={`Player map: ${map.name}`}>
@@ -271,7 +273,7 @@ function Stage({ map, camera }: StageProps) {
           </span>
         ))}
         {/* All names lie below all faces: what has no free place left hides nobody. */}
-        {nameTokens(tokens, { width, height }, { rotation, face, letter }).map(({ token, away }, index) => (
+        {nameTokens(tokens, { width, height }, { rotation, faceOf, letter }).map(({ token, away }, index) => (
           <span
             key={index}
             className="tv-label"
@@ -281,7 +283,7 @@ function Stage({ map, camera }: StageProps) {
             {token.label}
           </span>
         ))}
-        {tokens.map((token, index) => (
+        {wideFirst.map((token, index) => (
           <span
             key={index}
             className="tv-face"
@@ -289,7 +291,7 @@ function Stage({ map, camera }: StageProps) {
             data-letter={
               token.face === undefined ? (Array.from(token.label.trim())[0]?.toUpperCase() ?? '?') : undefined
             }
-            style={at(token)}
+            style={{ ...at(token), '--face': `${faceOf(token)}px` } as CSSProperties}
           >
             {token.face !== undefined && <Person name={token.label} portrait={token.face} />}
           </span>

@@ -75,6 +75,8 @@ const shownMapSchema = z.strictObject({
       z.strictObject({
         ...point,
         active: z.boolean(),
+        /** Its side, where that isn't one square. */
+        squares: z.number().optional(),
         /** Its name stands nowhere on the map. */
         unnamed: z.literal(true).optional(),
         /** Only characters have a face; it is empty for the one that comes with the name. */

@@ -126,6 +126,17 @@ describe('a fight', () => {
   })
 })
 
+test('figures are as wide there as on the map', () => {
+  const token = { label: 'Figure', kind: 'other', column: 4, row: 4, visibility: 'party' }
+  const sizes = [{}, { sizeClass: 'tiny' }, { sizeClass: 'huge', anchor: 'corner' }]
+  const tokens = sizes.map((size, index) => ({ ...token, ...size, id: `token-${index}` }))
+  const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
+  const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid: { columns: 9, rows: 9 }, tokens })
+  const table = campaign({ journal: { world: { maps: [map] } } as never })
+  const frame = buildPlayerDisplayFrame(table, undefined, { ...open, mapId: 'field' }, 'device')
+  expect(frame.map?.tokens.map(({ squares }) => squares)).toEqual([undefined, 0.5, 3])
+})
+
 test('characters have their face there, unless only a sheet has it that players may not open', () => {
   const sheet = { ...blankCharacterSheet(), portrait: '/art/somebody.webp' }
   const token = { kind: 'character', row: 1, column: 1, visibility: 'party', label: 'Somebody' } as const

@@ -12,7 +12,7 @@ import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-no
 import { encounterOfToday } from '../../rules/encounters/encounter-of-today.ts'
 import { combatStatus } from '../../rules/maps/map-combat.ts'
 import { isActingToken } from '../../rules/maps/movement.ts'
-import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { tokenBox, tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { secretPeopleFor } from '../../rules/party/secret-people.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -78,6 +78,7 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
       settings.tokens && grid
         ? tokens.filter(isShown).map((token) => ({
             ...tokenImagePoint(grid, token),
+            ...(tokenBox(token).size !== 1 && { squares: tokenBox(token).size }),
             label: cutText(token.label, 160),
             active: encounter !== undefined && isActing(encounter, token),
             // Nobody selects anything there.
