@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { partyToken } from '#model/rules/maps/party-move.ts'
 import { isHero } from '#model/rules/party/character-placement.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -39,7 +40,7 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
   const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
   const isTicked = ({ purseId, isMeant }: PartyMember) => ticks[purseId] ?? isMeant
   const only: PartyPlacement['only'] = (all) => ({
-    tokens: all.map((member) => member.token ?? newToken(member, newIds)),
+    tokens: all.map((member) => member.token ?? newToken(table, member, newIds)),
     newIds: new Set(newIds.values()),
     heroIds: new Set(all.map(({ purseId }) => purseId).filter(isHeroOf(table))),
     mode: 'formation',
@@ -76,8 +77,8 @@ const isHeroOf = (table: CampaignTable) => (purseId: string) => {
   return purse !== undefined && isHero(table, purse)
 }
 
-function newToken({ purseId, name }: PartyMember, ids: Map<string, string>): MapToken {
+function newToken(table: CampaignTable, { purseId, name }: PartyMember, ids: Map<string, string>): MapToken {
   const id = ids.get(purseId) ?? randomId()
   ids.set(purseId, id)
-  return { id, kind: 'character', entityId: purseId, label: name, column: 0, row: 0, visibility: 'party' }
+  return partyToken(table, { id: purseId, name }, id)
 }

@@ -28,6 +28,9 @@ export function LightSettings({ desk }: { desk: ToolDesk }) {
           />
         </label>
       </div>
+      <p className="small hint">
+        A light stays where you put it. For a torch that somebody carries, give their token a darkvision range.
+      </p>
       <LightList desk={desk} isOpen />
     </div>
   )

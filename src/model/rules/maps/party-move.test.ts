@@ -11,7 +11,14 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { Chance } from '../../testing/random/chance.ts'
-import { keptPlace, partyMoveBack, partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
+import {
+  keptPlace,
+  partyMoveBack,
+  partyMoveCommands,
+  partyMoveDestinations,
+  partyToken,
+  sendTokensCommands,
+} from './party-move.ts'
 import { takeBackTokens } from './token-placements.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -118,6 +125,20 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
     for (const { entityId } of tokensOf(before)) expect(tokens.some((token) => token.entityId === entityId)).toBe(true)
   }
   expect([sent > 50, moved > 50]).toEqual([true, true])
+})
+
+test('a character who is set down on a new map sees there as before', () => {
+  const vision = { enabled: true, rangeFeet: 60, darkvisionFeet: 30 }
+  const seer = { id: 'seer', label: 'ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
+  const maps = [mapRecord('den', { grid: grid(5) }), mapRecord('field', { tokens: [{ ...seer, vision }] })]
+  const before = campaign({ purses: [purse({ id: 'ana' })], journal: { world: { ...emptyWorld(), maps } } })
+  expect(partyToken(before, { id: 'ana', name: 'ana' }, 'new')).toEqual({
+    ...seer,
+    vision,
+    id: 'new',
+    column: 0,
+    row: 0,
+  })
 })
 
 test('whoever is sent to another floor arrives at its stairs', () => {

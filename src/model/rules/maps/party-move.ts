@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import type { MapCamera } from '../../records/world/map-point.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
@@ -16,6 +17,7 @@ import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import type { GridSquare } from './measure.ts'
 import { journeyPlaceName } from '../travel/journeys.ts'
+import { mapOfCharacter } from '../world/zone-travel.ts'
 import { parentMapOf } from './place-maps.ts'
 import { inParts, takeBackTokens, type TokenPlacement } from './token-placements.ts'
 import { snappedTokenPosition } from './tokens.ts'
@@ -130,6 +132,18 @@ export function sendTokensCommands(
   return tokensToMap(table, { source, target, travellers })
 }
 
+/** For a map on which a character has no token yet. It looks, and sees in the dark, as where the character stood last. */
+export function partyToken(
+  table: CampaignTable,
+  { id: entityId, name: label }: Pick<Purse, 'id' | 'name'>,
+  id: string,
+) {
+  const last = mapOfCharacter(table, readWorld(table.journal.world).maps, entityId)
+  const { style, vision } = last?.tokens?.find(isCharacterOf(entityId)) ?? {}
+  const token: MapToken = { id, kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
+  return { ...token, ...(style && { style }), ...(vision && { vision }) }
+}
+
 export interface PartyMoveOptions {
   /** The players' scene turns there, too. */
   follow: boolean
@@ -164,12 +178,11 @@ export function partyMoveCommands(
         camera: { mapId: target.id, view, nonce: newId() },
       },
     }
-  const travellers = groupMembers(table, groupId).map(({ id: entityId, name: label }) => {
-    const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(entityId)))
-    const fresh: MapToken = { id: newId(), kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
+  const travellers = groupMembers(table, groupId).map((purse) => {
+    const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(purse.id)))
     // Whoever waited there hidden arrives with the others.
     const visibility = left?.visibility ?? 'party'
-    return { token: plain({ ...(known ?? left ?? fresh), visibility }), left, known }
+    return { token: plain({ ...(known ?? left ?? partyToken(table, purse, newId())), visibility }), left, known }
   })
   const placed = placeTokens ? tokensToMap(table, { source, target, travellers }) : []
   return [located, followed, ...placed].filter((command) => command !== false)
