@@ -57,7 +57,11 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
           Select
         </DockButton>
       )}
-      <DockButton isPressed={isPlacing} disabled={isOff} onClick={() => place({ tokens, mode: 'formation' })}>
+      <DockButton
+        isPressed={isPlacing}
+        disabled={isOff}
+        onClick={() => group.stop() || place({ tokens, mode: 'formation' })}
+      >
         Place
       </DockButton>
       <DockButton disabled={isOff} onClick={() => place({ tokens, mode: 'same shape' })}>
