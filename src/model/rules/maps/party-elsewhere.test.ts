@@ -42,6 +42,7 @@ function table(on: Record<string, readonly string[]>, journal: object = {}): Cam
     map('reef', 'Reef', 'wreck'),
     map('wreck', null, 'reef'),
     map('land', null, undefined, { type: 'regional' }),
+    map('alley', null),
   ]
   return campaign({
     purses: heroes.map((id) => purse({ id, name: id })),
@@ -84,6 +85,7 @@ test.each([
 test.each([
   ['where it is anyway', { streets: heroes }, 'streets', {}],
   ['with one who scouts ahead', { reef: ['ana'] }, 'reef', {}],
+  ['in a fight on a picture that belongs nowhere', { alley: heroes }, 'alley', {}],
   ['over the land, which one travels by journeys', { land: heroes }, 'land', {}],
   [
     'in a fight on the road',

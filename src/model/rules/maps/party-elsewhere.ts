@@ -23,14 +23,25 @@ export interface PartyElsewhere {
 /** Over the land one travels by journeys: a token there is only a sign of the party. */
 const isLand = ({ type }: MapRecord) => type === 'regional'
 
+/** A picture without a place, and without a way to one, shows a corner of wherever the party is. */
+function isAnywhere(table: CampaignTable, { id, connected }: MapRecord): boolean {
+  const leadsTo = ({ connected: other }: MapRecord) => other?.links.some(({ targetMapId }) => targetMapId === id)
+  return (
+    mapPlaceKey(table, id) === `map:${id}` &&
+    !connected?.links.length &&
+    !readWorld(table.journal.world).maps.some(leadsTo)
+  )
+}
+
 export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsewhere {
   const heroes = table.purses.filter((purse) => tokenOf(map, purse.id) && isHero(table, purse))
   const purseIds = heroes.map(({ id }) => id)
   const place = mapPlaceKey(table, map.id)
+  const staysPut = isLand(map) || isAnywhere(table, map)
   const groupIds = new Set(
     purseIds.flatMap((purseId) => {
       const now = characterPlace(table, purseId)
-      return now.kind === 'zone' && now.zone !== place && !isLand(map) ? now.group : []
+      return now.kind === 'zone' && now.zone !== place && !staysPut ? now.group : []
     }),
   )
   // Whoever scouts ahead doesn't take the others along, with however many animals.
