@@ -33,6 +33,8 @@ export interface CommandTraits {
    * if one of them sends it. That is what they do on a map, which tells at once where it failed: it never waits for a line.
    */
   anyTurn?: true | 'players'
+  /** By turns, it counts at once, with all that waited for the end of the turn before it. The turn goes on after that. */
+  countsAtOnce?: true
   /** Players also send it for a character that the DM has hidden. */
   forHidden?: true
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */

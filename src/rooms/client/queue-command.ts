@@ -198,10 +198,12 @@ export function approveInOneStep(
 ): Promise<CommandOutcome> {
   return act(context, {
     async inTurn() {
-      const seat = expectRoomSeat()
-      assertPlaying(seat)
+      assertPlaying(expectRoomSeat())
       assertTurn()
-      must(seat.pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
+      // By turns, something mostly waits, and whoever submits it has ended the turn.
+      if (!getRoomState().live) await commitPending()
+      const { pending } = expectRoomSeat()
+      must(pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
       await orWayOut(() => submitAlone(batchId, withBatchIds(batchId, inputs)))
       return committed
     },

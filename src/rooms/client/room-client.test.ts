@@ -19,6 +19,7 @@ import { campaign, faction, holding, mapRecord, money, purse, shop, stockLine } 
 import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { smith, village } from '#model/testing/village.ts'
+import { recapEntryId } from '#model/view/recap/recap-text.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { keepWithoutForm, keptDrafts } from '#storage/device/kept-drafts.ts'
 import { removePurse } from '#storage/ops/purse-edits.ts'
@@ -710,6 +711,26 @@ test('whom the DM gives the turn to finds what the DM did in it', async () => {
   await dm.run(({ seatAction }) => seatAction('start', state(ana).seatId))
   await refresh(ana)
   expect([state(ana).mine, money(await tableOf(ana), 'ana'), state(dm).pending]).toEqual([true, 1100, 0])
+})
+
+test('by turns, an evening ends at once, with all that was done in it, and its recap reaches the players', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  const record = (command: DeviceCommand) => dm.run(({ queueRoomCommand }) => queueRoomCommand(command))
+  expect(await record({ kind: 'session', id: 'evening', name: 'The mine', end: false })).toEqual({
+    status: 'committed',
+  })
+  await buy(dm, 'sword', 'ana')
+  expect(await record({ kind: 'session', name: 'The mine', end: true })).toEqual({ status: 'committed' })
+  const recap = { title: 'Recap', text: 'Out again.', visibility: 'party', purseId: '' } as const
+  await record({ kind: 'journal-note', id: recapEntryId('evening'), ...recap, reportIds: [] })
+  await buy(dm, 'torch', 'ana')
+  await dm.run(({ approveInOneStep }) => approveInOneStep('next', [{ kind: 'session', name: 'The ship', end: false }]))
+  expect(state(dm)).toMatchObject({ mine: true, pending: 0 })
+  await refresh(ana)
+  const { journal } = await tableOf(ana)
+  expect(journal.sessions).toMatchObject([{ name: 'The mine', endedAt: expect.any(Number) }, { name: 'The ship' }])
+  expect([journal.entries?.length, money(await tableOf(ana), 'ana')]).toEqual([1, 1099])
 })
 
 test('in turns, what was just done can be taken back before the turn ends', async () => {

@@ -89,7 +89,7 @@ function yieldToOthers(command: Command, { message }: Error): Command | undefine
  */
 async function sendAll({ endTurn = false, commits = endTurn, ...just }: Sending): Promise<RefusedAction[]> {
   const { code, token, seatId, batchId, pending } = closeWaiting()
-  const stage = !commits && !getRoomState().live
+  const stage = !commits && !getRoomState().live && !pending.some((one) => commandDefinition(one)?.countsAtOnce)
   let answer: SavedChange | undefined
   let isEnded = false
   const send: Send = async (commands) => {

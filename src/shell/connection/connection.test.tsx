@@ -188,8 +188,8 @@ test.each<[string, Partial<RoomState>, string, boolean]>([
   ['the DM between sessions, whose preparation waits as well', { role: 'dm', viewOnly: true }, '/party', true],
   ['no DM where nothing waits', { role: 'dm' }, '/features/quests', false],
   ['nobody whose turn it is', { role: 'dm', mine: true }, '/features/npcs', false],
-  ['a player who is about to write', {}, '/features/journal', true],
-  ['no player while nobody plays', { viewOnly: true }, '/features/journal', false],
+  ['a player who is about to write', {}, '/features/npcs', true],
+  ['no player while nobody plays', { viewOnly: true }, '/features/npcs', false],
 ])('somebody else’s turn is told to %s', async (_, state, path, isTold) => {
   publishRoomState({ ...quiet, ...waiting, ...state })
   await openPage(path)

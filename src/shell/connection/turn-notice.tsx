@@ -11,10 +11,10 @@ import { useSplitView } from '../panes/split-view.ts'
 import { tellsOfRoom } from './offline-notice.tsx'
 
 /** What the DM writes there is for the device or the account, or is saved on anybody's turn. */
-const needsNoTurn = /^\/(?:encounters|catalog|books?|favorites|features\/(?:quests|music))(?:\/|$)/
+const needsNoTurn = /^\/(?:encounters|catalog|books?|favorites|features\/(?:journal|quests|music))(?:\/|$)/
 
 /** Where players write at length. What else they do says itself that it has to wait. */
-const isForPlayers = /^\/features\/(?:journal|trading|properties|npcs|factions|economy)$/
+const isForPlayers = /^\/features\/(?:trading|properties|npcs|factions|economy)$/
 
 /** Above every screen on which changes have to wait, and above two of them if either is one. */
 export function ScreenTurnNotice() {

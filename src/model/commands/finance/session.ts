@@ -12,6 +12,8 @@ export const session = defineCommand({
   kind: 'session',
   batchable: true,
   comesLast: true,
+  // Whoever has ended an evening closes the computer. Players would read nothing of it until the next one.
+  countsAtOnce: true,
   schema: z.object({
     name: agreementName,
     end: z.boolean(),

@@ -26,6 +26,8 @@ const takenId = 'This journal entry identity already exists.'
 export const journalNote = defineCommand({
   kind: 'journal-note',
   forPlayers: true,
+  // To write something down is no move in the game.
+  anyTurn: true,
   schema: fields,
   describe: ({ visibility }) => `Journal entry · ${visibility} visibility · text kept in recovery export`,
   run(context, { id: commandId, kind: _, ...note }) {

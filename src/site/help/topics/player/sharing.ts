@@ -9,7 +9,7 @@ export const sharing: HelpGroup = {
       title: 'Live and Turn-based',
       called: 'turn, live, room',
       paragraphs: [
-        'In a “Live” room you can act at any time. In a “Turn-based” room you act when it is your turn, then press “Submit changes & end turn”. Until you do, the others don’t see what you did. Only a barter goes out at once, with all that you did before it.',
+        'In a “Live” room you can act at any time. In a “Turn-based” room you act when it is your turn, then press “Submit changes & end turn”. Until you do, the others don’t see what you did. Only a barter goes out at once, with all that you did before it. Messages and the journal need no turn.',
         'Between sessions the room is there to look at. You can read your sheet, but not buy, roll or write until your DM resumes play.',
       ],
       links: [['Campaign', '/share']],
