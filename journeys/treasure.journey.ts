@@ -20,7 +20,7 @@ const found = campaign({
   stock: [],
 })
 test('what the party found is claimed, rolled for at the table, and counted', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true, ...onPhone, campaign: found })
+  const { page, openWindow } = await travel('/party?section=funds', { asDm: true, ...onPhone, campaign: found })
   for (const name of ['Silver arrow', 'Wand of frost']) {
     await page.getByRole('button', { name: `Actions for ${name}` }).click()
     await page.getByRole('menuitem', { name: 'Move to pool' }).click()
@@ -36,6 +36,16 @@ test('what the party found is claimed, rolled for at the table, and counted', as
   await lot('Wand of frost').getByRole('link', { name: 'Resolve this item' }).click()
   await page.getByRole('radio', { name: 'One at a time', checked: true }).waitFor()
   expect(await page.getByLabel('Item to resolve').inputValue()).toBe('wand')
+  // Before the DM has confirmed it, the first claim comes in.
+  await page.getByLabel("Someone else (DM's choice)").selectOption({ label: 'Ana (not marked)' })
+  const atTable = await openWindow('/party?section=pool')
+  const wand = atTable.getByRole('article', { name: 'Wand of frost' })
+  await atTable.getByRole('button', { name: 'Claims on Wand of frost' }).click()
+  await wand.getByLabel('Claim for').selectOption('Ben')
+  await wand.getByRole('radio', { name: 'Need' }).click()
+  await page.getByRole('heading', { name: '1 waiting for you' }).waitFor()
+  await page.getByText('1 item leaves the treasure pool and goes to Ana.').waitFor()
+  await atTable.close()
   await page.goBack()
   await unfold('Silver arrow')
   await unfold('Wand of frost')

@@ -30,6 +30,7 @@ import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { type ReviewRow, useReviewRows } from '#shell/review/use-review-rows.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { choicesKeeper, KeptChoicesContext } from '#treasure/resolution/kept-choices.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -61,7 +62,14 @@ const keyOf = ({ key }: ReviewRequest) => key
 /** Everything that waits for the DM, to be decided in one place. */
 export function ReviewInbox() {
   const table = useLedgerValue((whole) => whole)
-  return table && <Inbox table={table} />
+  const [poolChoices] = useState(choicesKeeper)
+  return (
+    table && (
+      <KeptChoicesContext value={poolChoices}>
+        <Inbox table={table} />
+      </KeptChoicesContext>
+    )
+  )
 }
 
 function Inbox({ table }: { table: CampaignTable }) {

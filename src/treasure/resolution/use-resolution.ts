@@ -1,6 +1,6 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useLocation } from '@tanstack/react-router'
-import { useMemo, useState } from 'react'
+import { use, useEffect, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
@@ -20,11 +20,12 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useWholeHistory } from '#shell/history/use-history.ts'
 import { useAction } from '#shell/use-action.ts'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
+import { KeptChoicesContext } from './kept-choices.ts'
 
 type RollMode = 'server' | 'manual'
 
 /** What the DM has chosen so far. */
-interface ResolutionChoices {
+export interface ResolutionChoices {
   method: LootMethod
   rollMode: RollMode
   /** The lots to hand out; undefined: all that somebody wants. */
@@ -36,6 +37,8 @@ interface ResolutionChoices {
   counts: Readonly<Record<string, number>>
   isFavoured: boolean
   basis: LootFavour['basis']
+  /** The lot that a link led to. */
+  followed?: string | undefined
 }
 
 export const totalKey = (holdingId: string, purseId: string, round: number) =>
@@ -52,15 +55,20 @@ export function useResolution(table: CampaignTable) {
   const { pending } = useRoomState()
   const { rollMode } = usePreferences().prefs
   const { lootResolve } = useLedgerActions()
-  const [choices, setChoices] = useState<ResolutionChoices>({
-    method: 'random',
-    rollMode: rollMode === 'manual' ? 'manual' : 'server',
-    totals: {},
-    lotId: '',
-    counts: {},
-    isFavoured: false,
-    basis: 'campaign',
-  })
+  const kept = use(KeptChoicesContext)
+  const [choices, setChoices] = useState<ResolutionChoices>(
+    () =>
+      kept?.last() ?? {
+        method: 'random',
+        rollMode: rollMode === 'manual' ? 'manual' : 'server',
+        totals: {},
+        lotId: '',
+        counts: {},
+        isFavoured: false,
+        basis: 'campaign',
+      },
+  )
+  useEffect(() => kept?.keep(choices), [kept, choices])
   const { isBusy, whileBusy } = useAction()
   const [fault, setFault] = useState('')
   const [receiptId, setReceiptId] = useState<string>()
@@ -72,9 +80,8 @@ export function useResolution(table: CampaignTable) {
   const lots = poolLots(table)
   const wanted = lots.filter(({ id }) => lotClaims(table, id).some(({ choice }) => choice !== 'pass'))
   const asked = useLocation({ select: ({ hash }) => lots.find(({ id }) => hash === `loot-${id}`)?.id })
-  const [followed, setFollowed] = useState<string>()
-  if (asked !== followed) {
-    setFollowed(asked)
+  if (asked !== choices.followed) {
+    setChoices((last) => ({ ...last, followed: asked }))
     const isWanted = wanted.some(({ id }) => id === asked)
     // By what people claimed, one that nobody did goes to nobody.
     if (asked) change({ lotId: asked, counts: {}, selected: [asked], ...(!isWanted && { method: 'manual' }) })
