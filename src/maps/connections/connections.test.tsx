@@ -110,6 +110,9 @@ test('an entrance needs a name, a place and somewhere to lead', async () => {
   expect((await connections())?.links).toEqual([
     { id: expect.any(String), targetMapId: 'cellar', label: 'Stairs', x: 0.25, y: 0.75, visibility: 'party' },
   ])
+  // Players find a trapdoor only later.
+  await press('Hide from players')
+  await expect.poll(connections).toMatchObject({ links: [{ visibility: 'dm' }], placements: [pinned] })
   await press('Remove entrance')
   await expect.poll(connections).toMatchObject({ links: [], placements: [pinned] })
 })

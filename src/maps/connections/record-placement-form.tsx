@@ -1,3 +1,5 @@
+import type { ComponentProps } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { ConnectedMap } from '#model/records/world/connected-map.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -37,42 +39,58 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
       <div className="map-forms">
         <ConnectionsForm {...form} />
         <PinForm {...form} />
-        {placements.length > 0 && (
-          <ul className="map-entries">
-            {placements.map(({ id, label, record, visibility: shownTo }) => (
-              <li key={id}>
-                <span>
-                  {label ?? mapRecordName(table, record) ?? 'Unavailable'} · {shownTo}
-                </span>
-                <WorldActionButton
-                  variant="remove"
-                  input={save({ ...connected, placements: placements.filter((other) => other.id !== id) })}
-                >
-                  Remove record pin
-                </WorldActionButton>
-              </li>
-            ))}
-          </ul>
-        )}
+        <EntryList
+          entries={placements}
+          textOf={({ label, record, visibility }) =>
+            `${label ?? mapRecordName(table, record) ?? 'Unavailable'} · ${visibility}`
+          }
+          removing="Remove record pin"
+          save={(placements) => save({ ...connected, placements })}
+        />
         <EntranceForm {...form} />
-        {links.length > 0 && (
-          <ul className="map-entries">
-            {links.map(({ id, label, targetMapId }) => (
-              <li key={id}>
-                <span>
-                  {label} → {maps.find((other) => other.id === targetMapId)?.name ?? 'Unavailable'}
-                </span>
-                <WorldActionButton
-                  variant="remove"
-                  input={save({ ...connected, links: links.filter((other) => other.id !== id) })}
-                >
-                  Remove entrance
-                </WorldActionButton>
-              </li>
-            ))}
-          </ul>
-        )}
+        <EntryList
+          entries={links}
+          textOf={({ label, targetMapId }) => `${label} → ${findById(maps, targetMapId)?.name ?? 'Unavailable'}`}
+          removing="Remove entrance"
+          save={(links) => save({ ...connected, links })}
+        />
       </div>
     </FoldSection>
   )
 }
+
+interface EntryListProps<Entry> {
+  entries: readonly Entry[]
+  textOf: (entry: Entry) => string
+  removing: string
+  save: (entries: Entry[]) => ComponentProps<typeof WorldActionButton>['input']
+}
+
+/** What is on the map already. Players may find a trapdoor later on. */
+function EntryList<Entry extends { id: string; visibility: 'party' | 'dm' }>(props: EntryListProps<Entry>) {
+  const { entries, textOf, removing, save } = props
+  if (entries.length === 0) return null
+  return (
+    <ul className="map-entries">
+      {entries.map((entry) => (
+        <li key={entry.id}>
+          <span>{textOf(entry)}</span>
+          <WorldActionButton
+            variant="ghost"
+            input={save(entries.map((other) => (other === entry ? turned(entry) : other)))}
+          >
+            {entry.visibility === 'dm' ? 'Show to players' : 'Hide from players'}
+          </WorldActionButton>
+          <WorldActionButton variant="remove" input={save(entries.filter((other) => other !== entry))}>
+            {removing}
+          </WorldActionButton>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+const turned = <Entry extends { visibility: 'party' | 'dm' }>(entry: Entry): Entry => ({
+  ...entry,
+  visibility: entry.visibility === 'dm' ? 'party' : 'dm',
+})
