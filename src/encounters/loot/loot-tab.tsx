@@ -73,15 +73,10 @@ function useCampaignOf({ code, purses, splitTable }: EncounterDetail): CampaignT
 function useSharedTurn(code: string) {
   const room = useRoomState()
   if (!room.joined || room.code !== code) return undefined
-  const { live, mine, pending, seats } = room
-  return {
-    live,
-    mine,
-    pending: Math.max(
-      pending,
-      seats.reduce((sum, seat) => sum + seat.pending, 0),
-    ),
-  }
+  const { live, mine, pending, seats, seatId } = room
+  // By turns, what the DM has done in this one is sent first.
+  const others = seats.reduce((sum, seat) => sum + (seat.id === seatId ? 0 : seat.pending), 0)
+  return { live, mine, pending: live ? Math.max(pending, others) : others }
 }
 
 function LootEditor(props: LootTabProps & { table: CampaignTable }) {

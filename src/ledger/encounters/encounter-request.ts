@@ -5,6 +5,7 @@ import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
 import { windowUser } from '#storage/device/whose.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
@@ -109,6 +110,7 @@ async function askAccount<Path extends EncounterPath>(
   signal: AbortSignal | undefined,
 ): Promise<EncounterRequests[Path]['answer']> {
   if (changing.has(path) || awarding.has(path)) assertNotPreviewing()
+  if (path === 'encounters/award' && roomLink().joined) await (await loadRoomClient()).sendTurnSoFar()
   const { askForEncounter } = await import('#rooms/client/room-encounters.ts')
   const operation = path as Exclude<Path, 'encounters/index' | 'encounters/generate'>
   return answerOfAccount(askForEncounter(operation, request, signal))

@@ -160,8 +160,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
       assertAllowed()
       if (alone) {
-        if (definition?.sendsOthersFirst) await commitPending()
-        else must(seat.pending.length === 0, alone)
+        await sendOthersFirst(alone, definition?.sendsOthersFirst)
         await orWayOut(() => submitAlone(command.id, [command]))
         return committed
       }
@@ -190,6 +189,15 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
 
 const committed: CommandOutcome = { status: 'committed' }
 
+/** By turns, something mostly waits, and whoever submits it has ended the turn. In Live mode, it waits for a line. */
+async function sendOthersFirst(otherwise: string, isWorthIt = !getRoomState().live): Promise<void> {
+  if (isWorthIt) await commitPending()
+  must(expectRoomSeat().pending.length === 0, otherwise)
+}
+
+/** The same for what the room does by itself, such as handing out the loot of an encounter. */
+export const sendTurnSoFar = () => withRoomWriteLock(async () => getRoomState().live || commitPending())
+
 /** Sends several commands that only count together. */
 export function approveInOneStep(
   batchId: string,
@@ -200,10 +208,7 @@ export function approveInOneStep(
     async inTurn() {
       assertPlaying(expectRoomSeat())
       assertTurn()
-      // By turns, something mostly waits, and whoever submits it has ended the turn.
-      if (!getRoomState().live) await commitPending()
-      const { pending } = expectRoomSeat()
-      must(pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
+      await sendOthersFirst('Submit or discard your pending actions before approving in one step.')
       await orWayOut(() => submitAlone(batchId, withBatchIds(batchId, inputs)))
       return committed
     },

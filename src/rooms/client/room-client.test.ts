@@ -858,7 +858,7 @@ test('in turns, the room keeps what it has when the next action is refused', asy
   expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
 })
 
-test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
+test('claims on treasure need no turn, and it is handed out after all that was done in the turn before', async () => {
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
   const gem = holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'dm' } })
   const table = party()
@@ -875,12 +875,12 @@ test('claims on treasure need no turn, and it is handed out before or after ever
       queueRoomCommand({ kind: 'loot-resolve', method: 'round-robin', lots, expect: expected }),
     )
   await buy(dm, 'torch', 'ben')
-  await expect(handOut()).rejects.toThrow('Submit or discard your pending actions before resolving the treasure pool.')
-  await dm.run(({ endTurn }) => endTurn())
-  await ana.run(({ endTurn }) => endTurn())
-  await refresh(dm)
   expect(await handOut()).toEqual({ status: 'committed' })
-  expect((await tableOf(dm)).holdings).toContainEqual(expect.objectContaining({ name: 'Gem', purseId: 'ana' }))
+  expect(state(dm)).toMatchObject({ mine: true, pending: 0 })
+  expect((await tableOf(dm)).holdings.map(({ name, purseId }) => [name, purseId]).toSorted()).toEqual([
+    ['Gem', 'ana'],
+    ['Lantern', 'ben'],
+  ])
 })
 
 test('what needs no turn waits for its end where it builds on it, and goes on ahead otherwise', async () => {
@@ -1633,8 +1633,6 @@ test('a room rolls for the season itself, and what came of it goes home with the
     dm.run(({ queueRoomCommand }) => queueRoomCommand(command as Parameters<typeof queueRoomCommand>[0]))
   const days = { kind: 'downtime-plan', name: 'Days', days: 3, advanceSeason: true }
   await buy(dm, 'torch', 'ben')
-  await expect(send(days)).rejects.toThrow('Submit or resolve pending actions before preparing authoritative')
-  await dm.run(({ endTurn }) => endTurn())
   expect(await send({ ...days, id: 'days' })).toEqual({ status: 'committed' })
   expect((await tableOf(dm)).journal.nextSeason?.draws[0]).toMatchObject({ epoch: 2, source: 'server' })
   await send({ kind: 'downtime-apply', downtimeId: 'days', endSession: false })

@@ -51,7 +51,7 @@ const totalIn = (text: string) => readNumber(text, d100).number
 
 /** Keeps what the DM chooses, and works out anew what would come of it whenever something changes. */
 export function useResolution(table: CampaignTable) {
-  const { joined, mine, who } = useRoomLink()
+  const { joined, live, mine, who } = useRoomLink()
   const { pending } = useRoomState()
   const { rollMode } = usePreferences().prefs
   const { lootResolve } = useLedgerActions()
@@ -123,7 +123,7 @@ export function useResolution(table: CampaignTable) {
   const intention = [method, choices.rollMode, expected, requested, isByHand && totals, isFavoured && basis]
   const { commandId, renew } = useCommandId(JSON.stringify(intention))
   const isComplete = method !== 'random' || choices.rollMode === 'server' || plan?.missing === 0
-  const blocked = blockingReason(joined, mine, who, pending)
+  const blocked = blockingReason(joined, mine, who, live ? pending : 0)
   const canSend = plan !== undefined && !blocked && !isBusy && !isReadingHistory && !isWrong && isComplete
 
   const submit = async () => {
@@ -207,6 +207,7 @@ function useFavour(table: CampaignTable, basis: LootFavour['basis'] | undefined)
   }, [table, basis, isRead])
 }
 
+/** By turns, what waits is sent first. */
 function blockingReason(joined: boolean, mine: boolean, who: string, pending: number): string {
   if (!joined) return ''
   if (!mine) return `Return the campaign turn to the DM before resolving (it is ${who}'s turn).`
