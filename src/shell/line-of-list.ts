@@ -25,7 +25,7 @@ export const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
 
 // What the parts of a line are made of.
-const times = String.raw`(?:[x×]|(?:qty|quantity|stock)\b[.:]*)`
+const times = String.raw`(?:[x×]|(?:qty|quantity|(?:in )?stock)\b[.:]*)`
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
@@ -56,7 +56,7 @@ const wordBefore = new RegExp(
   'u',
 )
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?)${sign}\s*(\d+)\)?$`,
+  String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(?:only )?(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?)${sign}\s*(\d+)\)?$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*(\.?[\d¼½¾][\d.,/¼½¾]*\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)

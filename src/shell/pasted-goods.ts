@@ -25,6 +25,10 @@ const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
 const chatHead =
   /^.{1,40}(?:\s{1,9}—\s{1,9}|, \[)(?:[\d./-]+,? |\p{L}+ \p{L}{1,3} )?\d{1,2}:\d\d(?:\s?[ap]m)?\]?\r?\n/gimu
 
+/** "1½ gp", or "½" alone in a cell; half an inch is part of a name. */
+const fraction =
+  /(?:(?<![\d.,])(\d+) ?)?([¼½¾])(?= ?(?:[csegp][pm]|p[aco]|gold|silver|copper)\b|[^\S\n]*(?:[\t;|]|$))/gim
+
 const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData('text/plain').search(chatHead) >= 0
 
 /** What is pasted, without what only makes it look like a list or a table. */
@@ -35,6 +39,10 @@ function plainText(event: ClipboardEvent): string {
     .replaceAll(
       /(?<![\d.,])(\d+(?:[.,]\d)?)k(?= ?[gp]p\b)/gi,
       (_, count: string) => `${Number(count.replace(',', '.')) * 1000}`,
+    )
+    .replaceAll(
+      fraction,
+      (_, whole: string = '0', part: string) => whole + (['.25', '.5', '.75']['¼½¾'.indexOf(part)] ?? ''),
     )
     .replaceAll(chatHead, '')
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".

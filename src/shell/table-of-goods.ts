@@ -1,4 +1,4 @@
-import { withEnglishCoins } from '#model/base/money/read-money.ts'
+import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { listMark } from '#model/base/text.ts'
 import {
@@ -9,6 +9,7 @@ import {
   groupLine,
   headLine,
   isSum,
+  lineOfList,
   sumLine,
   withOurCoins,
 } from './line-of-list.ts'
@@ -117,11 +118,13 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const read = new Set([...taken, ...coins.values(), ...further.map(([, at]) => at)])
   return {
     goods: goods.map((cells) => ({
-      ...nameIn(cells, places),
-      price: [...coins]
-        .map(([coin, at]) => priceIn(cells[at], head[at], coin))
-        .filter((price) => coins.size === 1 || /\d/.test(price))
-        .join(' '),
+      ...withToldCount({
+        ...nameIn(cells, places),
+        price: [...coins]
+          .map(([coin, at]) => priceIn(cells[at], head[at], coin))
+          .filter((price) => coins.size === 1 || /\d/.test(price))
+          .join(' '),
+      }),
       ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
     })),
     leftOut: columns.filter((heading, at) => heading && !read.has(at)),
@@ -174,9 +177,18 @@ function nameIn(cells: Row, places: Places): { name: string; quantity: string } 
     : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1') }
 }
 
+/** "5 gp each (12 in stock)" is read as it is behind a name in a list. */
+function withToldCount<Good extends { quantity: string; price: string }>(good: Good): Good {
+  if (readMoney(good.price, 'gp').fault === undefined) return good
+  const { name, price, quantity } = lineOfList(`Thing – ${good.price}`, false)
+  return name === 'Thing' && price ? { ...good, price, quantity: good.quantity || quantity } : good
+}
+
 function priceIn(cell = '', heading = '', coin = ''): string {
   const written = isAbroad(heading) ? cell.replaceAll(/(?<=^[1-9]\d{0,2}|\.\d{3})\.(?=\d{3}(?!\d))/g, '') : cell
   const price = withOurCoins(written)
+    // "75 gp*" has a footnote.
+    .replace(/[*†‡¹²³]+$/, '')
     // Spreadsheets put the sign of a currency first.
     .replace(/^([csegp]p) ?(\d[\d.,]*)$/i, '$2 $1')
     .replace(/\d$/, coin ? `$& ${coin}` : '$&')
@@ -193,7 +205,8 @@ function coinOf(written = ''): string {
   // Written out, a coin tells itself behind a number.
   const [, named = heading] = /(?:[([]|\b(?:in|en|em|w)\s)([^()[\]]+)[)\]]?$/i.exec(heading) ?? []
   const words = `${heading} ${withEnglishCoins(`1 ${named}`)}`
-  const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(words)) ?? []
+  const [, letter] =
+    /\b([pgesc])(?:p|(?<=p)latinum|(?<=g)old|(?<=e)lectrum|(?<=s)ilver|(?<=c)opper)\b/i.exec(withOurCoins(words)) ?? []
   return letter ? `${letter.toLowerCase()}p` : ''
 }
 
