@@ -206,7 +206,7 @@ test.each([
   ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
   ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],
   ['Item\tPrice\nRope\t5 gp each (12 in stock)\nHorse\t75 gp*', ['Rope | 5 gp | 12', 'Horse | 75 gp | ']],
-  ['Item\tPrice\tStock\tSold\nRope\t1 gp\t12\t3', ['Rope | 1 gp | 12']],
+  ['Item\tOld price\tPrice\tStock\tSold\nRope\t2 gp\t1 gp\t12\t3', ['Rope | 1 gp | 12']],
   [
     'Item\tPrice (sp)\nAle\t½\nWine\t1½ gp\nRope ½ inch\t2',
     ['Ale | 0.5 sp | ', 'Wine | 1.5 gp | ', 'Rope ½ inch | 2 sp | '],

@@ -42,7 +42,7 @@ const furtherColumns = {
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside =
-  /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
+  /^(?:nr|no|№|#)\.?$|^old price|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
 
 /** "2,5 gp", "2 gp, 5 sp": a comma within a price, as lists have it. */
 const priceComma = /(?<=\d),(?=\d)|(?<=\d ?[csegpk][pm]),(?= \d+ ?[csegpk][pm]\b)/gi

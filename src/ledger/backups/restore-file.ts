@@ -36,14 +36,14 @@ export async function restoreFile(file: Blob, password?: string): Promise<boolea
 }
 
 /** What a file holds. The password of a locked one is asked for until it fits, or until its user gives up. */
-async function unlocked(file: unknown, fault?: string): Promise<unknown> {
+export async function unlocked(file: unknown, fault?: string): Promise<unknown> {
   if (!isLockedSave(file)) return file
   const password = await askPrompt({
     title: 'Password of this copy',
     body: fault ?? 'This copy is protected. Enter the password that its campaign had when it was saved.',
     label: 'Password',
     isSecret: true,
-    confirmLabel: 'Restore',
+    confirmLabel: 'Open',
   })
   if (password === null) return undefined
   try {

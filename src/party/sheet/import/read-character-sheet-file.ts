@@ -49,7 +49,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     const content = await readJsonFile(file, 'That JSON could not be read.')
     if (isRecord(content) && content['version'] === 1 && isRecord(content['scores']))
       return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
-    if (isRecord(content) && content['kind'] === 'velto') {
+    if (isRecord(content) && (content['kind'] === 'velto' || content['kind'] === 'coinreckon-locked')) {
       const among = await sheetsInCampaign(content)
       return { sheet: among[0].sheet, among, warnings: [] }
     }

@@ -10,7 +10,9 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import * as dialogs from '#platform/dialogs.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { lockSave } from '#storage/lock/locked-save.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterSheetSummary } from './character-sheet-summary.tsx'
 import { SheetImport } from './sheet-import.tsx'
@@ -38,7 +40,7 @@ test.each<[string, string, unknown, number?]>([
   expect((await screen.findByRole('alert')).textContent).toBe(sentence)
 })
 
-test('out of a campaign’s copy comes whom the open one has lost, or whoever is chosen', async () => {
+test('out of a campaign’s locked copy comes whom the open one has lost, or whoever is chosen', async () => {
   const [ana, ben] = [purse({ id: 'ana', name: 'Ana' }), purse({ id: 'ben', name: 'Ben', copper: 300 })]
   const rope = holding({ id: 'rope', purseId: 'ben', name: 'Rope', quantity: 2 })
   const { realm: settings, ...copy } = campaign({ purses: [ana, ben], holdings: [rope] })
@@ -46,7 +48,9 @@ test('out of a campaign’s copy comes whom the open one has lost, or whoever is
   onTestFinished(followCampaign())
   const onImport = vi.fn()
   show(<SheetImport others={[ana]} onImport={onImport} />)
-  await choose('copy.json', { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings, ...copy })
+  const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings, ...copy }
+  vi.spyOn(dialogs, 'askPrompt').mockResolvedValue('open sesame')
+  await choose('copy.json', await lockSave(file, 'open sesame'))
   await screen.findByText(/ 1 inventory entry .* 3 gp$/)
   expect(screen.queryByText(/is here already/)).toBeNull()
   const choice = screen.getByLabelText('Character in this file')

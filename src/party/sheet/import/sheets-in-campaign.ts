@@ -14,8 +14,13 @@ export interface SheetInCampaign extends EarlierCharacter {
  * back out of the copy that was taken before, also while a room is played in.
  */
 export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign, ...SheetInCampaign[]]> {
-  const { readBackup } = await import('#storage/backup/parse-backup.ts')
-  const { table } = await readBackup(copy)
+  const [{ unlocked }, { readBackup }] = await Promise.all([
+    import('#ledger/backups/restore-file.ts'),
+    import('#storage/backup/parse-backup.ts'),
+  ])
+  const campaign = await unlocked(copy)
+  must(campaign, 'This copy opens only with its password.')
+  const { table } = await readBackup(campaign)
   const here = getWholeTable()?.purses ?? []
   const [first, ...others] = table.purses
     .filter(({ kind, control }) => kind === 'character' && control !== 'npc')
