@@ -128,7 +128,7 @@ const [priceFact, weightFact] = [/^\d.*[csegp]p$/i, /^\d{1,3}(?:\.\d+)?(?= ?lbs?
 /** "Dagger × 2 (2 gp, 1 lb, sharp)": what one costs and weighs has fields of its own. */
 function withoutFigures(part: string) {
   const [, named = part, about = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(part) ?? []
-  const facts = about.split(', ')
+  const facts = about.replaceAll(/\bworth (?=\d)|(?<=\d ?[csegp]p) (?:each|ea\.)/gi, '').split(', ')
   const others = facts.filter((fact) => !priceFact.test(fact) && !weightFact.test(fact))
   return {
     thing: others.length === facts.length ? part : named + (others.length > 0 ? ` (${others.join(', ')})` : ''),
@@ -144,7 +144,8 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     const isInPurse = [...counts].every(([coin, count]) => coins[coin] === readCoinCount(count, coin))
     return counts.size > 0 && others.length === 0 && isInPurse
   }
-  const lines = linesOf(equipment).filter((line) => !isFact(line))
+  // A table's counts may stand in lines of their own.
+  const lines = linesOf(equipment.replaceAll(/\s+(?=[x×] ?\d+$)/gim, ' ')).filter((line) => !isFact(line))
   return (withoutTable(lines.join('\n')).match(equipmentPart) ?? [])
     .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))

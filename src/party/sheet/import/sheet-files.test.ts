@@ -746,7 +746,9 @@ describe('a page that was typed', () => {
         [[56, 'Attacks']],
         [[56, 'Longsword +7 (1d8+4 slashing)']],
         [[56, 'Gear']],
-        [[56, 'Potion of healing x3']],
+        [[56, 'Potion of healing x3 (50 gp each)']],
+        [[56, 'Dart']],
+        [[56, 'x4']],
         [[56, 'Money']],
         [[56, '45 gp, 12 sp']],
         [[56, 'Backstory']],
@@ -762,7 +764,8 @@ describe('a page that was typed', () => {
       { name: 'Torch', quantity: 5, unitCopper: 1 },
       { name: 'Ring', quantity: 1, unitCopper: 2500 },
       { name: 'Spear of the sea', quantity: 2 },
-      { name: 'Potion of healing', quantity: 3 },
+      { name: 'Potion of healing', quantity: 3, unitCopper: 5000 },
+      { name: 'Dart', quantity: 4 },
     ])
   })
 

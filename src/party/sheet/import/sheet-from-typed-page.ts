@@ -49,6 +49,7 @@ export function sheetFromLines(lines: string): SheetReading | undefined {
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
 export function titleOf(text: string): string {
   const lines = withPlainLabels(text)
+    .replace(/^\s*(?:character:|(?:character )?name\b)[\s:=-]*/i, '')
     .replaceAll(/[\u2013\u2014]/g, '-')
     .replaceAll(/ [·•] /g, ' ')
     .replaceAll(/^([^\d()\n]+) \(([^()\n]*\d)\)$/gm, '$1, $2')

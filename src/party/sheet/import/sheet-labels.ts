@@ -142,6 +142,7 @@ const withoutTables = (text: string) =>
 /** With the labels that are known here. */
 export const withPlainLabels = (text: string) =>
   withBoldLabels(withoutTables(text).replaceAll(listedLabel, ''))
+    .replaceAll(/\b(?:(?:character|total) level|lvl?\b\.?)(?= ?[:=] ?\d)/gi, 'Level')
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')

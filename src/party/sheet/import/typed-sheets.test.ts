@@ -54,6 +54,7 @@ function typedParts(chance: Chance): Cells[][] {
     [fact('Name', 'Ana Flint'), ['Class: Level 4 Ranger'], fact('Race', 'Half-elf')],
     [fact('Character Name', 'Ana Flint'), fact('Species', 'Half-elf'), fact('Class & Level', 'Ranger 4')],
     [fact('Name', 'Ana Flint'), fact('Class', 'Ranger'), fact('Level', '4'), fact('Race', 'Half-elf')],
+    [fact('Name', 'Ana Flint'), fact('Class', 'Ranger'), ['Lvl: 4'], fact('Race', 'Half-elf')],
     [
       fact('Name', 'Ana Flint'),
       fact('Player', 'Bo'),
@@ -66,6 +67,8 @@ function typedParts(chance: Chance): Cells[][] {
     [['Name: Ana Flint | Race: Half-elf | Class: Ranger | Level: 4']],
     [['Character Sheet'], fact('Name', 'Ana Flint'), fact('Race', 'Half-elf'), fact('Class', 'Ranger 4')],
     [['Ana Flint'], ['Half-elf ranger 4']],
+    [fact('Name', 'Ana Flint'), ['Half-elf ranger 4']],
+    [['Character: Ana Flint'], ['Half-elf ranger 4']],
     [['ANA FLINT'], ['HALF-ELF RANGER 4']],
     [['Ana Flint'], ['4th-level half-elf ranger']],
     [['Ana Flint'], ['Half-elf ranger, lvl 4, neutral good']],
@@ -173,6 +176,7 @@ function typedParts(chance: Chance): Cells[][] {
     [[heading], [things.join(', ')]],
     [[`${heading.replace(':', '')}: ${things.join(', ')}`]],
     [[heading], ['Item', 'Qty'], ...goods.map(([name, many]) => [name, `${many}`])],
+    [[heading], ...goods.map(([name, many]) => [name, `x${many}`])],
     [['Item', 'Qty'], ...goods.map(([name, many]) => [name, `${many}`])],
     [['Item', 'Quantity', 'Weight'], ...goods.map(([name, many]) => [name, `${many}`, '2 lb.'])],
   )
