@@ -143,11 +143,11 @@ describe.each(testDatabases)('the community on %s', (kind) => {
       games: ['Pathfinder 2e'],
       time_zone: 'Europe/London',
     })
-    await list('Joan_', { play_role: 'player', games: [] })
+    await list('Joan_ हिन्दी', { play_role: 'player', games: [] })
     const found: [string, string[]][] = [
-      ['', ['Joan_', 'Łukasz O’Strauß', 'Élodie 100%']],
+      ['', ['Joan_ हिन्दी', 'Łukasz O’Strauß', 'Élodie 100%']],
       ['role=dm', ['Łukasz O’Strauß', 'Élodie 100%']],
-      ['role=player', ['Joan_', 'Łukasz O’Strauß']],
+      ['role=player', ['Joan_ हिन्दी', 'Łukasz O’Strauß']],
       ['lfg=players', ['Élodie 100%']],
       ['game=+d%26d', ['Élodie 100%']],
       ['tz=Asia/Calcutta', ['Élodie 100%']],
@@ -156,9 +156,10 @@ describe.each(testDatabases)('the community on %s', (kind) => {
       ['q=elod', ['Élodie 100%']],
       ["q=LUKASZ+o'strauss", ['Łukasz O’Strauß']],
       ['q=%25', ['Élodie 100%']],
-      ['q=_', ['Joan_']],
+      ['q=हिन्दी', ['Joan_ हिन्दी']],
+      ['q=_', ['Joan_ हिन्दी']],
       ['q=!', []],
-      ['q=+++', ['Joan_', 'Łukasz O’Strauß', 'Élodie 100%']],
+      ['q=+++', ['Joan_ हिन्दी', 'Łukasz O’Strauß', 'Élodie 100%']],
     ]
     for (const [query, names] of found) expect([query, await namesIn(query)]).toEqual([query, names])
     expect((await server.ask('community/directory?offset=-1')).status).toBe(400)

@@ -4,7 +4,9 @@ import { hastyForms, plainText } from '#model/base/search.ts'
 const forms = [...hastyForms]
 const letters = forms.filter(([, form]) => form.length === 1)
 /** Accents, as they are once they were taken apart from their letters. */
-const accents = Array.from({ length: 0x70 }, (_, index) => String.fromCodePoint(0x300 + index))
+const accents = Array.from({ length: 0x1000 }, (_, index) => String.fromCodePoint(0x80 + index)).filter(
+  (sign) => plainText(sign) === '',
+)
 const from = [...letters.map(([letter]) => letter), ...accents].join('')
 const to = letters.map(([, form]) => form).join('')
 

@@ -11,12 +11,27 @@ test.each([
   ['میخواهم', 'می\u200Cخواهم'],
   ['ｔｏｋｙｏ', 'Tokyo'],
   ["Ka'lesh", 'Kaʼlesh'],
+  ["ג'ון", 'ג׳ון'],
+  ['בת־חן', 'בת-חן'],
+  ['चांद ज़हर', 'चाँद जहर'],
 ])('who types "%s" in a hurry finds %s', (typed, name) => {
   expect(matcher(typed)(name)).toBeGreaterThan(0)
   expect(matcher(name)(typed)).toBeGreaterThan(0)
 })
 
-test.each(['“green wax”', '"Wax', 'Who sealed it with green wax?', '«wax» (green)'])(
+test.each([
+  ['मीना', 'मोना'],
+  ['พี', 'พา'],
+])('vowels tell names apart: %s is not %s', (typed, name) => {
+  expect(matcher(typed)(name)).toBe(0)
+})
+
+test('a Korean name is found with each key that leads to it', () => {
+  for (const typed of ['ㄷ', '드', '들', '드래', '드랙', '드래고', '드래곤'])
+    expect(matcher(typed)('드래곤')).toBeGreaterThan(0)
+})
+
+test.each(['“green wax”', '"Wax', 'Who sealed it with green wax?', '«wax» (green)', 'Green wax. ', 'wax—green…'])(
   'marks around the words of a search don’t matter: %s',
   (typed) => {
     expect(matcher(typed)('The casks', 'Who sealed it? Milica, with green wax.')).toBeGreaterThan(0)

@@ -2,13 +2,20 @@ import { groupBy } from './group-by.ts'
 
 /**
  * What people write another way in a hurry, and Unicode doesn't take apart. Books print curly quotes, phones type them, and
- * some PDFs have a letter in place of an apostrophe.
+ * some PDFs have a letter in place of an apostrophe. The end of a Korean syllable begins the next one as soon as a vowel
+ * follows: "들" is typed on the way to "드래곤".
  */
-export const hastyForms = new Map(
-  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' ʼ' “" ”" „" «" »"`
+export const hastyForms = new Map([
+  ...`łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ँं ‘' ’' ‚' ʼ' ׳' “" ”" „" «" »" ״"`
     .split(' ')
-    .map((pair) => [pair.charAt(0), pair.slice(1)]),
-)
+    .map((pair) => [pair.charAt(0), pair.slice(1)] as const),
+  ...'ㄱ ㄲ ㄱㅅ ㄴ ㄴㅈ ㄴㅎ ㄷ ㄹ ㄹㄱ ㄹㅁ ㄹㅂ ㄹㅅ ㄹㅌ ㄹㅍ ㄹㅎ ㅁ ㅂ ㅂㅅ ㅅ ㅆ ㅇ ㅈ ㅊ ㅋ ㅌ ㅍ ㅎ'
+    .normalize('NFKD')
+    .split(' ')
+    .map((next, at) => [String.fromCodePoint(0x11a8 + at), next] as const),
+])
+/** Accents, and what can't be seen. The vowels of Hindi and Thai are marks too: without them, Mina would be Mona. */
+const accent = /[\p{M}\p{Cf}](?<=[\p{Diacritic}\p{Script=Inherited}\p{Cf}])/gu
 const unhasty = new RegExp(`[${[...hastyForms.keys()].join('')}]`, 'g')
 
 /**
@@ -19,7 +26,7 @@ export function plainText(text: string): string {
   if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
   return text
     .normalize('NFKD')
-    .replaceAll(/[\p{M}\p{Cf}]/gu, '')
+    .replaceAll(accent, '')
     .toLowerCase()
     .replaceAll(unhasty, (letter) => hastyForms.get(letter) ?? letter)
 }
@@ -40,12 +47,12 @@ export const answers = {
 const fillers = new Set('a an and as can do for from how i in is it me my of on the to what where with'.split(' '))
 
 /**
- * The words that a search asks for, without the quotes around them, and without an "s" at their end: who looks for "potions"
- * means each of them.
+ * The words that a search asks for, without the quotes around them or the full stop that phones put after the last one, and
+ * without an "s" at their end: who looks for "potions" means each of them.
  */
 export function searchTerms(query: string): string[] {
   const words = plainText(query)
-    .split(/[\s,"?!()-]+/)
+    .split(/(?:[\s,;"?!()\p{Pd}]|[.:](?=[\s.]|$))+/u)
     .filter(Boolean)
   // The last one may be the beginning of another word.
   const asked = words.filter((word, index) => index === words.length - 1 || !fillers.has(word))
