@@ -7,8 +7,9 @@ export function keepWordKeys(): void {
 }
 
 function keepWordKey(event: KeyboardEvent): void {
-  // Safari has ended the word by then, and tells it by this code alone.
-  const isInWord = event.isComposing || event.keyCode === 229
+  // All browsers give it to what the keyboard takes for a word, Safari once that has ended. On Android, a word may still be
+  // open at an Enter that is meant for us.
+  const isInWord = event.keyCode === 229
   // Phones give it to every letter, and letters tell that somebody is there.
   const isLetter = /^(?:.|Process|Unidentified)$/u.test(event.key) && !event.ctrlKey && !event.metaKey
   if (isInWord && !isLetter) event.stopPropagation()
