@@ -1,4 +1,4 @@
-import { figure, isSum } from './line-of-list.ts'
+import { figure, isSum } from '#model/rules/items/line-of-list.ts'
 
 /**
  * A table whose cells each stand in a line, as PDFs give them: row by row, or one column after the other. Prices among them

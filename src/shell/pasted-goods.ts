@@ -5,7 +5,7 @@ import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
-import { goodsInLine, headLine, isSum, lineOfList, sumLine, withOurCoins } from './line-of-list.ts'
+import { goodsInLine, headLine, isSum, lineOfList, sumLine, withOurCoins } from '#model/rules/items/line-of-list.ts'
 import { cellsOf, goodsOfTable, headsPrices } from './table-of-goods.ts'
 
 /** Goods as the three fields of a form hold them. */

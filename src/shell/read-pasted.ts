@@ -1,7 +1,7 @@
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { cutText } from '#model/base/text.ts'
-import { counted } from './line-of-list.ts'
+import { counted } from '#model/rules/items/line-of-list.ts'
 import type { PastedGoods } from './pasted-goods.ts'
 
 const inPounds = { max: 9999, step: 'any' } as const

@@ -12,7 +12,7 @@ import {
   lineOfList,
   sumLine,
   withOurCoins,
-} from './line-of-list.ts'
+} from '#model/rules/items/line-of-list.ts'
 
 type Row = readonly string[]
 

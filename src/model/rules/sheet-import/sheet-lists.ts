@@ -12,6 +12,7 @@ import {
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { listMark } from '../../base/text.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
+import { lineOfList } from '../items/line-of-list.ts'
 import { coinsInText, isFact } from './coins-in-text.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
@@ -128,7 +129,7 @@ const [priceFact, weightFact] = [/^\d.*[csegp]p$/i, /^\d{1,3}(?:\.\d+)?(?= ?lbs?
 /** "Dagger × 2 (2 gp, 1 lb, sharp)": what one costs and weighs has fields of its own. */
 function withoutFigures(part: string) {
   const [, named = part, about = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(part) ?? []
-  const facts = about.replaceAll(/\bworth (?=\d)|(?<=\d ?[csegp]p) (?:each|ea\.)/gi, '').split(', ')
+  const facts = about.split(', ')
   const others = facts.filter((fact) => !priceFact.test(fact) && !weightFact.test(fact))
   return {
     thing: others.length === facts.length ? part : named + (others.length > 0 ? ` (${others.join(', ')})` : ''),
@@ -150,6 +151,15 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
+      const notes = `Imported: ${part}`
+      // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.
+      const priced = lineOfList(/,[^()]*\)$/.test(part) ? '' : part, true)
+      if (priced.price) {
+        const { copper: unitCopper = 0 } = readMoney(priced.price, 'gp')
+        const weight = Number(weightFact.exec(priced.weight ?? '')?.[0] ?? 0)
+        const quantity = Math.min(Number(priced.quantity || 1), Number.MAX_SAFE_INTEGER)
+        return { name: priced.name, quantity, weight, equipped: false, notes, unitCopper }
+      }
       const { thing, price, weight } = withoutFigures(part)
       const { copper: unitCopper } = readMoney(price, 'gp')
       const [, before, rest = thing] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(thing) ?? []
@@ -163,7 +173,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
         quantity,
         weight,
         equipped: false,
-        notes: `Imported: ${part}`,
+        notes,
         ...(unitCopper && { unitCopper }),
       }
     })

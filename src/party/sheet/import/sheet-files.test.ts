@@ -364,7 +364,7 @@ Rope, 15 gp 4 sp, 10 gp pearl
         { name: 'Rapier', bonus: 5, damage: '1d8+3' },
         { name: 'Longsword +1', bonus: 6, damage: '1d8+4' },
       ],
-      equipment: [{ name: 'Rope' }, { name: '10 gp pearl' }],
+      equipment: [{ name: 'Rope' }, { name: 'pearl', unitCopper: 1000 }],
     })
     expect(reading?.coins).toMatchObject({ gp: 15, sp: 4 })
   })
@@ -746,7 +746,9 @@ describe('a page that was typed', () => {
         [[56, 'Attacks']],
         [[56, 'Longsword +7 (1d8+4 slashing)']],
         [[56, 'Gear']],
-        [[56, 'Potion of healing x3 (50 gp each)']],
+        [[56, 'Potion of healing (50 gp each) x3']],
+        [[56, 'Ruby worth 100 gp']],
+        [[56, '2 rings - 5 gp each']],
         [[56, 'Dart']],
         [[56, 'x4']],
         [[56, 'Money']],
@@ -765,6 +767,8 @@ describe('a page that was typed', () => {
       { name: 'Ring', quantity: 1, unitCopper: 2500 },
       { name: 'Spear of the sea', quantity: 2 },
       { name: 'Potion of healing', quantity: 3, unitCopper: 5000 },
+      { name: 'Ruby', quantity: 1, unitCopper: 10_000 },
+      { name: 'rings', quantity: 2, unitCopper: 500 },
       { name: 'Dart', quantity: 4 },
     ])
   })

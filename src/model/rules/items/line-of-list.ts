@@ -1,6 +1,6 @@
-import { numberInWords } from '#model/base/money/read-money.ts'
-import { fightColumns } from '#model/rules/items/fight-columns.ts'
-import { sumNamed } from '#model/rules/items/names-money.ts'
+import { numberInWords } from '../../base/money/read-money.ts'
+import { fightColumns } from './fight-columns.ts'
+import { sumNamed } from './names-money.ts'
 
 const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
 
