@@ -274,6 +274,12 @@ describe('archived reports', () => {
     expect(shown(deferred)).toEqual([{ ...report, snapshot: '', deferred: true }])
   })
 
+  test('show players no handout, which the DM may have taken back since', () => {
+    const handouts = [{ id: 'letter', title: 'A letter', text: 'The baron is a vampire.' }]
+    const then = withReport({ snapshot: JSON.stringify(campaign({ purses, handouts })) })
+    expect([ana, dm].map((reader) => /vampire/.test(shown(then, reader)?.[0]?.snapshot ?? ''))).toEqual([false, true])
+  })
+
   test('belong to the seats they name, and to the DM at home', () => {
     const theirs = withReport({ seatIds: ['another'] })
     expect([shown(theirs), shown(theirs, dm), ids(shown(theirs, dm, true))]).toEqual([undefined, [], ['r']])

@@ -99,7 +99,8 @@ function projected(
     const { unidentified: _, ...identified } = holding
     return identified
   })
-  const table = deepFreeze({ ...archived, holdings: withoutToldIds(holdings) })
+  // What is still handed out stands in the library; what the DM took back since is read nowhere.
+  const table = deepFreeze({ ...archived, holdings: withoutToldIds(holdings), handouts: [] })
   const { tabletopProjected, hiddenFactions } = options
   const index = new Map([...identities, ...unidentifiedIndex(table)])
   const { journal, ...stores } = view(table, actor, { tabletopProjected, hiddenFactions })
