@@ -18,6 +18,7 @@ import { getBook, listBookArticles, removeBook, saveBook } from '#storage/db/lib
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { LibraryPage } from '../hub/library-page.tsx'
 import { BookPage } from './book-page.tsx'
 import { BooksPage } from './books-page.tsx'
@@ -52,6 +53,7 @@ function open(address: string) {
           {place === 'book' && <BookPage bookId={id} />}
           {place === 'library' && <LibraryPage record={undefined} />}
           {place === 'read' && <ReadArticlePage articleId={id} />}
+          <ThemedPromptHost />
         </PaneSideContext>
       )
     },
@@ -103,7 +105,15 @@ test('an entry is read on from the one before, shared and taken back', async () 
     'Wet rope parts.',
     'Buy two.',
   ])
+  // Its second page may be for the DM alone.
   await press('Share with players')
+  await screen.findByText(/^Players can read it to its end: pages 2–3\./)
+  await unhurried()
+  await press('Cancel')
+  await unhurried()
+  await press('Share with players')
+  await unhurried()
+  await press('Share all of it')
   await unhurried()
   await press('Handout')
   await screen.findByRole('button', { name: 'Share with players', pressed: false })

@@ -5,6 +5,7 @@ import { saveFavorite } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure, runEdit } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
@@ -54,7 +55,7 @@ function ReadingPanel({ article }: { article: Article }) {
       </header>
       <div className="reader-tools">
         <SaveSwitch article={article} />
-        <HandoutSwitch id={article.id} />
+        <HandoutSwitch article={article} />
       </div>
       <h1 className="reader-title">{article.title}</h1>
       <div className="reader-text">
@@ -80,14 +81,24 @@ function SaveSwitch({ article: { id, favorite } }: { article: Article }) {
   )
 }
 
-function HandoutSwitch({ id }: { id: string }) {
+function HandoutSwitch({ article }: { article: Article }) {
+  const { id, title, pageStart, pageEnd } = article
   const isShared = useLedgerValue(({ handouts }) => handouts.some((handout) => handout.id === id)) ?? false
-  const change = isShared ? withdrawHandout : shareHandout
+  const change = async () => {
+    const question = {
+      title: `Share all of “${title}”?`,
+      body: `Players can read it to its end: ${pageRangeText(article).toLowerCase()}. Look there first for what only you should know.`,
+      confirmLabel: 'Share all of it',
+    }
+    // A letter's second page often says what is behind it, and players read it at once.
+    if (!isShared && pageEnd > pageStart && !(await askConfirm(question))) return
+    await runEdit(() => (isShared ? withdrawHandout(id) : shareHandout(id)))
+  }
   return (
     <Button
       variant="ghost"
       aria-pressed={isShared}
-      onClick={() => void reportFailure(() => runEdit(() => change(id)), 'Could not save the handout.')}
+      onClick={() => void reportFailure(change, 'Could not save the handout.')}
     >
       <Send className="ico" aria-hidden />
       {isShared ? 'Handout' : 'Share with players'}
