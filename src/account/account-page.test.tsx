@@ -18,7 +18,8 @@ import { shownKey } from './shown-key.ts'
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
 const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('#rooms/guest-seats.ts', () => ({
+vi.mock('#rooms/guest-seats.ts', async (original) => ({
+  ...(await original<object>()),
   listGuestSeats: () => [
     { code: 'HERE', character: 'Hemi', player: 'Bea' },
     { code: 'HERE', character: 'Kaito', player: 'Bea' },
@@ -412,6 +413,14 @@ test.each([
   delete answers['auth/sign-up/email']
   delete answers['auth/sign-in/email']
   delete answers['recovery-key']
+})
+
+test('whoever signs in where a guest plays is asked whose the seat is before the account keeps it', async () => {
+  publishRoomState({ joined: true, code: 'HERE' })
+  await openPage()
+  await press('Keep this campaign in my account')
+  await answerQuestion('Keep Bea’s seat as Hemi in this account?', false)
+  expect(sent()).toEqual([])
 })
 
 test.each([

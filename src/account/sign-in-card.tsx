@@ -1,11 +1,9 @@
 import { ArrowRight } from 'lucide-react'
 import { type SubmitEvent, Suspense, useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
-import { joinNames } from '#model/base/text.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
-import { listGuestSeats, saveGuestSeat } from '#rooms/guest-seats.ts'
+import { askIfOwn, listGuestSeats, saveGuestSeat } from '#rooms/guest-seats.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -190,18 +188,11 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
   )
 }
 
-/** On a shared device, a guest's seats may be somebody else's. Whoever plays at several tables takes one along from each. */
+/** Whoever plays at several tables takes one seat along from each. */
 async function takeSeatsAlong(): Promise<void> {
   for (const seats of groupBy(listGuestSeats(), ({ player, seatId }) => player ?? seatId).values()) {
     const own = seats.filter(({ code }, index) => seats.findIndex((seat) => seat.code === code) === index)
-    const player = own[0]?.player
-    const isOwn = await askConfirm({
-      title: `Keep ${player ? `${player}’s` : 'the'} seat as ${joinNames(own.map(({ character }) => character))} in this account?`,
-      body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
-      confirmLabel: 'Keep it',
-      cancelLabel: 'Leave it',
-    })
-    if (!isOwn) continue
+    if (!(await askIfOwn(own))) continue
     for (const seat of own) await saveGuestSeat(seat)
     return
   }

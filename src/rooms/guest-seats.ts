@@ -1,4 +1,6 @@
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
+import { joinNames } from '#model/base/text.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { giveSeatToAccount, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -15,6 +17,17 @@ export function listGuestSeats(): LastSeat[] {
   const own = seats.find(({ seatId }) => seatId === here?.seatId)
   if (!here) return seats
   return own ? [own, ...seats.filter((seat) => seat !== own && seat.player === own.player)] : []
+}
+
+/** On a shared device, a guest's seats may be somebody else's than the account's. */
+export function askIfOwn(seats: readonly LastSeat[]): Promise<boolean> {
+  const player = seats[0]?.player
+  return askConfirm({
+    title: `Keep ${player ? `${player}’s` : 'the'} seat as ${joinNames(seats.map(({ character }) => character))} in this account?`,
+    body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
+    confirmLabel: 'Keep it',
+    cancelLabel: 'Leave it',
+  })
 }
 
 /** A guest's seat becomes the account's: from now on, other devices find it there. */

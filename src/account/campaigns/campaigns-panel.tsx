@@ -6,6 +6,7 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
+import { askIfOwn, listGuestSeats } from '#rooms/guest-seats.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -142,6 +143,8 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
   const wanted = useWantedPage()
 
   async function saveMembership() {
+    const [seat] = listGuestSeats()
+    if (seat && !(await askIfOwn([seat]))) return
     await (await loadRoomTools()).saveMembershipLink()
     await showChange(account.refresh())
     account.showStatus(
