@@ -80,6 +80,11 @@ test.each([
   ['Ürün\tAdet\tFiyat\nHalat\t6\t1,5\nÇadır\t3\t2', ['Halat | 1,5 | 6', 'Çadır | 2 | 3']],
   ['السعر\tالكمية\tالاسم\n١\t٦\tحبل\n٢٫٥\t٣\tخيمة', ['حبل | 1 | 6', 'خيمة | 2.5 | 3']],
   ['名前\t数量\t価格\nロープ\t６\t１\nテント\t３\t２ gp', ['ロープ | 1 | 6', 'テント | 2 gp | 3']],
+  [
+    'Lina 2 szt. – 5 sz\nCorda, 3 unid.: 2 sz\n밧줄 2개 5 sz\n10 sztuk pochodni',
+    ['Lina | 5 gp | 2', 'Corda | 2 gp | 3', '밧줄 | 5 gp | 2', 'pochodni |  | 10'],
+  ],
+  ['रस्सी ५ gp\nमशाल २٫५ gp', ['रस्सी | 5 gp | ', 'मशाल | 2.5 gp | ']],
   ['Tên\tGiá\tSố lượng\nDây thừng\t2,5\t6\nLều\t2\t3', ['Dây thừng | 2,5 | 6', 'Lều | 2 | 3']],
   ['ชื่อ\tจำนวน\tราคา\nเชือก\t๖\t๑\nเต็นท์\t๓\t๒', ['เชือก | 1 | 6', 'เต็นท์ | 2 | 3']],
   ['\tRope\t2\t\n\tTent\t3\t', ['Rope | 2 | ', 'Tent | 3 | ']],

@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react'
 import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
+import { plainFigures } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
@@ -45,6 +46,8 @@ function plainText(event: ClipboardEvent): string {
       (_, whole: string = '0', part: string) => whole + (['.25', '.5', '.75']['¼½¾'.indexOf(part)] ?? ''),
     )
     .replaceAll(chatHead, '')
+    // Arabic, Hindi and wide digits are numbers, too.
+    .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*/gu, plainFigures)
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
   const bare = text.includes('|') ? text.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : text
   const lines = bare.split('\n').filter((line) => line.trim())

@@ -1,5 +1,5 @@
 import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
-import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { listMark } from '#model/base/text.ts'
 import {
   count,
@@ -60,9 +60,7 @@ export function cellsOf(text: string): string[][] | undefined {
         line
           .replace(listMark, (mark) => (mark.includes('\t') ? mark : ''))
           .split(sign)
-          .map((cell) => cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())
-          // Arabic and wide digits at the front make a number of a cell, too.
-          .map((cell) => cell.replace(/^(?!\d)\p{Nd}.*/su, plainFigures)),
+          .map((cell) => cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim()),
       )
       .filter((cells) => cells.some(Boolean))
   if (text.includes('\t')) return rowsBy('\t')

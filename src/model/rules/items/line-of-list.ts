@@ -26,7 +26,7 @@ export const headLine =
 
 // What the parts of a line are made of.
 const times = String.raw`(?:[x×]|(?:qty|quantity|(?:in )?stock)\b[.:]*)`
-const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)(?![\p{L}\d]|\s+of\b))`
+const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?|szt(?:uk[ai]?|\.)?|un(?:id(?:ades?)?)?\.?|[개個个])(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const price = String.raw`\d[\d.,'’]*\s*${coin}`
