@@ -210,6 +210,9 @@ test.each([
   ['Item\tQty\tTotal value\nPike\t4\t100 gp\nRope\t2\t2 gp', ['Pike |  | 4', 'Rope |  | 2']],
   ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
   ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],
+  ['Item\tSell (sp)\tBuy (gp)\tQty\nRope\t5\t1\tsold out', ['Rope | 1 gp | 0']],
+  ['Item\tWe buy\tWe sell\tMax stock\tStock\nRope\t5 sp\t1 gp\t20\t12', ['Rope | 1 gp | 12']],
+  ['Lamp: 5 gp (each), 4 in stock\nRope 1 gp', ['Lamp | 5 gp | 4', 'Rope | 1 gp | ']],
   ['Item\tPrice\nRope\t5 gp each (12 in stock)\nHorse\t75 gp*', ['Rope | 5 gp | 12', 'Horse | 75 gp | ']],
   ['Item\tOld price\tPrice\tStock\tSold\nRope\t2 gp\t1 gp\t12\t3', ['Rope | 1 gp | 12']],
   [

@@ -1,3 +1,4 @@
+import type { Coin } from '#model/base/money/coins.ts'
 import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { listMark } from '#model/base/text.ts'
@@ -21,7 +22,7 @@ const headings = {
   price:
     /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
-    /quanti|qty|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
+    /quanti|qty|avail|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
 }
 
@@ -42,7 +43,7 @@ const furtherColumns = {
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside =
-  /^(?:nr|no|№|#)\.?$|^old price|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
+  /^(?:nr|no|№|#)\.?$|^old price|^max\b|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|together|\ball\b|toplam|合計/i
 
 /** "2,5 gp", "2 gp, 5 sp": a comma within a price, as lists have it. */
 const priceComma = /(?<=\d),(?=\d)|(?<=\d ?[csegpk][pm]),(?= \d+ ?[csegpk][pm]\b)/gi
@@ -97,7 +98,7 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const below = rows.slice(top + 1)
   const hasHead = isHead(first, below)
   const head = hasHead ? first : []
-  const goods = withoutTitles(hasHead ? below : rows)
+  const goods = withoutTitles(withoutLowerPrices(head, hasHead ? below : rows))
   const places = columnsOf(head, goods, 'notes' in form)
   // Without a name, the last row adds the others up.
   if (goods.length > 1 && !goods.at(-1)?.[places.name]) goods.pop()
@@ -155,6 +156,19 @@ function withoutTitles(rows: readonly Row[]): Row[] {
   )
 }
 
+/** "Buy" and "Sell": whether of the shop or of its customers, what they pay is the dearer. */
+function withoutLowerPrices(head: Row, rows: readonly Row[]): readonly Row[] {
+  const [dearest, ...others] = head
+    .flatMap((heading, at) => (/\b(?:buy|sell|wholesale|retail)\b/i.test(heading) ? [{ heading, at }] : []))
+    .map(({ heading, at }) => ({
+      at,
+      copper: rows.reduce((sum, row) => sum + (readMoney(row[at] ?? '', coinOf(heading) || 'gp').copper ?? 0), 0),
+    }))
+    .toSorted((one, other) => other.copper - one.copper)
+  if (!dearest || others.length === 0) return rows
+  return rows.map((cells) => cells.map((cell, at) => (others.some((other) => other.at === at) ? '' : cell)))
+}
+
 type Places = Record<keyof typeof headings, number>
 
 /** The columns of prices by their coin, as each may have one of its own; the only one where no heading names any. */
@@ -168,11 +182,13 @@ function coinColumns(head: Row, goods: readonly Row[], places: Places): Readonly
   return coins.size > 0 ? coins : new Map([['', places.price]])
 }
 
+const noneLeft = /^(?:sold out|out of stock|ausverkauft|none)$/i
+
 function nameIn(cells: Row, places: Places): { name: string; quantity: string } {
   const name = (cells[places.name] ?? '').replaceAll(/\s+/g, ' ')
   return places.quantity < 0
     ? counted(name, places.price >= 0)
-    : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1') }
+    : { name, quantity: (cells[places.quantity] ?? '').replace(count, '$1').replace(noneLeft, '0') }
 }
 
 /** "5 gp each (12 in stock)" is read as it is behind a name in a list. */
@@ -197,7 +213,7 @@ function priceIn(cell = '', heading = '', coin = ''): string {
 const withUnit = (cell = '', heading = '') => cell.replace(/\d$/, /\bkg\b/i.test(heading) ? '$& kg' : '$&')
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
-function coinOf(written = ''): string {
+function coinOf(written = ''): Coin | '' {
   // French copper is no piece.
   const heading = written.replace(/(?:\/|\bper) ?pc\b/i, '')
   // Written out, a coin tells itself behind a number.
@@ -205,7 +221,7 @@ function coinOf(written = ''): string {
   const words = `${heading} ${withEnglishCoins(`1 ${named}`)}`
   const [, letter] =
     /\b([pgesc])(?:p|(?<=p)latinum|(?<=g)old|(?<=e)lectrum|(?<=s)ilver|(?<=c)opper)\b/i.exec(withOurCoins(words)) ?? []
-  return letter ? `${letter.toLowerCase()}p` : ''
+  return letter ? (`${letter.toLowerCase()}p` as Coin) : ''
 }
 
 /** "Preis (GM)", "Precio": where columns are called that, "1.500" are thousands. */
@@ -240,7 +256,10 @@ function columnsOf(head: Row, rows: readonly Row[], isOwned: boolean): Places {
     (rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index))
   const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
   for (const field of ['price', 'quantity', 'name'] as const)
-    find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
+    find(
+      field,
+      (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? '') && rows.some((row) => row[at]),
+    )
   const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))

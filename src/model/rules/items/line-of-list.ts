@@ -139,7 +139,11 @@ export function counted(written: string, isBundle: boolean): Counted {
 /** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
 export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
   if (pasted.length > longest) return { name: pasted, price: '', quantity: '' }
-  const written = pasted.replace(kindOfTreasure, '').replace(sumBehind, '$1').trim()
+  const written = pasted
+    .replace(kindOfTreasure, '')
+    .replace(/\((each|ea\.?)\)/i, '$1')
+    .replace(sumBehind, '$1')
+    .trim()
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const [weighed, last] = apart(line, countBehind)
