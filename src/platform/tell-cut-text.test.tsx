@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { tellCutText } from './tell-cut-text.ts'
@@ -22,6 +22,17 @@ test.each([
   expect(toast.getToasts().map(({ title }) => title)).toEqual(
     isTold ? ['The end of your text was left out: there is room for 10 characters.'] : [],
   )
+})
+
+test.each([
+  ['as a text', () => new InputEvent('beforeinput', { inputType: 'insertText', data: 'a long way', bubbles: true })],
+  ['as a word', () => new CompositionEvent('compositionend', { data: 'a long way', bubbles: true })],
+])('a sentence that a phone hears and writes %s is told to be too long', (_, heard) => {
+  render(<input defaultValue="It is a lo" maxLength={10} />)
+  fireEvent(screen.getByRole('textbox'), heard())
+  expect(toast.getToasts().map(({ title }) => title)).toEqual([
+    'The end of your text was left out: there is room for 10 characters.',
+  ])
 })
 
 test('a text that is full says so to whoever types on, also the next day', async () => {
