@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
+import { holding } from '#model/testing/campaign.ts'
 import { corner, fair, wheat, wheatOffer } from '#model/testing/fair.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -78,6 +79,17 @@ test.each([
   await open(fair({ economy }))
   await screen.findByText(text)
   expect(screen.queryByRole('button', { name: 'Buy commodity' })).toBeNull()
+})
+
+test('whoever has wheat that no exchange knows as such is told what it lacks', async () => {
+  const sack = holding({ purseId: 'fund', name: 'Wheat' })
+  const purses = fair().purses.filter(({ id }) => id !== 'ana')
+  await open(fair({ purses, holdings: [sack] }))
+  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Trade direction' }), 'Sell')
+  await screen.findByText(/^Nothing they own counts as Wheat/)
+  await changeCampaign(() => fair({ purses, holdings: [{ ...sack, commodityId: 'wheat' }] }))
+  await act(showNewest)
+  await waitFor(() => expect(screen.queryByText(/^Nothing they own/)).toBeNull())
 })
 
 test('a player outside a room is sent to the DM, and gets no form that would always be refused', async () => {

@@ -96,6 +96,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
       : { kind: 'trade-sell', ...terms, holdingId }
   }
   const isBlocked = !(isReached || (isDm && isOverridden))
+  const forSale = goodsForSale(table, purseId, commodity)
   return (
     <form
       aria-label={label}
@@ -125,16 +126,22 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
           />
         </FormField>
         {direction === 'sell' ? (
-          <FormField label="Commodity lot">
+          <FormField
+            label="Commodity lot"
+            hint={
+              // Whoever brewed or found some has it in the bag, and no idea why it isn't here.
+              purseId && forSale.length === 0
+                ? `Nothing they own counts as ${commodity.name}. The DM can link goods to it in “Trade Exchanges”.`
+                : undefined
+            }
+          >
             <Select
               required
               none="Choose owned goods"
-              options={joinLikeLots(goodsForSale(table, purseId, commodity), (id) => id === holdingId).map(
-                (holding) => ({
-                  value: holding.id,
-                  label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
-                }),
-              )}
+              options={joinLikeLots(forSale, (id) => id === holdingId).map((holding) => ({
+                value: holding.id,
+                label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
+              }))}
               value={holdingId}
               onChange={(holdingId) => change({ holdingId })}
             />

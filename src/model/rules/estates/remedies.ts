@@ -14,7 +14,8 @@ const remedies = {
     'Wait for a season with a better price, or agree on another limit.',
   'The market order exceeds its authorized spending budget.': 'The order, or the manager, needs a larger budget.',
   'The order exceeds its authorized spending budget.': 'The order, or the manager, needs a larger budget.',
-  'The property has insufficient unreserved commodity goods.': 'Store more of them at the property.',
+  'The property has insufficient unreserved commodity goods.':
+    'Store more of them at the property. What its owner has there counts once the DM has linked it to the commodity, in “Trade Exchanges”.',
   'Insufficient available funds.': 'The owner needs more coins at hand.',
   'The supplier no longer has that quantity.': 'The shop has to restock.',
   'Choose stocked physical goods from an open shop.': 'The shop was closed that day, or sells them no more.',
