@@ -31,7 +31,7 @@ export function ShareShopSheet({ shop, isDirty }: ShareProps) {
     toastWithActions('Shop sheet downloaded.', {
       next: lacksLetters(texts.join(' '))
         ? {
-            reason: 'The PDF has “?” for letters that it can’t show. Printed from here, the list has them all.',
+            reason: 'The PDF can’t show all letters as they are written. Printed from here, the list has them.',
             label: 'Print',
             onClick: () => window.print(),
           }

@@ -28,8 +28,11 @@ export function printableText(text: string): string {
     .replace(/[^ -~\u00A1-\u00AC\u00AE-\u00FF]/gu, plainLetter)
 }
 
-/** Whether the standard fonts have nothing like some of a text’s letters. */
-export const lacksLetters = (text: string) => printableText(text.replaceAll('?', '')).includes('?')
+/** Whether the standard fonts lack some of a text’s letters: “Ром” is “???” in print, and “meč” is “mec”. */
+export function lacksLetters(text: string): boolean {
+  const letters = text.normalize('NFC').replaceAll(/[^\p{L}\p{So}]/gu, '')
+  return printableText(letters) !== letters
+}
 
 /** The inside of a string in a PDF, in plain ASCII. */
 export function escapePdfText(text: string): string {

@@ -8,7 +8,7 @@ import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { shopSheetFileName } from './download-shop-sheet.ts'
 import { ShopSheetLayout, type ShopSheetOptions } from './shop-sheet-layout.ts'
 import { ShopSheetWriter } from './shop-sheet-writer.ts'
-import { escapePdfText, winAnsiExtraCodes, wrapSheetText } from './sheet-text.ts'
+import { escapePdfText, lacksLetters, winAnsiExtraCodes, wrapSheetText } from './sheet-text.ts'
 
 const issued = new Date(2026, 11, 19)
 
@@ -183,3 +183,8 @@ test.each([
   ['12345 67890 x', ['12345', '67890 x']],
   ['ab 123456789012345678', ['ab', '1234567890', '12345678']],
 ])('%j is broken into %j', (text, lines) => expect(wrapSheetText(text, 50, 10)).toEqual(lines))
+
+test('whoever has letters that the PDF prints otherwise is told so, and nobody else', () => {
+  for (const text of ['Ром', 'Louč', 'Łódź', 'ılık', 'Mug ☕']) expect([text, lacksLetters(text)]).toEqual([text, true])
+  expect(lacksLetters(`${writable} 10′ – 15\u00A0ft → “Šašek”?\nAn\u0303o`)).toBe(false)
+})
