@@ -253,13 +253,16 @@ test('a pasted kit becomes a line of equipment each', async () => {
   )
 })
 
-test('“+300” over experience points asks whether they are added, and “+3” is a proficiency bonus', async () => {
+test('“+300” over experience points asks whether they are added, and “+3” is the proficiency bonus that a level asks for', async () => {
   await openSheet('dm', { sheet: { ...hero, xp: 900 } })
   await press('Edit sheet')
   await turnTo('Character details')
   const [bonus, points] = [field('Proficiency bonus'), field('Experience points')]
+  await type('Character level', '5')
+  screen.getByText(/At level 5, the proficiency bonus is usually 3\.$/)
   await type('Proficiency bonus', '+3')
   expect(bonus.validationMessage).toBe('')
+  expect(screen.queryByText(/is usually/)).toBeNull()
   await type('Experience points', '+300')
   expect(points.validationMessage).toBe('+300 can mean 300 or 1,200: write which.')
 })

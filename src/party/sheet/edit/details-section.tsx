@@ -34,6 +34,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange } = open
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
+  const usualBonus = 2 + Math.floor((sheet.level - 1) / 4)
   return (
     <div className="edit-columns">
       <EditGroup title="Character details">
@@ -96,6 +97,11 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
           Stats and class features are editable. Level changes do not automatically change proficiency, HP, spells or
           features.
         </p>
+        {sheet.edition !== 'custom' && sheet.proficiency !== usualBonus && (
+          <p className="small">
+            At level {sheet.level}, the proficiency bonus is usually {usualBonus}.
+          </p>
+        )}
         {progress && <p className="small">{progress}</p>}
         {mayChange('portrait') && (
           <div className="flex flex-wrap items-end gap-3">
