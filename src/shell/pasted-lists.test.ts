@@ -78,6 +78,8 @@ const coins = [
   'peças de cobre|peças de prata|peças de ouro',
   'sm|ss|sz',
   'sztuk miedzi|sztuk srebra|sztuk złota',
+  'мм|см|зм',
+  'md|st|zl',
 ].map((names) => names.split('|'))
 const headings = { N: 'Item', C: 'Qty', P: 'Price', W: 'Weight', T: 'Notes' }
 const forms = [{}, { notes: '' }, { notes: '', category: '' }, { notes: '', weight: '' }]
@@ -120,7 +122,7 @@ test('goods are read alike in whatever way people write them', () => {
   }
 })
 
-test('prices are read in six languages, whatever is told behind them, and out of tables that lost their columns', () => {
+test('prices are read in eight languages, whatever is told behind them, and out of tables that lost their columns', () => {
   const random = seededRandom(7)
   const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
   for (let round = 0; round < 1500; round++) {

@@ -43,10 +43,12 @@ const ourCoin = besideCount('[csegp]p', 'giu')
 /** In small letters, "km" is a distance. */
 const germanCoin = besideCount('[GSKEP]M', 'gu')
 const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
-/** Polish and Italian ones. */
+/** Polish, Italian, Russian and Czech ones, each with its gold first. */
 const otherCoins = [
   { coin: besideCount('s[zsmep]', 'giu'), names: { sz: 'gp', ss: 'sp', sm: 'cp', se: 'ep', sp: 'pp' } },
   { coin: besideCount('m[oarep]', 'giu'), names: { mo: 'gp', ma: 'sp', mr: 'cp', me: 'ep', mp: 'pp' } },
+  { coin: besideCount('[зсмэп]м', 'giu'), names: { зм: 'gp', см: 'sp', мм: 'cp', эм: 'ep', пм: 'pp' } },
+  { coin: besideCount('zl|st|md|pl', 'giu'), names: { zl: 'gp', st: 'sp', md: 'cp', pl: 'pp' } },
 ]
 
 const metals = {
