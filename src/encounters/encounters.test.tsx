@@ -133,7 +133,7 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
 test.each([
   ['personal', 'Saved to your profile'],
   ['ABCD', 'Saved to Saltmarsh'],
-])('an encounter kept in %s says where it is saved', async (code, expected) => {
+])('an encounter kept in %s is found where the device has none, and says where it is saved', async (code, expected) => {
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))
   const row = { id: 'ford', code, name: 'The ford', status: 'draft', updated_at: 0 }

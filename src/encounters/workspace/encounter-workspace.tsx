@@ -81,6 +81,9 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const navigate = useNavigate()
   const isElsewhere = code !== roomCode && !(code in placeHints)
   const elsewhere = isElsewhere ? findById(campaignsToldApart(list?.campaigns ?? []), code) : undefined
+  const another = list?.campaigns.find(
+    (place) => place.code !== code && list.encounters.some((row) => row.code === place.code),
+  )
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
 
   const show = async (encounter: string | undefined, replace = false) => {
@@ -89,6 +92,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false, replace })
     // On a phone the list folds, and the pressed row with it.
     if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
+  }
+  const goTo = async (place: string) => {
+    setPlace(place)
+    await show(undefined)
   }
   /** The room has ended here, in whichever window: what was open goes on with what isn't saved yet, which came home. */
   const goHome = useEffectEvent(async (left: string) => {
@@ -189,10 +196,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
                     label: `${place.name}${place.closed ? ' · closed' : ''}${!(place.code in placeHints) ? ` · ${place.code}` : ''}`,
                   }))}
                   value={code}
-                  onChange={async (value) => {
-                    setPlace(value)
-                    await show(undefined)
-                  }}
+                  onChange={goTo}
                 />
               </FormField>
               <Button variant="secondary" disabled={!isOpenPlace} onClick={() => void create()}>
@@ -212,6 +216,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
               encounters={list.encounters.filter((row) => row.code === code && !ids.has(row.id))}
               onDevice={joined && code === roomCode && isOpenPlace ? left : []}
               onBringIn={bringIn}
+              another={another}
+              onGoTo={goTo}
               shownId={shownId}
               hint={
                 list.campaigns.length === 0

@@ -16,6 +16,9 @@ interface SavedEncountersProps {
   /** Those that were left on the device when its campaign was shared. */
   onDevice: readonly EncounterSummary[]
   onBringIn: (id: string) => Promise<void>
+  /** Where others are kept: a fight in the account, of which its DM finds nothing on the device. */
+  another: { code: string; name: string } | undefined
+  onGoTo: (code: string) => Promise<void>
   shownId: string | undefined
   /** Where they are kept. */
   hint: string
@@ -23,7 +26,16 @@ interface SavedEncountersProps {
 }
 
 /** The encounters of one place, and those that a shared campaign left on the device. */
-export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint, onChoose }: SavedEncountersProps) {
+export function SavedEncounters({
+  encounters,
+  onDevice,
+  onBringIn,
+  another,
+  onGoTo,
+  shownId,
+  hint,
+  onChoose,
+}: SavedEncountersProps) {
   const isWide = useMediaQuery('(width >= 64rem)')
   const [query, setQuery] = useState('')
   // A few are read sooner than sought.
@@ -42,7 +54,16 @@ export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint
       summary={<h2 className="caps">Saved encounters</h2>}
     >
       <p className="small hint">Private drafts, active battles and award receipts.</p>
-      {encounters.length === 0 && <p className="small">No encounters yet.</p>}
+      {encounters.length === 0 && (
+        <p className="small">
+          No encounters yet.{' '}
+          {another && (
+            <button type="button" className="link" onClick={() => void onGoTo(another.code)}>
+              Show those in {another.name}
+            </button>
+          )}
+        </p>
+      )}
       {isLong && (
         <div className="py-2">
           <SearchField label="Search saved encounters" placeholder="Name or date" value={query} onChange={setQuery} />
