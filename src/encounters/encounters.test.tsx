@@ -144,8 +144,7 @@ test.each([
     ),
   )
   await open([])
-  await screen.findByRole('option', { name: /^Saltmarsh/ })
-  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Save in' }), code)
+  await press('Show those in Saltmarsh')
   await press(/^The ford/)
   await screen.findByText(expected)
 })
@@ -298,6 +297,23 @@ test.each([
   await userEvent.clear(most)
   await userEvent.type(most, '72')
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe(left)
+})
+
+test('hit points that are typed first are the maximum as well, but for whoever is hurt', async () => {
+  await open([{ combatants: goblins(1) }])
+  const most = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Max HP' })
+  const write = async (text: string) => {
+    const hp = screen.getByRole('textbox', { name: 'HP' })
+    await userEvent.clear(hp)
+    await userEvent.type(hp, text)
+    return most.value
+  }
+  expect(await write('59')).toBe('59')
+  // It was a slip, or a blow.
+  expect(await write('7')).toBe('10')
+  await userEvent.tab()
+  expect(await write('59')).toBe('10')
+  screen.getByText('Enter at most 10.')
 })
 
 test('one foe after the other is written down by a few keys each', async () => {

@@ -38,6 +38,8 @@ export type LastHits = Readonly<Record<string, { taken: number; whole: number }>
 
 const wholeOf = ({ hp, taken = 0 }: Pick<Combatant, 'hp' | 'taken'>) => hp + taken
 
+const mostHp = 1_000_000
+
 type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
 
 interface CombatantCardProps {
@@ -65,6 +67,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   const { combatant, saidHp, tempHp, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
+  /** Their maximum, if they were unhurt when their hit points began to be typed: more of those is another maximum. */
+  const [wholeAt, setWholeAt] = useState<number>()
   const editBy =
     (make: OpenEncounter['change']): Edit =>
     (next) =>
@@ -106,16 +110,17 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         <FormEntry label="HP">
           <NumberInput
             isVital
-            max={maxHp}
+            max={wholeAt === undefined ? maxHp : mostHp}
             aria-invalid={hp > maxHp}
             value={hp}
-            onChange={(value) => edit(() => ({ hp: value }))}
+            onFocus={() => setWholeAt(hp === maxHp ? maxHp : undefined)}
+            onChange={(value) => edit((now) => ({ hp: value, maxHp: Math.max(wholeAt ?? now.maxHp, value) }))}
           />
         </FormEntry>
         <FormEntry label="Max HP">
           <NumberInput
             min={1}
-            max={1_000_000}
+            max={mostHp}
             value={maxHp}
             onFocus={() => full.onFocus(hp, maxHp)}
             onChange={(value) => edit((now) => ({ maxHp: value, hp: full.follow(now.hp, now.maxHp, value) }))}
