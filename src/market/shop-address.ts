@@ -27,8 +27,8 @@ function placeNamedIn(market: MarketState, address: string): string | undefined 
 const asWords = (text: string) =>
   ` ${
     text
-      .toLocaleLowerCase()
-      .match(/[\p{L}\p{N}]+/gu)
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu)
       ?.join(' ') ?? text
   } `
 

@@ -26,8 +26,9 @@ beforeEach(async () => {
 const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
 const reef: MarketLocation = { ...coast, id: 'reef', kind: 'town', parentId: 'coast', name: 'Reef' }
 const cove: MarketLocation = { ...reef, id: 'cove', name: 'Cove' }
+const mina: MarketLocation = { ...reef, id: 'mina', name: 'मीना' }
 const journal: Partial<Journal> = {
-  market: { locations: [coast, reef, cove], currentLocationId: null },
+  market: { locations: [coast, reef, cove, mina], currentLocationId: null },
   settlements: { places: { reef: { tier: 'village', wealth: 'rich', purse: 5000, refill: 4000 } } },
 }
 
@@ -143,6 +144,7 @@ test('a shop whose address names a place is available there, until the DM choose
   const available = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'New shop availability' }).value
   const steps = [
     ['Reefton', ''],
+    ['मोना', ''],
     ['Mill lane, reef, Coast', 'reef'],
     ['Reef and Cove', ''],
     ['Cove', 'cove'],
