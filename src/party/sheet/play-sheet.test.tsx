@@ -83,6 +83,9 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   const light = { name: 'Light', level: 0, prepared: false, description: '', formula: '', source: '' }
   await openSheet('player', { sheet: { ...hero, spells: [light] } })
   expect(screen.getByRole('button', { name: /^Character editing is locked/ })).toBeDefined()
+  await press('Sheet tools')
+  expect(screen.getByText(/To import, ask your DM to allow character editing first\./)).toBeDefined()
+  await press('Close')
   await press('Edit sheet')
   expect(['Current HP', 'Temporary HP', 'Conditions', 'Rage remaining'].filter((name) => field(name).disabled)).toEqual(
     [],

@@ -80,6 +80,8 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
       <p className="small hint">
         Export includes your current draft, with unidentified items as players know them. Reload replaces unsaved edits
         only after confirmation.
+        {(open.isLocked || isDirty) &&
+          ` To import, ${open.isLocked ? 'ask your DM to allow character editing' : 'save this character'} first.`}
       </p>
       <div className="mt-4 grid gap-2">
         <Button variant="secondary" onClick={() => void reportFailure(download)}>

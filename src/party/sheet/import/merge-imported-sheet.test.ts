@@ -108,10 +108,10 @@ test('the application’s own export replaces all that may change but what is ca
   })
 })
 
-test('a hero of two tables keeps what was noted and earned at this one', () => {
+test('a hero of two tables keeps what was noted and earned at this one, and the picture', () => {
   const merged = (notes: string) =>
     mergeImportedSheet(
-      { ...sheet, species: 'Elf', xp: 6500, milestoneLevel: 8 },
+      { ...sheet, species: 'Elf', xp: 6500, milestoneLevel: 8, portrait: '/art/elf.webp' },
       { ...sheet, species: 'Elf', xp: 900, milestoneLevel: 7, notes },
       undefined,
       () => true,

@@ -31,7 +31,8 @@ export function mergeImportedSheet(
   const isSupplied = (field: SheetField) =>
     field === 'xp' || field === 'milestoneLevel'
       ? !sheet[field] || isBlankSheet(sheet)
-      : !supplied || supplied.includes(field)
+      : // A file without a picture takes none away.
+        (field !== 'portrait' || imported.portrait !== '') && (!supplied || supplied.includes(field))
   const taken = (Object.keys(imported) as SheetField[]).filter(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
