@@ -6,7 +6,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
 import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
-import { SidePanel } from './side-panel.tsx'
+import { OpenedByKey, SidePanel } from './side-panel.tsx'
 import { useTitleBar } from './use-title-bar.ts'
 
 interface EmptyMapsWorkspaceProps {
@@ -93,9 +93,11 @@ export function EmptyMapsWorkspace({ dm, isPlacing, onFile, settings, travel }: 
         {travel}
       </div>
       {settingsOpen && (
-        <SidePanel title="Settings" closeLabel="Close settings" onClose={closePanel} className="map-drawer">
-          {settings}
-        </SidePanel>
+        <OpenedByKey value>
+          <SidePanel title="Settings" closeLabel="Close settings" onClose={closePanel} className="map-drawer">
+            {settings}
+          </SidePanel>
+        </OpenedByKey>
       )}
     </MapWorkspaceFrame>
   )

@@ -13,7 +13,9 @@ import { PlayRail, type RailTool } from './map-rail.tsx'
 import { findOnMaps, type MapSearchResult } from './map-search.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
 import { SoughtContext } from '#ui/controls/fold-section.tsx'
+import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
 import { SettingsDrawer } from './settings-drawer.tsx'
+import { SidePanel } from './side-panel.tsx'
 import { mapToolLayout } from './tool-layout.ts'
 import { setToolNames } from './tool-names.ts'
 import { rovingToolIndex } from './use-roving-tools.ts'
@@ -219,6 +221,29 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   expect(title().getAttribute('aria-label')).toBe('Vale, map navigation menu')
   back()
   await waitFor(() => expect(history.location.href).toBe('/?view=home'))
+})
+
+test('the keyboard goes on in a panel that loads after its button is gone, and stays on the map where something was chosen', () => {
+  const frame = (panel = false) => (
+    <MapWorkspaceFrame title="Vale" head={<button type="button">Ada</button>}>
+      {panel && (
+        <SidePanel title="Review" closeLabel="Close" onClose={() => {}}>
+          Pace
+        </SidePanel>
+      )}
+    </MapWorkspaceFrame>
+  )
+  const { rerender } = render(frame())
+  const openFrom = (place: HTMLElement) => {
+    rerender(frame())
+    place.tabIndex = 0
+    place.focus()
+    rerender(frame(true))
+    return document.activeElement
+  }
+  const token = screen.getByRole('button', { name: 'Ada' })
+  expect(openFrom(token)).toBe(token)
+  expect(openFrom(screen.getByRole('region', { name: 'Map workspace' }))).toBe(screen.getByRole('dialog'))
 })
 
 test('“More tools” goes with what is pressed next, so that it never lies over the panel of a tool', async () => {
