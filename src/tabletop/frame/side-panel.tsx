@@ -47,9 +47,11 @@ export function SidePanel({
   const body = useRef<HTMLDivElement>(null)
   const isByKey = useContext(OpenedByKey)
   useEffect(() => {
-    // From a tool, the keyboard would pass all tokens on its way here. The panel may also have taken the tool's place; while
-    // it loads, the focus rests on the frame.
-    const isAsked = isByKey || document.activeElement?.matches('body, .map-frame, .map-tool:focus-visible')
+    // From a tool or an icon, the keyboard would pass all tokens on its way here. The panel may also have taken the tool's
+    // place; while it loads, the focus rests on the frame.
+    const isAsked =
+      isByKey ||
+      document.activeElement?.matches('body, .map-frame, :is(.map-tool, .map-icon, .quest-pin):focus-visible')
     if (isAsked) panel.current?.focus({ preventScroll: true })
   }, [isByKey])
   const isPhone = useMapToolLayout() === 'phone'
