@@ -115,7 +115,6 @@ function ClaimChoice({ label, value, isSaving, onChange }: ClaimChoiceProps) {
           role="radio"
           aria-checked={choice === value}
           aria-disabled={isSaving}
-          tabIndex={choice === (value ?? lootChoices[0]) ? 0 : -1}
           onClick={() => !isSaving && onChange(choice)}
           onKeyDown={(event) => walk(event, index)}
         >
