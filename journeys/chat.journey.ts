@@ -57,6 +57,13 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await write(dm, 'The ferry leaves at dawn.')
   await messages(dm).getByText('The ferry leaves at dawn.').waitFor()
   await messages(dm).getByText('Sent').waitFor()
+  // However low the window is, a printer gets all that was said.
+  const window = dm.viewportSize() ?? { width: 1280, height: 720 }
+  await dm.setViewportSize({ ...window, height: 200 })
+  await dm.emulateMedia({ media: 'print' })
+  expect(await messages(dm).evaluate((log) => log.scrollHeight - log.clientHeight)).toBe(0)
+  await dm.emulateMedia({ media: null })
+  await dm.setViewportSize(window)
   await openTalk(dm, 'Hemi')
   await write(dm, 'You alone hear the bells.')
 
