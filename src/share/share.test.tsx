@@ -227,11 +227,11 @@ describe('joining', () => {
 
   test('whoever said at the gate to go on needn’t say it twice', async () => {
     setGuestSession(true)
-    keepSeat()
+    keepSeat(undefined, { waiting: [{ kind: 'buy', id: 'b', purseId: 'kaito', stockId: 'rope', quantity: 1 }] })
     const message = 'This browser is not seated at that table.'
     answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
     await openHub('/share#go-on-s')
-    await screen.findByText('Kaito has no seat there any more. Join again.')
+    await screen.findByText(/^Kaito has no seat there any more. Join again. What you did .* is kept here until then.$/)
     expect(asked.map(({ path }) => path)).toEqual(['readCloudRoom'])
     await press('Join a room')
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })

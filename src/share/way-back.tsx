@@ -91,6 +91,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
   const wanted = useWantedPage()
   const [fault, setFault] = useState('')
   const [isSeating, setSeating] = useState(false)
+  const kept = seat.waiting ? ' What you did without a connection is kept here until then.' : ''
   const goOn = () =>
     runRoomAction(async () => {
       setFault('')
@@ -104,14 +105,14 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
           if (!isAccessEnded(error)) throw error
           const told = failureText(error)
           const isGone = told === 'This browser is not seated at that table.'
-          const why = isGone ? `${character} has no seat there any more. Join again.` : told
+          const why = isGone ? `${character} has no seat there any more. Join again.${kept}` : told
           return onLost({ purseId: purseIds[0], why })
         }
         navigateTo(router, wanted, { replace: true })
         toast.success(`You're playing ${character}`)
       } catch (error) {
         const told = failureText(error, 'The room could not be reached.')
-        setFault(seat.waiting ? `${told} What you did without it is kept here until then.` : told)
+        setFault(told + kept)
       } finally {
         setSeating(false)
         onSeating?.(false)
