@@ -96,10 +96,11 @@ async function lookEverywhere(page: Page, word: string) {
   expect(found).toEqual([])
 }
 
-async function sitDown(page: Page, name: string) {
+async function sitDown(page: Page, name: string, isBack = false) {
   await page.getByRole('radio', { name: 'Kaito' }).check()
   await page.getByLabel('Your name').fill(name)
   await page.getByRole('button', { name: 'Join room' }).click()
+  if (isBack) await page.getByRole('button', { name: 'Yes, that’s me' }).click()
   await page.getByText("You're playing Kaito").waitFor()
 }
 
@@ -135,7 +136,7 @@ test('guests who play the same character on one device find nothing of each othe
   await nora.getByRole('alertdialog').getByRole('button', { name: 'Leave room' }).click()
   await nora.getByRole('heading', { name: 'Gather your party' }).waitFor()
   await goTo(nora, link.replace(stage().site, ''))
-  await sitDown(nora, 'Xenia')
+  await sitDown(nora, 'Xenia', true)
   await nora.getByText('XYLO in Journal entry text').waitFor()
   await lookEverywhere(nora, 'NORA')
 
@@ -146,7 +147,7 @@ test('guests who play the same character on one device find nothing of each othe
   const last = nora.getByRole('radio', { name: 'Kaito' })
   await last.waitFor()
   expect(await last.isChecked()).toBe(false)
-  await sitDown(nora, 'Xenia')
+  await sitDown(nora, 'Xenia', true)
 })
 
 async function signIn(page: Page, email: string) {

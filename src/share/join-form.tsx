@@ -1,8 +1,10 @@
 import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { readJoinName } from '#rooms/join-memory.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { mayBeNamesake } from '#storage/device/room/last-seats.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
@@ -31,15 +33,19 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
   const [name, setName] = useState(known.name)
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
-  const submit = (event: SubmitEvent) => {
+  const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (!name.trim()) {
+    const player = name.trim()
+    if (!player) {
       setError('Enter the name the party should call you.')
       field.current?.focus()
-    } else if (chosen) void onJoin(chosen.id, chosen.name, name.trim())
+    } else if (chosen && (!mayBeNamesake(room, chosen.id, player) || (await askIfBack(player)))) {
+      setError('')
+      await onJoin(chosen.id, chosen.name, player)
+    } else if (chosen) setError('Add a letter to your name, so that your private notes stay apart from theirs.')
   }
   return (
-    <form className="join-form" aria-label="Join room" onSubmit={submit}>
+    <form className="join-form" aria-label="Join room" onSubmit={(event) => void submit(event)}>
       {!isDm && <SeatOwner played={own?.id === chosen?.id ? undefined : own?.name} />}
       <p className="small hint">Choose your character, then join.</p>
       <PersonChoice
@@ -91,6 +97,15 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
     </form>
   )
 }
+
+/** A club's tablet sees more than one Alex. */
+const askIfBack = (player: string) =>
+  askConfirm({
+    title: `Are you the ${player} who played here before?`,
+    body: 'Then the private notes of that time are yours again.',
+    confirmLabel: 'Yes, that’s me',
+    cancelLabel: 'Somebody else',
+  })
 
 /** On a new device, a seat that belongs to an account is there again for whoever signs in. */
 export function AccountSeat() {

@@ -7,6 +7,7 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { readInvitation } from '#rooms/client/look-up-room.ts'
@@ -160,6 +161,21 @@ describe('joining', () => {
     expect(screen.queryByRole('alert')).toBeNull()
     expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name' }).value).toBe('Jo')
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
+  })
+
+  test.each([
+    ['only Alex has played', ['Alex'], 1],
+    ['others have played as well', ['Alex', 'Bea'], 0],
+  ])('where %s, Alex gets private notes by the name alone, or not', async (_, guests, joins) => {
+    setGuestSession(true)
+    answers['joinCloudRoom'] = () => Response.json({ message: 'Not now.' }, { status: 400 })
+    for (const guest of guests) localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await userEvent.type(await screen.findByRole('textbox', { name: 'Your name' }), 'alex')
+    await press('Join room')
+    if (!joins) await answerQuestion('Are you the alex who played here before?', false)
+    await screen.findByText(joins ? 'Not now.' : /^Add a letter to your name/)
+    expect(asked.filter(({ path }) => path === 'joinCloudRoom')).toHaveLength(joins)
   })
 
   test('whoever joins where somebody else is still signed in reads whose the seat will be', async () => {

@@ -174,6 +174,15 @@ export function earlierSeatTokens(character: string, player: string, code = ''):
   return [...given, ...kept].map(({ token }) => token)
 }
 
+/**
+ * Whether the private notes that a guest left here would open to somebody who may only be called the same. Where nobody
+ * else has ever played, it is the same player.
+ */
+export function mayBeNamesake(code: string, character: string, player: string): boolean {
+  const isShared = [...earlierGuests(), ...allLastSeats()].some((seat) => !isCalled(seat, player))
+  return isShared && earlierSeatTokens(character, player, code).length > 0
+}
+
 /** The same as a room is shown them: as many as it reads. */
 export const tokensToShow = (...of: Parameters<typeof earlierSeatTokens>) =>
   earlierSeatTokens(...of)
