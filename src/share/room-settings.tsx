@@ -33,7 +33,7 @@ export function RoomSettings() {
             <strong>Kick</strong> changes the join link. Coming back takes a fresh invitation from you.
           </li>
           <li>
-            <strong>Ban</strong> changes the join link. The player’s account can’t come back.
+            <strong>Ban</strong> changes the join link. The player’s account can’t come back to this room.
           </li>
         </ul>
       )}
