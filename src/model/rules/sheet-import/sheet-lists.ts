@@ -13,6 +13,7 @@ import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { listMark } from '../../base/text.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
 import { lineOfList } from '../items/line-of-list.ts'
+import { namesMoney } from '../items/names-money.ts'
 import { coinsInText, isFact } from './coins-in-text.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
@@ -138,6 +139,9 @@ function withoutFigures(part: string) {
   }
 }
 
+/** "Savings at the bank: 500 gp" are no thing for that price. */
+const heldElsewhere = /\b(?:sav(?:ed|ings?)|bank|debts?|ow(?:e[sd]?|ing)|loans?|lent|share|stash)\b/i
+
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
@@ -154,7 +158,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
       const notes = `Imported: ${part}`
       // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.
       const priced = lineOfList(/,[^()]*\)$/.test(part) ? '' : part, true)
-      if (priced.price) {
+      if (priced.price && !namesMoney(priced.name) && !heldElsewhere.test(priced.name)) {
         const { copper: unitCopper = 0 } = readMoney(priced.price, 'gp')
         const weight = Number(weightFact.exec(priced.weight ?? '')?.[0] ?? 0)
         const quantity = Math.min(Number(priced.quantity || 1), Number.MAX_SAFE_INTEGER)
