@@ -353,6 +353,12 @@ test('arrow keys lead along the fighters and to the next turn, past the open car
     await userEvent.keyboard(key)
     expect(document.activeElement?.textContent).toContain(stop)
   }
+  // A link to the fight leads to the line of whoever acts.
+  const line = document.activeElement?.closest('li')
+  line?.setAttribute('tabindex', '-1')
+  line?.focus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(document.activeElement?.textContent).toContain('Ulf')
 })
 
 test('a DM who renames somebody whom players see on a map hears that they read it', async () => {

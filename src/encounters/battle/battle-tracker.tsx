@@ -145,7 +145,8 @@ export function BattleTracker(props: BattleTrackerProps) {
             <div className="actions">{joining}</div>
           </>
         )}
-        <ol ref={roster} tabIndex={-1} className="battle-roster">
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- arrow keys lead from row to row */}
+        <ol ref={roster} tabIndex={-1} className="battle-roster" onKeyDown={walkTurns}>
           {combatants.map((combatant) => (
             <CombatantRow
               key={combatant.id}

@@ -24,7 +24,9 @@ export function walkTurns(event: KeyboardEvent<HTMLElement>): void {
   if (!step || !part) return
   const stops = [...part.querySelectorAll<HTMLElement>('.combatant-row, .battle-turns > .btn:last-child')]
   event.preventDefault()
-  stops.at((stops.indexOf(event.currentTarget) + step) % stops.length)?.focus()
+  // Whoever was led to a fighter stands on the whole line.
+  const from = stops.findIndex((stop) => stop === event.target || stop.parentElement === event.target)
+  stops.at((from + step) % stops.length)?.focus()
 }
 
 /** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
@@ -44,7 +46,6 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
         data-tone={isActing ? 'paper' : undefined}
         aria-expanded={isOpen}
         onClick={() => onPress(id)}
-        onKeyDown={walkTurns}
       >
         <span className="combatant-order">
           <span
