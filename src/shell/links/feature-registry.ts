@@ -35,7 +35,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'users',
     emblem: 'People',
-    called: 'npc, people, villagers, innkeeper, shopkeeper, talk, conversation, villain',
+    called: 'npc, people, villagers, innkeeper, shopkeeper, talk, conversation, villain, blacksmith, crafting, brewing',
     summary: 'Location encounters & NPC conversations',
     step: 'dm',
   },

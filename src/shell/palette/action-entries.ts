@@ -166,7 +166,7 @@ const dmTasks: readonly Action[] = [
     'Funds & inventory',
     'Party',
     '/party?section=funds',
-    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment, identify, attune, charges, recharge',
+    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment, identify, attune, charges, recharge, platinum, convert coins, make change',
   ],
   ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, pool, unclaimed loot, need or greed, claims'],
   [
