@@ -64,8 +64,7 @@ export function cellsOf(text: string): string[][] | undefined {
           .map((cell) => cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim()),
       )
       .filter((cells) => cells.some(Boolean))
-  if (text.includes('\t')) return rowsBy('\t')
-  for (const sign of ['|', ';']) {
+  for (const sign of ['\t', '|', ';']) {
     const rows = rowsBy(sign)
     if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
   }
