@@ -97,6 +97,7 @@ test.each([
   ['2 pc of chalk, 3 gp; crown 5 pp', '2 pc of chalk, 3 gp; crown 5 pp'],
   ['Lina 1 sz, kolacja 3 ss, piwo 4 sm, korona 2 sp', 'Lina 1 gp, kolacja 3 sp, piwo 4 cp, korona 2 pp'],
   ['Corda 1 mo, cena 3 ma, torcia 1 mr', 'Corda 1 gp, cena 3 sp, torcia 1 cp'],
+  ['Зеркало 10 см – 5 зм, нож 2 зм 5 см, ужин 3 см', 'Зеркало 10 см – 5 gp, нож 2 gp 5 sp, ужин 3 sp'],
   ['Potion, level 1 500 gp; two gold pieces', 'Potion, level 1 500 gp; 2 gold pieces'],
   ['Age: 3 mo', 'Age: 3 mo'],
   ['Rent for 6 mo, 5 gp', 'Rent for 6 mo, 5 gp'],

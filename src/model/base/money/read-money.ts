@@ -47,7 +47,11 @@ const romanceCoin = besideCount('ppt|p[aceolp]', 'giu')
 const otherCoins = [
   { coin: besideCount('s[zsmep]', 'giu'), names: { sz: 'gp', ss: 'sp', sm: 'cp', se: 'ep', sp: 'pp' } },
   { coin: besideCount('m[oarep]', 'giu'), names: { mo: 'gp', ma: 'sp', mr: 'cp', me: 'ep', mp: 'pp' } },
-  { coin: besideCount('[зсмэп]м', 'giu'), names: { зм: 'gp', см: 'sp', мм: 'cp', эм: 'ep', пм: 'pp' } },
+  // Small coins stand behind the gold: before it, a mirror has 10 cm.
+  {
+    coin: besideCount(String.raw`[зэп]м|[см]м(?![^\d\n,;]{1,3}\d+ ?зм)`, 'giu'),
+    names: { зм: 'gp', см: 'sp', мм: 'cp', эм: 'ep', пм: 'pp' },
+  },
   { coin: besideCount('zl|st|md|pl', 'giu'), names: { zl: 'gp', st: 'sp', md: 'cp', pl: 'pp' } },
 ]
 
