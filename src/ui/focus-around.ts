@@ -1,4 +1,4 @@
-const parts = 'section, article, main'
+const parts = 'section, article, main, [role="dialog"], [role="alertdialog"]'
 
 /** The parts of the page around something, the nearest first. */
 export function partsAround(control: Element | null | undefined): HTMLElement[] {

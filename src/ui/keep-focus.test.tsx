@@ -81,6 +81,18 @@ test('work that begins by itself meanwhile leaves whoever pressed something on t
   await expect.poll(focused).toBe('screen')
 })
 
+test('a dialog whose work is done keeps the focus, also where its next page has other buttons', () => {
+  document.body.innerHTML = '<main></main><div role="dialog" id="split"><button>Split</button></div>'
+  const button = document.querySelector('button')
+  const { result, rerender } = renderHook(useKeptFocus, { initialProps: false })
+  button?.focus()
+  result.current()
+  rerender(true)
+  button?.remove()
+  rerender(false)
+  expect(focused()).toBe('split')
+})
+
 test('a field that gives the focus away by itself doesn’t get it back', async () => {
   document.body.innerHTML = '<main><input /></main>'
   const field = document.querySelector('input')
