@@ -1,15 +1,14 @@
 import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { readJoinName } from '#rooms/join-memory.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { mayBeNamesake } from '#storage/device/room/last-seats.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { askIfBack, namesakeText } from './ask-if-back.ts'
 import { StillWaiting, useRoomActions } from './room-action.tsx'
 
 interface JoinFormProps {
@@ -39,10 +38,10 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
     if (!player) {
       setError('Enter the name the party should call you.')
       field.current?.focus()
-    } else if (chosen && (!mayBeNamesake(room, chosen.id, player) || (await askIfBack(player)))) {
+    } else if (chosen && (await askIfBack(room, chosen.id, player))) {
       setError('')
       await onJoin(chosen.id, chosen.name, player)
-    } else if (chosen) setError('Add a letter to your name, so that your private notes stay apart from theirs.')
+    } else if (chosen) setError(namesakeText)
   }
   return (
     <form className="join-form" aria-label="Join room" onSubmit={(event) => void submit(event)}>
@@ -97,15 +96,6 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
     </form>
   )
 }
-
-/** A club's tablet sees more than one Alex. */
-const askIfBack = (player: string) =>
-  askConfirm({
-    title: `Are you the ${player} who played here before?`,
-    body: 'Then the private notes of that time are yours again.',
-    confirmLabel: 'Yes, that’s me',
-    cancelLabel: 'Somebody else',
-  })
 
 /** On a new device, a seat that belongs to an account is there again for whoever signs in. */
 export function AccountSeat() {

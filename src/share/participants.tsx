@@ -13,12 +13,15 @@ import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { askPrompt } from '#platform/dialogs.ts'
+import { toast } from '#platform/toasts.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
+import { isCalled } from '#storage/device/room/last-seats.ts'
 import type { SeatEntry } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { askIfBack, namesakeText } from './ask-if-back.ts'
 import { ReleaseButton } from './release-button.tsx'
 import { useRoomActions } from './room-action.tsx'
 
@@ -73,8 +76,9 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
 }
 
 /** For whoever mistyped at the door: another seat would not have what is private in this one. */
-function RenameButton({ name }: Pick<SeatEntry, 'name'>) {
+function RenameButton({ name, purseId = '' }: Pick<SeatEntry, 'name' | 'purseId'>) {
   const { isLocked, changeRoom } = useRoomActions()
+  const { code } = useRoomState()
   const rename = async () => {
     const typed = await askPrompt({
       title: 'What should the party call you?',
@@ -85,7 +89,10 @@ function RenameButton({ name }: Pick<SeatEntry, 'name'>) {
       validate: (text) => (text.trim() ? undefined : 'Enter the name the party should call you.'),
     })
     const next = typed?.trim()
-    if (next && next !== name) await changeRoom((room) => room.renameSeat(next), `The party calls you ${next} now.`)
+    if (!next || next === name) return
+    if (isCalled({ player: name }, next) || (await askIfBack(code, purseId, next)))
+      await changeRoom((room) => room.renameSeat(next), `The party calls you ${next} now.`)
+    else toast.info(namesakeText)
   }
   return (
     <Button variant="ghost" disabled={isLocked} onClick={() => void rename()}>
@@ -140,7 +147,7 @@ export function Participants() {
                   Release
                 </ReleaseButton>
               )}
-              {seat.id === seatId && seat.role === 'player' && <RenameButton name={seat.name} />}
+              {seat.id === seatId && seat.role === 'player' && <RenameButton name={seat.name} purseId={seat.purseId} />}
               {seat.role === 'dm' && <Crown className="ico" role="img" aria-label="Host" />}
             </li>
           )

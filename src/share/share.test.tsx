@@ -178,6 +178,19 @@ describe('joining', () => {
     expect(asked.filter(({ path }) => path === 'joinCloudRoom')).toHaveLength(joins)
   })
 
+  test('nor does a new name bring another Alex the private notes of the first one', async () => {
+    for (const guest of ['Alex', 'Bea'])
+      localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
+    const seat = { id: 'own', name: 'Alex B', role: 'player', purseId: 'hemi', pending: 0, allowParty: false } as const
+    const room = { joined: true, role: 'player', code: 'K7MQ2P', seatId: 'own', seats: [seat], lastSync: 1 } as const
+    publishRoomState({ ...getDefaultRoomState(), ...room })
+    await openHub('/share')
+    await userEvent.click(await screen.findByRole('button', { name: 'Change name' }))
+    await answerQuestion('What should the party call you?', 'Alex')
+    await answerQuestion('Are you the Alex who played here before?', false)
+    expect(asked.filter(({ path }) => path === 'actOnCloudSeat')).toEqual([])
+  })
+
   test('whoever joins where somebody else is still signed in reads whose the seat will be', async () => {
     setGuestSession(true)
     keepVerifiedAccount('ann')
