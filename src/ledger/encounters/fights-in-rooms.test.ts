@@ -379,7 +379,7 @@ test('a fight whose list is read while an answer is lost has each hit once on th
   tracker.close()
 })
 
-test('by turns, loot is handed out after what the DM did in the turn before, and the turn goes on', async () => {
+test('by turns, loot and experience are handed out after what the DM did in the turn before, and the turn goes on', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('turns'))
   const ask = dm.run(({ encounterRequest }) => encounterRequest)
@@ -387,8 +387,11 @@ test('by turns, loot is handed out after what the DM did in the turn before, and
   const act = (path: 'encounters/conclude' | 'encounters/award') =>
     dm.run(async () => ask(path, { id, revision: (await ask('encounters/detail', { id })).revision }))
   await act('encounters/conclude')
-  const rest = { kind: 'character-editing', purseId: 'ana', allowed: true } as const
-  expect(await dm.run(({ queueRoomCommand }) => queueRoomCommand(rest))).toMatchObject({ status: 'pending' })
-  await act('encounters/award')
-  expect(dm.run(({ getRoomState }) => getRoomState())).toMatchObject({ mine: true, pending: 0, staged: 0 })
+  const awardXp = () => ask('encounters/award-xp', { id, xp: { unit: 'milestone', purseIds: ['ana'] } })
+  for (const handOut of [() => act('encounters/award'), () => dm.run(awardXp)]) {
+    const rest = { kind: 'character-editing', purseId: 'ana', allowed: true } as const
+    expect(await dm.run(({ queueRoomCommand }) => queueRoomCommand(rest))).toMatchObject({ status: 'pending' })
+    await handOut()
+    expect(dm.run(({ getRoomState }) => getRoomState())).toMatchObject({ mine: true, pending: 0, staged: 0 })
+  }
 })
