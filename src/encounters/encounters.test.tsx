@@ -111,11 +111,11 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   await userEvent.selectOptions(place, 'ABCD')
   await screen.findByRole('button', { name: /^The ford/ })
   // Another device adds one, and then its DM looks here again.
-  rows.push({ ...row, id: 'cave', name: 'The cave' })
+  rows.push({ ...row, id: 'cave', name: 'New encounter' })
   document.dispatchEvent(new Event('visibilitychange'))
-  await screen.findByRole('button', { name: /^The cave/ })
+  await screen.findByRole('button', { name: /^New encounter draft/ })
   await press('New encounter')
-  await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter' } }]))
+  await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter 2' } }]))
 
   // What was prepared before the campaign was shared is brought in, under one id however often.
   act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))

@@ -11,6 +11,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { freeName } from '#model/base/tell-apart.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
@@ -120,8 +121,9 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       document.getElementById('encounter')?.focus()
     })
   }
-  const create = (encounter: Encounter = newEncounter()) =>
-    add(() => createEncounter(code, encounter, withOwnCreatures))
+  /** Whoever only counts hit points never sees the field for its name. */
+  const blank = () => ({ ...newEncounter(), name: freeName(newEncounter().name, list?.encounters ?? []) })
+  const create = (encounter: Encounter = blank()) => add(() => createEncounter(code, encounter, withOwnCreatures))
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
