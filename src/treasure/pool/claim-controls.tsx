@@ -115,6 +115,7 @@ function ClaimChoice({ label, value, isSaving, onChange }: ClaimChoiceProps) {
           role="radio"
           aria-checked={choice === value}
           aria-disabled={isSaving}
+          tabIndex={choice === (value ?? lootChoices[0]) ? 0 : -1}
           onClick={() => !isSaving && onChange(choice)}
           onKeyDown={(event) => walk(event, index)}
         >

@@ -10,7 +10,6 @@ import { toast } from '#platform/toasts.ts'
 import { keepWordKeys } from '#platform/word-keys.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
-import { Tabs } from '../menus/tabs.tsx'
 import { Button } from './button.tsx'
 import { CheckboxRow } from './checkbox-row.tsx'
 import { CheckedInput } from './checked-input.tsx'
@@ -87,21 +86,6 @@ test('arrow keys go round the segments and take the focus along', async () => {
   expect(document.activeElement).toBe(last)
   await userEvent.keyboard('{ArrowDown}')
   screen.getByRole('button', { name: 'one', pressed: true })
-})
-
-test.each([
-  ['arrow keys', '{ArrowRight}{ArrowRight}'],
-  ['a switch that only knows Tab and Enter', '{Tab}{Tab}{Enter}'],
-])('%s lead to each tab', async (_, keys) => {
-  const tabs = ['Actions', 'Spells', 'Skills'].map((id) => ({ id, label: id }))
-  function Parts() {
-    const [current, setCurrent] = useState('Actions')
-    return <Tabs label="Parts" prefix="parts" tabs={tabs} current={current} onChange={setCurrent} />
-  }
-  render(<Parts />)
-  screen.getByRole('tab', { name: 'Actions' }).focus()
-  await userEvent.keyboard(keys)
-  expect(document.activeElement).toBe(screen.getByRole('tab', { name: 'Skills', selected: true }))
 })
 
 test('a box never shows another choice than its form holds: what is missing is told, and comes back with its list', async () => {

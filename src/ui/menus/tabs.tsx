@@ -24,7 +24,7 @@ interface TabsProps<Id extends string> {
   look?: 'tray' | 'heads' | 'parts'
 }
 
-/** The parts of a screen, standing in a tray; arrow keys walk along. Tab stops at each: some people's switch has no arrows. */
+/** The parts of a screen, standing in a tray; arrow keys walk along. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { label, tabs, current, onChange, prefix, look = 'tray' } = props
   const walk = (event: KeyboardEvent, index: number) => {
@@ -55,6 +55,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
           id={`${prefix}-tab-${id}`}
           aria-selected={id === current}
           aria-controls={id === current ? `${prefix}-panel-${id}` : undefined}
+          tabIndex={id === current ? 0 : -1}
           onClick={() => onChange(id)}
           onKeyDown={(event) => walk(event, index)}
         >
