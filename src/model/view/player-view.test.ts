@@ -426,9 +426,10 @@ test('a map is hidden while nobody there sees for a player, whoever that is', ()
 })
 
 test.each([
-  ['sees, and is seen, where it is wider than the corridor', 'large', 'large', ['Ana', 'Ogre']],
-  ['sees nobody behind a wall', 'medium', 'medium', ['Ana']],
-])('a figure %s', (_, hero, ogre, expected) => {
+  ['sees, and is seen, where it is wider than the corridor', 'large', 4, 'large', 3, ['Ana', 'Ogre']],
+  ['sees nobody behind a wall', 'medium', 4, 'medium', 5, ['Ana']],
+  ['sees nobody in the next room, into which it is drawn', 'large', 3, 'medium', 3, ['Ana']],
+])('a figure %s', (_, sizeClass, row, ogre, ogreRow, expected) => {
   // The corridor is the fifth row. Whoever takes two squares there has a wall through the middle.
   const across = (id: string, y: number) => ({ id, a: { x: 0, y: y / 9 }, b: { x: 1, y: y / 9 } })
   const token = (id: string, fields: object) =>
@@ -436,8 +437,8 @@ test.each([
   const map = mapRecord('cave', {
     grid: mapGridSchema.parse({ columns: 9, rows: 9 }),
     tokens: [
-      token('Ana', { kind: 'character', entityId: 'ana', sizeClass: hero }),
-      token('Ogre', { kind: 'other', column: 5, row: ogre === 'large' ? 3 : 5, sizeClass: ogre }),
+      token('Ana', { kind: 'character', entityId: 'ana', row, sizeClass }),
+      token('Ogre', { kind: 'other', column: 5, row: ogreRow, sizeClass: ogre }),
     ],
     tabletop: tabletopSettingsSchema.parse({ vision: 'individual', walls: [across('n', 4), across('s', 5)] }),
   })

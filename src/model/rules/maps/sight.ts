@@ -96,10 +96,22 @@ function squareMiddles(grid: MapGrid, token: MapToken): MapPoint[] {
   )
 }
 
-/** From its middle, or where that lies on a wall, from the square that it grew from: nothing is seen from within a wall. */
+/**
+ * From its middle. Where that lies on a wall, nothing would be seen: then from the square between two walls, since what is
+ * wider than its corridor also covers a part of the next room, or from the one that it grew from.
+ */
 function eyePoint(grid: MapGrid, token: MapToken, { walls }: TabletopSettings): MapPoint {
   const middle = tokenImagePoint(grid, token)
-  return (crossesWall(middle, middle, walls) && squareMiddles(grid, token)[0]) || middle
+  if (!crossesWall(middle, middle, walls)) return middle
+  const steps = [
+    { x: grid.width / grid.columns, y: 0 },
+    { x: 0, y: grid.height / grid.rows },
+  ]
+  const isShut = ({ x, y }: MapPoint, step: MapPoint) => crossesWall({ x, y }, { x: x + step.x, y: y + step.y }, walls)
+  const isBetweenWalls = (square: MapPoint) =>
+    steps.some((step) => isShut(square, step) && isShut(square, { x: -step.x, y: -step.y }))
+  const squares = squareMiddles(grid, token)
+  return squares.find(isBetweenWalls) ?? squares[0] ?? middle
 }
 
 interface CharacterEyes extends VisionSource {
