@@ -22,6 +22,7 @@ export function companyOf(table: CampaignTable, purseId: string): { group: strin
 }
 
 const apartId = (purseId: string) => `apart:${purseId}`
+const answerId = (purseId: string) => `party-split:${purseId}`
 
 /** Takes back that characters are separate from the party, once they have company: by whichever way, theirs or the party's. */
 export function forgetSeparation(table: CampaignTable, purseIds: readonly string[]): void {
@@ -62,11 +63,15 @@ export function tellGroupChange(
   })
 }
 
+/** The next wish makes what came of the last one old. */
+export function forgetAnswer(purseId: string): void {
+  toast.dismiss(answerId(purseId))
+}
+
 /** Tells players what came of their wish to leave the others, until they have read it. */
 export function tellEndedRequest(table: CampaignTable, request: ZoneRequest): void {
   const { status, reason, fromZone: from, purseId, toMapId } = request
-  // The next wish makes it old.
-  const lasting = { id: `party-split:${purseId}`, duration: Infinity }
+  const lasting = { id: answerId(purseId), duration: Infinity }
   if (status === 'applied') tellGroupChange(table, { purseId, from, toMapId }, lasting)
   else if (status !== 'withdrawn')
     toast.info(reason ?? `The DM kept ${requestCharacterName(table, purseId)} with the party.`, lasting)

@@ -2,7 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
-import { emptyWorld } from '#model/records/world/world-state.ts'
+import { emptyWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { earlyToasts } from '#platform/toasts.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
@@ -54,15 +54,22 @@ test.each([
   [-3000, '0:00'],
 ])('%i ms read as %s', (left, text) => expect(countdownText(left, 0)).toBe(text))
 
-test('whoever left the party is told so for as long as it is true', () => {
+test('what came of a wish to leave the party is told for as long as it is true', () => {
   const ana = { ...ben, purseIds: ['ana'] }
-  const left = { ...emptyWorld(), zoneRequests: [{ ...wish, status: 'applied' as const }] }
+  const refused: ZoneRequest = { ...wish, id: 'earlier', status: 'failed', reason: 'Ana stays.' }
+  const asked = { ...emptyWorld(), zoneRequests: [refused, wish] }
+  const left = { ...asked, zoneRequests: [refused, { ...wish, status: 'applied' as const }] }
   const apart = { ...left, groups: [away], characterPositions: [position({ purseId: 'ana', groupId: 'away' })] }
-  const { rerender } = render(<SplitRequests table={table} seat={ana} />)
-  const toldAt = (world: typeof left) => {
+  const first = { ...emptyWorld(), zoneRequests: [{ ...refused, status: 'open' as const }] }
+  const { rerender } = render(
+    <SplitRequests table={{ ...table, journal: { ...table.journal, world: first } }} seat={ana} />,
+  )
+  const toldAt = (world: WorldState) => {
     rerender(<SplitRequests table={{ ...table, journal: { ...table.journal, world } }} seat={ana} />)
     return earlyToasts.read().map(({ title }) => title)
   }
+  expect(toldAt({ ...first, zoneRequests: [refused] })).toEqual(['Ana stays.'])
+  expect(toldAt(asked)).toEqual([])
   expect(toldAt(apart)).toEqual([expect.stringContaining("You're now separate from the party.")])
   expect(toldAt({ ...apart, characterPositions: [] })).toEqual([])
 })

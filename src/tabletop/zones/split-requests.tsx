@@ -8,7 +8,13 @@ import { placeKeyName } from '#model/rules/world/place-keys.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { forgetSeparation, requestCharacterName, requestMapName, tellEndedRequest } from '../follow/tell-move.ts'
+import {
+  forgetAnswer,
+  forgetSeparation,
+  requestCharacterName,
+  requestMapName,
+  tellEndedRequest,
+} from '../follow/tell-move.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
 import { countVoteAt } from './count-vote.ts'
 import './split-requests.css'
@@ -58,6 +64,7 @@ function useEndings(table: CampaignTable, { purseIds }: Seat, requests: readonly
       if (!purseIds.includes(request.purseId)) continue
       const last = seen.current.get(request.id)
       seen.current.set(request.id, request.status)
+      if (last === undefined && request.status === 'open') forgetAnswer(request.purseId)
       if (last === 'open' && request.status !== 'open') tellEndedRequest(table, request)
     }
   })
