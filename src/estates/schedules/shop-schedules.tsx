@@ -59,8 +59,8 @@ export function ShopSchedulesScreen() {
         </p>
       )}
       <p className="small hint">
-        Time advances only when the DM approves downtime. Opening days repeat from day 0. Scheduled restocking tops up
-        finite stock without reducing surplus or changing unlimited stock.
+        Opening days repeat from day 0. Scheduled restocking tops up finite stock without reducing surplus or changing
+        unlimited stock.
       </p>
     </div>
   )

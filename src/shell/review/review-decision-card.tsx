@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useContext, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { failureText } from '#ledger/run.ts'
 import { reviewAge } from '#model/rules/review/review-queue.ts'
@@ -84,6 +84,11 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const [reason, setReason] = useState('')
   const isInHand = useContext(InHandContext) === row.key && !decided
   const lacksReason = denyReason === 'required' && reason.trim() === ''
+  const isCovered = (row.balanceAfter ?? 0) >= 0
+  useEffect(() => {
+    // "Insufficient funds" is untrue as soon as there are enough.
+    if (isCovered) setFault('')
+  }, [isCovered, setFault])
 
   async function decide(outcome: ReviewOutcome, record: () => Recorded): Promise<void> {
     if (isBusy || (outcome !== 'denied' && reportFault(card.current))) return

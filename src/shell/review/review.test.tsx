@@ -127,6 +127,19 @@ describe('a card', () => {
     expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v2.') ?? '')).toEqual(['No coin s'])
   })
 
+  test('takes back that the money lacks once there is enough', async () => {
+    const card = (balanceAfter: number) => (
+      <Cards names={['Ana']} row={{ ...row('Ana'), balanceAfter }} onApprove={() => refuse('Insufficient funds.')} />
+    )
+    const { rerender } = render(card(-30))
+    await press('Approve')
+    await screen.findByText('Insufficient funds.')
+    rerender(card(-20))
+    screen.getByText('Insufficient funds.')
+    rerender(card(0))
+    expect(screen.queryByText('Insufficient funds.')).toBeNull()
+  })
+
   test('tells what it was about once things no longer stand so', async () => {
     const mill = { ...row('Mill'), what: 'Delivery held up: flour', about: 'Delivery: flour' }
     render(<Cards names={['Mill']} row={mill} onApprove={done} />)
