@@ -212,6 +212,8 @@ test.each([
   ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
   ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],
   ['Item\tSell (sp)\tBuy (gp)\tQty\nRope\t5\t1\tsold out', ['Rope | 1 gp | 0']],
+  ['What we sell\tRetail price\nRope\t1 gp\nTent\t2 gp', ['Rope | 1 gp | ', 'Tent | 2 gp | ']],
+  ['Item\tAvailability\tPrice\tQty\nRope\tcommon\t1 gp\t3', ['Rope | 1 gp | 3']],
   ['Item\tWe buy\tWe sell\tMax stock\tStock\nRope\t5 sp\t1 gp\t20\t12', ['Rope | 1 gp | 12']],
   ['Lamp: 5 gp (each), 4 in stock\nRope 1 gp', ['Lamp | 5 gp | 4', 'Rope | 1 gp | ']],
   ['Item\tPrice\nRope\t5 gp each (12 in stock)\nHorse\t75 gp*', ['Rope | 5 gp | 12', 'Horse | 75 gp | ']],

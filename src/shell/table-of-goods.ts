@@ -163,6 +163,8 @@ function withoutLowerPrices(head: Row, rows: readonly Row[]): readonly Row[] {
       at,
       copper: rows.reduce((sum, row) => sum + (readMoney(row[at] ?? '', coinOf(heading) || 'gp').copper ?? 0), 0),
     }))
+    // "What we sell" heads the names.
+    .filter(({ copper }) => copper > 0)
     .toSorted((one, other) => other.copper - one.copper)
   if (!dearest || others.length === 0) return rows
   return rows.map((cells) => cells.map((cell, at) => (others.some((other) => other.at === at) ? '' : cell)))
@@ -257,7 +259,11 @@ function columnsOf(head: Row, rows: readonly Row[], isOwned: boolean): Places {
   for (const field of ['price', 'quantity', 'name'] as const)
     find(
       field,
-      (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? '') && rows.some((row) => row[at]),
+      (at) =>
+        headings[field].test(head[at] ?? '') &&
+        !aside.test(head[at] ?? '') &&
+        // "Availability" may be "rare", or a town.
+        rows.some((row) => (field === 'quantity' ? /\d/.test(row[at] ?? '') || noneLeft.test(row[at] ?? '') : row[at])),
     )
   const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
