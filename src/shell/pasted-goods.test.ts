@@ -14,6 +14,7 @@ test.each([
   ['Rope\t1,50\t6', ['Rope | 1,50 | 6']],
   ['| Item | Price |\n|:---|---|\n| Rope | 1 gp |\n| Torch | 1 cp |', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],
   ['Ale......4 cp\nWine … 2 sp', ['Ale | 4 cp | ', 'Wine | 2 sp | ']],
+  ['Weapons\nPike\t2\nArmor\nShield\t10', ['Pike | 2 | ', 'Shield | 10 | ']],
   ['Ale 4 cp\nWine\t2 sp\nBread 2 cp', ['Ale | 4 cp | ', 'Wine | 2 sp | ', 'Bread | 2 cp | ']],
   [
     "\nHealer's kit≈ $1,250 modern\n\n2 left · Why this price?\n\n5 gp\nBuy 5 gp\nBed\n\nWhy this price?\n\n8 cp\nBuy 8 cp",

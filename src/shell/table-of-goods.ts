@@ -66,7 +66,9 @@ export function cellsOf(text: string): string[][] | undefined {
       .filter((cells) => cells.some(Boolean))
   for (const sign of ['\t', '|', ';']) {
     const rows = rowsBy(sign)
-    if (rows.filter(({ length }) => length > 1).length * 2 > rows.length) return rows
+    // Titles stand alone above the rows of a spreadsheet; what has a figure there is a line of a list.
+    const lines = sign === '\t' ? rows.filter((cells) => /\d/.test(cells.join(''))) : rows
+    if (rows.filter(({ length }) => length > 1).length * 2 > lines.length) return rows
   }
   if (text.split(/\n+/).some(isSum)) return undefined
   // Only a table that has no blanks behind its commas parts "Dagger,2,5".
