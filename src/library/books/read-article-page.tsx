@@ -12,7 +12,7 @@ import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type ArticleLink, articleNeighbours, getArticle } from '#storage/db/library.ts'
-import { shareHandout, withdrawHandout } from '#storage/ops/handout-edits.ts'
+import { handoutOf, shareHandout, withdrawHandout } from '#storage/ops/handout-edits.ts'
 import type { Article } from '#storage/rules/book.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { BackToLibrary } from './book-page.tsx'
@@ -83,7 +83,8 @@ function SaveSwitch({ article: { id, favorite } }: { article: Article }) {
 
 function HandoutSwitch({ article }: { article: Article }) {
   const { id, title, pageStart, pageEnd } = article
-  const isShared = useLedgerValue(({ handouts }) => handouts.some((handout) => handout.id === id)) ?? false
+  const sharedId = useLedgerValue(({ handouts }) => handoutOf(handouts, article)?.id)
+  const isShared = sharedId !== undefined
   const change = async () => {
     const question = {
       title: `Share all of “${title}”?`,
@@ -92,7 +93,7 @@ function HandoutSwitch({ article }: { article: Article }) {
     }
     // A letter's second page often says what is behind it, and players read it at once.
     if (!isShared && pageEnd > pageStart && !(await askConfirm(question))) return
-    await runEdit(() => (isShared ? withdrawHandout(id) : shareHandout(id)))
+    await runEdit(() => (isShared ? withdrawHandout(sharedId) : shareHandout(id)))
   }
   return (
     <Button

@@ -1,8 +1,15 @@
 import { refuse } from '#model/base/refusal.ts'
-import type { Handout } from '#model/records/notes/handout.ts'
+import { type Handout, normalizeHandouts } from '#model/records/notes/handout.ts'
 import { getArticle } from '../db/library.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
+
+/** What players have of an article. The same PDF on another device, or added anew, has other ids and the same words. */
+export function handoutOf(stored: readonly object[], { id, title, text }: Omit<Handout, 'at'>): Handout | undefined {
+  return normalizeHandouts(stored).find(
+    (shared) => shared.id === id || (shared.title === title && shared.text === text),
+  )
+}
 
 /** Hands an article of the library to the players; whoever presses twice, or in two windows, shares it once. */
 export async function shareHandout(articleId: string): Promise<CampaignEdit<void>> {
@@ -12,7 +19,7 @@ export async function shareHandout(articleId: string): Promise<CampaignEdit<void
     // Another campaign may have been opened while the article was read.
     assertActionContext(begun)
     const handout: Handout = { id, title, text, at: now }
-    if (!before.handouts.some((shared) => shared.id === id)) draft.handouts.push(handout)
+    if (!handoutOf(before.handouts, handout)) draft.handouts.push(handout)
   }
 }
 

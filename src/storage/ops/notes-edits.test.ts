@@ -30,12 +30,18 @@ test('messages that say something are sent, and none arrives twice', () => {
 
 test('an article is handed out, and taken back', async () => {
   const book = { id: 'book', title: 'Letters', fileName: 'letters.pdf', pageCount: 1, importedAt: 1 }
-  await saveBook(book, [{ title: 'The letter', text: 'Burn this.', pageStart: 1, pageEnd: 1 }])
+  const letter = { title: 'The letter', text: 'Burn this.', pageStart: 1, pageEnd: 1 }
+  await saveBook(book, [letter])
   const [{ id } = { id: '' }] = await listBookArticles('book')
   // Two taps before the first one was answered share it once.
   for (const share of [await shareHandout(id), await shareHandout(id)])
     expect((await editCampaign(share)).table.handouts).toMatchObject([{ id, title: 'The letter', text: 'Burn this.' }])
   await removeBook('book')
   await expect(shareHandout(id)).rejects.toThrow('That entry is gone.')
+  // Added anew, it is the same letter.
+  await saveBook(book, [letter])
+  const [again] = await listBookArticles('book')
+  const { table } = await editCampaign(await shareHandout(again?.id ?? ''))
+  expect(table.handouts.map((shared) => shared.id)).toEqual([id])
   expect(await editCampaign(withdrawHandout(id))).toMatchObject({ table: { handouts: [] } })
 })
