@@ -89,12 +89,12 @@ export function LessonsCard({ order, table }: { order: LessonsOrder; table: Camp
         {paidBy}. {message}
       </p>
       {pending > 0 && <p className="small">{trainingDaysText(pending)} waiting for the DM.</p>}
-      {mayEnd && <EndLessons order={order} />}
+      {mayEnd && <EndLessons order={order} isAwaited={pending > 0} />}
     </article>
   )
 }
 
-function EndLessons({ order }: { order: LessonsOrder }) {
+function EndLessons({ order, isAwaited }: { order: LessonsOrder; isAwaited: boolean }) {
   const { isBusy, error, send } = useCommandForm({ done: '', failed: "That didn't work. Nothing changed." })
   const end = () => send(() => ({ kind: 'service-cancel', orderId: order.id, before: order }))
   return (
@@ -102,7 +102,10 @@ function EndLessons({ order }: { order: LessonsOrder }) {
       <Button variant="secondary" disabled={isBusy} onClick={() => void end()}>
         End lessons
       </Button>
-      <p className="small hint">Ending stops new sessions and charges nothing. Paid sessions stay in the history.</p>
+      <p className="small hint">
+        Ending stops new sessions and charges nothing. Paid sessions stay in the history.
+        {isAwaited && ' What still waits for the DM can’t be approved afterwards.'}
+      </p>
       <ErrorLine>{error}</ErrorLine>
     </div>
   )
