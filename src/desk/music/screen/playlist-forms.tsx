@@ -19,7 +19,8 @@ interface NameFormProps {
 function NameForm({ label, button, name, disabled, onSend }: NameFormProps) {
   const send = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
-    onSend((new FormData(event.currentTarget).get('name') as string).trim(), event.currentTarget)
+    const typed = (new FormData(event.currentTarget).get('name') as string).trim()
+    if (typed !== '') onSend(typed, event.currentTarget)
   }
   return (
     <form className="music-name" onSubmit={send}>
@@ -39,7 +40,6 @@ interface CreatePlaylistProps {
 
 export function CreatePlaylist({ library, once, onCreated }: CreatePlaylistProps) {
   async function create(name: string, form: HTMLFormElement) {
-    if (name === '') return
     const id = randomId()
     const isKept = await once(() => localAudio.save(({ playlists }) => void playlists.push({ id, name, tracks: [] })))
     if (!isKept) return
