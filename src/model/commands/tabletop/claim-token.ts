@@ -4,10 +4,10 @@ import { z } from '../../base/schema.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { id } from '../../records/fields.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import type { MapToken } from '../../records/world/map-token.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { assertPlayersTurn, mapMovementMode } from '../../rules/maps/movement.ts'
+import { partyToken } from '../../rules/maps/party-move.ts'
 import { accessibleMaps } from '../../rules/maps/record-spots.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
@@ -50,7 +50,7 @@ export const mapTokenClaim = defineCommand({
       must(mapMovementMode(map) === 'auto', 'The DM moves the tokens on this map.')
       must(!map.tabletop?.lockedPurseIds?.includes(purseId), `The DM has locked ${name}'s movement on this map.`)
     }
-    const token = moveTokenTo(newToken(tokenId, purse), at)
+    const token = moveTokenTo(partyToken(before, purse, tokenId), at)
     assertMayStand(map, grid, token)
     must(sightOn(context, map)(tokenImagePoint(grid, token)), 'Choose a visible square.')
     must(
@@ -68,10 +68,6 @@ export const mapTokenClaim = defineCommand({
     if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
   },
 })
-
-export function newToken(tokenId: string, { id: entityId, name: label }: Purse): MapToken {
-  return { id: tokenId, kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
-}
 
 /** What the move does to the party's groups; refuses one that a player can't make. */
 function changeOfGroup(

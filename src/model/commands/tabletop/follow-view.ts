@@ -14,6 +14,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isFogRevealed } from '../../rules/maps/fog.ts'
 import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
 import { mapMovementMode } from '../../rules/maps/movement.ts'
+import { partyToken } from '../../rules/maps/party-move.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { sightPoints } from '../../rules/maps/sight.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
@@ -24,7 +25,6 @@ import { shownToken } from '../../view/world/player-map-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
-import { newToken } from './claim-token.ts'
 import { foughtMapId, isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand } from './token-places.ts'
@@ -96,7 +96,10 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   let square = known ?? at
   if (!known || !isSeen(tokenImagePoint(grid, known))) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
-    const wanted = moveTokenTo(known ?? (left ? { ...withoutFight(left), id: tokenId } : newToken(tokenId, purse)), at)
+    const wanted = moveTokenTo(
+      known ?? (left ? { ...withoutFight(left), id: tokenId } : partyToken(before, purse, tokenId)),
+      at,
+    )
     const shared = sharedSide(map)
     const entrance = from && followEntryPoint(before, { purse, from: sharedSide(from), to: shared })
     const entered = placeInSight(shared, grid, wanted, { isSeen, from, entrance, isBack })

@@ -145,8 +145,9 @@ const crypt = campaign({
 describe('a player places a character', () => {
   test('within its place, and elsewhere where characters may split off', () => {
     expect([isOffered(haven(), 'cellar'), isOffered(haven({}, { zones: [free] }), 'reef')]).toEqual([true, true])
-    const placed = claim(haven(), 'cellar')
-    expect(tokenOn(placed, 'cellar')).toMatchObject({ id: 'new', label: 'ana', ...at })
+    const vision = { enabled: true, rangeFeet: 60, darkvisionFeet: 30 }
+    const placed = claim(haven({ inn: { tokens: [token('ana', { vision })] } }), 'cellar')
+    expect(tokenOn(placed, 'cellar')).toMatchObject({ id: 'new', label: 'ana', vision, ...at })
     expect(placed.journal.events).toMatchObject([{ summary: "ana's token placed", purseId: 'ana' }])
     const split = claim(haven({}, { zones: [free] }), 'reef')
     expect(split.journal.world?.groups).toMatchObject([{ name: 'ana — reef', locationId: 'Reef' }])

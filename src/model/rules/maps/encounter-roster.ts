@@ -8,6 +8,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
 import { isHero } from '../party/character-placement.ts'
 import { isFogRevealed } from './fog.ts'
+import { partyToken } from './party-move.ts'
 import { tokenOf } from './token-squares.ts'
 import { firstFreeSquare, occupiedSquares, tokenImagePoint, tokenSizePreset } from './tokens.ts'
 
@@ -43,9 +44,10 @@ export function mapWithRoster(
       firstFreeSquare(grid, taken, across) ||
       refuse('The grid has no free tile for the entire roster. Enlarge it first.')
     const token: MapToken = {
-      id: newId(),
+      ...(isCharacter
+        ? partyToken(table, purse, newId())
+        : { id: newId(), kind: 'creature', encounterId, combatantId }),
       label,
-      ...(isCharacter ? { kind: 'character', entityId: combatantId } : { kind: 'creature', encounterId, combatantId }),
       ...sized,
       ...square,
       visibility: isOfParty ? 'party' : 'dm',

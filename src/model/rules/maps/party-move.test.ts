@@ -11,6 +11,7 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { mapWithRoster } from './encounter-roster.ts'
 import {
   keptPlace,
   partyMoveBack,
@@ -132,13 +133,10 @@ test('a character who is set down on a new map sees there as before', () => {
   const seer = { id: 'seer', label: 'ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
   const maps = [mapRecord('den', { grid: grid(5) }), mapRecord('field', { tokens: [{ ...seer, vision }] })]
   const before = campaign({ purses: [purse({ id: 'ana' })], journal: { world: { ...emptyWorld(), maps } } })
-  expect(partyToken(before, { id: 'ana', name: 'ana' }, 'new')).toEqual({
-    ...seer,
-    vision,
-    id: 'new',
-    column: 0,
-    row: 0,
-  })
+  const fresh = { ...seer, vision, id: 'new', column: 0, row: 0 }
+  expect(partyToken(before, { id: 'ana', name: 'ana' }, 'new')).toEqual(fresh)
+  const { tokens } = mapWithRoster(before, maps[0] as MapRecord, 'ambush', [{ id: 'ana', name: 'ana' }], () => 'new')
+  expect(tokens).toMatchObject([fresh])
 })
 
 test('whoever is sent to another floor arrives at its stairs', () => {
