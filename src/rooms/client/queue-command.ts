@@ -171,6 +171,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (known) return sendKept(known)
       if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, tell)
       try {
+        if (definition?.countsAtOnce && getRoomState().mine) await commitPending()
         await submitAlone(command.id, [command])
         return committed
       } catch (error) {

@@ -907,7 +907,7 @@ test('what needs no turn waits for its end where it builds on it, and goes on ah
   expect(await questsOf(tablet)).toEqual(['The anvil', 'The forge'])
 })
 
-test('by turns, a fight opens on its map at once; on one that is only being shared, with the end of the turn', async () => {
+test('by turns, a fight opens on its map at once, with what the DM has done before, and on anybody’s turn', async () => {
   const [field, den] = [mapRecord('field'), mapRecord('den', { visible: false })]
   const world = { ...emptyWorld(), maps: [field, den] }
   const dm = await openRoom('turns', { ...party(), journal: { ...party().journal, world } })
@@ -928,14 +928,13 @@ test('by turns, a fight opens on its map at once; on one that is only being shar
   expect([await turnTo('field'), await turnTo('field', 'active')]).toEqual(['committed', 'committed'])
   await refresh(ana)
   expect((await worldOf(ana)).tabletop).toMatchObject({ activeMapId: 'field', presentation: { mode: 'theatre' } })
-  expect([state(dm).pending, await turnTo()]).toEqual([1, 'committed'])
+  expect([state(dm).pending, await turnTo()]).toEqual([0, 'committed'])
   await dm.run(({ queueRoomCommand }) =>
     queueRoomCommand({ kind: 'map-save', mapId: 'den', before: den, map: { ...den, visible: true } }),
   )
-  expect(await turnTo('den')).toBe('pending')
+  expect([await turnTo('den'), state(dm).mine]).toEqual(['committed', true])
   await dm.run(({ endTurn }) => endTurn())
-  // It is Ana's turn by now.
-  expect(await turnTo('den', 'active')).toBe('committed')
+  expect([await turnTo('den', 'active'), state(dm).mine]).toEqual(['committed', false])
   await refresh(ana)
   expect((await worldOf(ana)).tabletop).toMatchObject({ activeMapId: 'den' })
 })

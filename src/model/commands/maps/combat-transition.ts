@@ -12,6 +12,8 @@ export const mapCombatTransition = defineCommand({
   kind: 'map-combat-transition',
   // A fight begins when it does. Its steps build on each other, and would take a round of turns each.
   anyTurn: true,
+  // Players see the fight with the figures that the DM has just set down, on a map that was just shared.
+  countsAtOnce: true,
   schema: z.strictObject({
     before: combatPresentationSchema.nullable(),
     binding: combatPresentationSchema.nullable(),
