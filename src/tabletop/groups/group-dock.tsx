@@ -29,13 +29,18 @@ const movements: readonly ChoiceOption<MovementMode>[] = [
 
 const shortMovements: Readonly<Record<MovementMode, string>> = { auto: 'Auto', off: 'Off', approval: 'Ask' }
 
+const ways = [
+  { label: 'Place', mode: 'formation' },
+  { label: 'Move', mode: 'same shape' },
+] as const
+
 /** What the DM does with several tokens at once. */
 export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDockProps) {
   const { selection, group, busy, act } = tools
   const { isAdding, setAdding } = selection
   const { placing } = group
   const isPhone = useMapToolLayout() === 'phone'
-  const isPlacing = useSyncExternalStore(placing.subscribe, () => placing.read() !== undefined)
+  const placingMode = useSyncExternalStore(placing.subscribe, () => placing.read()?.mode)
   const isPlacingParty = useSyncExternalStore(placing.subscribe, () => placing.read()?.isParty === true)
   const { id: mapId, grid } = map
   const tokens = selection.ids.flatMap((id) => findById(map.tokens ?? [], id) ?? [])
@@ -57,16 +62,17 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
           Select
         </DockButton>
       )}
-      <DockButton
-        isPressed={isPlacing}
-        disabled={isOff}
-        onClick={() => group.stop() || place({ tokens, mode: 'formation' })}
-      >
-        Place
-      </DockButton>
-      <DockButton disabled={isOff} onClick={() => place({ tokens, mode: 'same shape' })}>
-        Move
-      </DockButton>
+      {ways.map(({ label, mode }) => (
+        <DockButton
+          key={mode}
+          isPressed={placingMode === mode}
+          disabled={isOff}
+          // A phone has no Escape.
+          onClick={() => (placingMode === mode ? group.stop() : place({ tokens, mode }))}
+        >
+          {label}
+        </DockButton>
+      ))}
       <DockButton disabled={isOff} onClick={() => tokenActions.hide(tokens, !isHidden)}>
         {isHidden ? 'Show' : 'Hide'}
       </DockButton>

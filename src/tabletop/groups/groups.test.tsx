@@ -134,17 +134,20 @@ test('a group keeps its shape where the DM takes it, unless there is no room for
   await waitFor(async () => expect(await places()).toMatchObject({ ana: [1, 1, 0], wolf: [3, 2, 0] }))
 })
 
-test('whoever presses “Place” by mistake presses it again, and no touch moves anybody', async () => {
-  const { choose, click, places } = await openMap([token('ana', 1, 1), token('wolf', 3, 2)])
-  choose('ana', 'wolf')
-  press('Place')
-  screen.getByText(/Placing 2 · cluster/)
-  await unhurried()
-  press('Place')
-  expect(screen.queryByText(/Placing/)).toBeNull()
-  await click(square(9, 9))
-  expect(await places()).toEqual({ ana: [1, 1, 0], wolf: [3, 2, 0] })
-})
+test.each(['Place', 'Move'])(
+  'whoever presses “%s” by mistake presses it again, and no touch moves anybody',
+  async (way) => {
+    const { choose, click, places } = await openMap([token('ana', 1, 1), token('wolf', 3, 2)])
+    choose('ana', 'wolf')
+    press(way)
+    screen.getByText(/Placing 2 · /)
+    await unhurried()
+    press(way)
+    expect(screen.queryByText(/Placing/)).toBeNull()
+    await click(square(9, 9))
+    expect(await places()).toEqual({ ana: [1, 1, 0], wolf: [3, 2, 0] })
+  },
+)
 
 test('selecting more ends where it can be seen, also on a tablet that was turned meanwhile', async () => {
   const { choose, tools } = await openMap([token('ana', 1, 1)])
