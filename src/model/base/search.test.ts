@@ -22,7 +22,8 @@ test.each([
 test.each([
   ['मीना', 'मोना'],
   ['พี', 'พา'],
-])('vowels tell names apart: %s is not %s', (typed, name) => {
+  ['たいき', 'だいき'],
+])('more than accents tells names apart: %s is not %s', (typed, name) => {
   expect(matcher(typed)(name)).toBe(0)
 })
 

@@ -14,8 +14,11 @@ export const hastyForms = new Map([
     .split(' ')
     .map((next, at) => [String.fromCodePoint(0x11a8 + at), next] as const),
 ])
-/** Accents, and what can't be seen. The vowels of Hindi and Thai are marks too: without them, Mina would be Mona. */
-const accent = /[\p{M}\p{Cf}](?<=[\p{Diacritic}\p{Script=Inherited}\p{Cf}])/gu
+/**
+ * Accents, and what can't be seen. The vowels of Hindi and Thai are marks too: without them, Mina would be Mona, and without
+ * those of Japanese, Daiki would be Taiki.
+ */
+const accent = /[\p{M}\p{Cf}](?<=[\p{Diacritic}\p{Script=Inherited}\p{Cf}])(?<![\u3099\u309A])/gu
 const unhasty = new RegExp(`[${[...hastyForms.keys()].join('')}]`, 'g')
 
 /**
