@@ -61,7 +61,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   const window = dm.viewportSize() ?? { width: 1280, height: 720 }
   await dm.setViewportSize({ ...window, height: 200 })
   await dm.emulateMedia({ media: 'print' })
-  expect(await messages(dm).evaluate((log) => log.scrollHeight - log.clientHeight)).toBe(0)
+  await expect.poll(() => messages(dm).evaluate((log) => log.scrollHeight - log.clientHeight)).toBe(0)
   await dm.emulateMedia({ media: null })
   await dm.setViewportSize(window)
   await openTalk(dm, 'Hemi')
