@@ -139,8 +139,9 @@ function withoutFigures(part: string) {
   }
 }
 
-/** "Savings at the bank: 500 gp" are no thing for that price. */
-const heldElsewhere = /\b(?:sav(?:ed|ings?)|bank|debts?|ow(?:e[sd]?|ing)|loans?|lent|share|stash)\b/i
+/** "Savings at the bank: 500 gp" and "Purse - 15 gp" are no things for that price. */
+const holdsMoney =
+  /\b(?:sav(?:ed|ings?)|bank|debts?|ow(?:e[sd]?|ing)|loans?|lent|share|stash|purse|pouch|wallet|rewards?|winnings)\b/i
 
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
@@ -158,7 +159,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
       const notes = `Imported: ${part}`
       // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.
       const priced = lineOfList(/,[^()]*\)$/.test(part) ? '' : part, true)
-      if (priced.price && !namesMoney(priced.name) && !heldElsewhere.test(priced.name)) {
+      if (priced.price && !namesMoney(priced.name) && !holdsMoney.test(priced.name)) {
         const { copper: unitCopper = 0 } = readMoney(priced.price, 'gp')
         const weight = Number(weightFact.exec(priced.weight ?? '')?.[0] ?? 0)
         const quantity = Math.min(Number(priced.quantity || 1), Number.MAX_SAFE_INTEGER)

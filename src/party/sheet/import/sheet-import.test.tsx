@@ -109,10 +109,10 @@ test('a review tells what would become of the purse, and which coins it leaves o
     classLevel: 'Rogue 3',
     abilities: { str: 8 },
     gold: '1.250',
-    equipment: 'Savings: 500 gp\nMace (5 gp)',
+    equipment: 'Savings: 500 gp\nReward - 15 gp\nMace (5 gp)',
   })
   expect((await screen.findByText(/^In the purse:/)).textContent).toBe('In the purse: 200 gp → 1,250 gp')
-  screen.getByText('Not counted among the coins: “Savings: 500 gp”.')
+  screen.getByText('Not counted among the coins: “Savings: 500 gp”, “Reward - 15 gp”.')
   await user.click(screen.getByRole('button', { name: 'Cancel' }))
   await choose('ana.json', { name: 'Ana', classLevel: 'Rogue 3', abilities: { str: 8 }, gold: 'plenty' })
   await screen.findByText('The purse stays as it is: 200 gp.')
