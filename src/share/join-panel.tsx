@@ -277,7 +277,9 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
     event.preventDefault()
     if (isRoomCode(code)) return onFind()
     setError(
-      code ? 'Room codes have 4 to 12 letters and numbers, as the DM sent them.' : 'Enter the room code from your DM.',
+      code
+        ? 'This is no whole room code. Copy all of it, as your DM sent it, or open the link.'
+        : 'Enter the room code from your DM.',
     )
     field.current?.focus()
   }
