@@ -131,11 +131,11 @@ describe('a player', () => {
   })
 
   test('sees what was lent to others, and nothing to repay there', async () => {
-    const lent = { ...loan, lenderId: 'ana', purseId: 'ben', name: 'Mule' }
+    const lent = { ...loan, interest: 0, due: 0, lenderId: 'ana', purseId: 'ben', name: 'Mule' }
     const table = campaign({ purses, journal: { finance: { ...finance, loans: [lent] } } })
     await open(table, () => <BankScreen dm={false} />, ['ana'])
     const owed = await screen.findByRole('region', { name: 'Mule' })
-    expect(owed.textContent).toMatch(/^Ben: MulePrincipal/)
+    expect(owed.textContent).toMatch(/^Ben: MulePrincipal5 gpNo interest and no scheduled payments/)
     expect(screen.queryByRole('button', { name: 'Make repayment' })).toBeNull()
   })
 

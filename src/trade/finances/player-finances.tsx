@@ -173,8 +173,10 @@ function Debt({ loan, table }: Pick<LoanProps, 'loan' | 'table'>) {
 }
 
 function termsText(loan: FinanceLoan, day: number): string {
-  const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
+  const { rateBps, compound, periodDays, payment, carryDays, principal, interest, due } = loan
   if (principal + interest === 0) return loanEnd(loan)
+  // As each is that was asked for in the Bank, until the DM writes other terms.
+  if (rateBps + payment + interest + due === 0) return 'No interest and no scheduled payments'
   return [
     `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${periodText(periodDays)}`,
     payment > 0 && `Scheduled payment ${formatCopper(payment)}`,
