@@ -303,7 +303,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
       </div>
       <p className="small hint">
         Local DM play uses the owned campaign saved on this device and can continue without a connection. Shared Live
-        and Turn-based rooms need Internet access, including passing a shared-room turn.
+        and Turn-based rooms need a connection to the server, including passing a shared-room turn.
       </p>
     </>
   )

@@ -115,7 +115,7 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
   return (
     <TextField
       label="Open campaign"
-      hint={`${told} Rename it in Local play; a room you host takes the new name the next time you open it.`}
+      hint={`${told} Rename it while this device is in no room; a room you host takes the new name the next time you open it.`}
       value={draft ?? name}
       maxLength={60}
       onChange={setDraft}

@@ -14,10 +14,12 @@ interface UndoLineProps {
 export function UndoLine({ line, account, onDone }: UndoLineProps) {
   const { voidLine } = useLedgerActions()
   const what = `${line.summary} · ${account}`
+  const isTrade = line.transactionType === 'purchase' || line.transactionType === 'sale'
+  const goods = isTrade ? ', and what was bought returns to where it came from' : ''
   const ask = async () => {
     const isSure = await askConfirm({
       title: 'Undo this transaction?',
-      body: `${what}\n\nThe money goes back, and what was bought returns to where it came from. Both lines stay in the ledger.`,
+      body: `${what}\n\nThe money goes back${goods}. Both lines stay in the ledger.`,
       confirmLabel: 'Undo',
     })
     if (isSure && (await voidLine(line))) onDone?.()
