@@ -14,8 +14,13 @@ describe('the DM’s own bookings', () => {
     ['a player may not', player('ana'), { copper: 5, summary: 'Found it' }, 'Only the DM can perform this action.'],
     ['nothing is no amount', dm, { copper: 0, summary: 'x' }, 'Enter a valid amount in whole copper.'],
     ['blanks are no reason', dm, { copper: 5, summary: '  ' }, 'Write what the money was for.'],
-    ['nobody pays what isn’t there', dm, { copper: -10_001, summary: 'Fine' }, 'Insufficient funds.'],
-    ['no purse holds more than we count', dm, { copper: maxCopper, summary: 'A hoard' }, 'Insufficient funds.'],
+    [
+      'nobody pays what isn’t there',
+      dm,
+      { copper: -10_001, summary: 'Fine' },
+      'Ana holds only 100 gp, not 100 gp, 1 cp.',
+    ],
+    ['no purse holds more than we count', dm, { copper: maxCopper, summary: 'A hoard' }, 'A purse can hold at most'],
   ])('%s', (_, actor, fields, sentence) => {
     expect(() => applyCommand(campaign(), actor, { id: 'c', kind: 'post', purseId: 'ana', ...fields })).toThrow(
       sentence,

@@ -1,7 +1,7 @@
+import { findById } from '../../base/index-of-id.ts'
 import { maxCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
-import { coinsAfter } from '../../base/money/pay-coins.ts'
-import { refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
@@ -27,8 +27,8 @@ export const post = defineCommand({
   alike: (table, { summary, ...paid }) => samePayment(table, { ...paid, summary: summary.trim() }),
   run(context, { purseId, copper, summary }) {
     context.assertDm()
-    const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
-    purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds.')
+    must(findById(context.before.purses, purseId), 'This account no longer exists.')
+    context.changeCoins(purseId, copper)
     context.writeLedgerLine({ purseId, summary, copper })
     tellOfMoves(context, summary)
   },
