@@ -73,8 +73,10 @@ function affordNotice(shop: Shop, holding: Holding, { unit, total, quantity }: P
 function termsOf(shop: Shop, holding: Holding, quote: PriceBreakdown | undefined): string {
   const offList = merchantBuysCategory(holding, shop) ? 0 : offListPercent(shop)
   const isLimited = quote?.factors.some(({ key }) => key === 'purchase-limit')
+  const value = toldValue(holding)
+  const worth = value === undefined ? 'Worth unknown' : `Worth ${formatCopper(value)} each`
   return [
-    `Worth ${formatCopper(toldValue(holding) ?? 0)} each, and this shop pays ${Math.round(shop.buyRate * 100)}%`,
+    `${worth}, and this shop pays ${Math.round(shop.buyRate * 100)}%`,
     quote && offList > 0 && ` × ${offList}% (not on its buy list)`,
     isLimited && `, at most ${formatCopper(shop.purchaseLimit ?? 0)} for one item`,
     '.',
