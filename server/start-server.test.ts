@@ -23,7 +23,7 @@ test('a server whose port is taken says what to do, and leaves the data as it is
   const { status, stderr } = spawnSync(process.execPath, [program], { env })
   earlier.close()
   expect(`${status} ${String(stderr)}`).toBe(
-    `1 Port ${port} is taken. Stop the other program, or set PORT to another number.\n`,
+    `1 Port ${port} is taken. Stop the other program, or set PORT to another number. A second server from this folder needs another DATA_DIR, too: with the same one, it opens the same accounts and campaigns.\n`,
   )
   expect(existsSync(data)).toBe(false)
 })

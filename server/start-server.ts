@@ -70,7 +70,8 @@ async function greet(settings: Settings, address: AddressInfo): Promise<void> {
 
 function listenFault(error: Error, { port, host }: Settings): string {
   const code = 'code' in error ? error.code : undefined
-  if (code === 'EADDRINUSE') return `Port ${port} is taken. Stop the other program, or set PORT to another number.`
+  if (code === 'EADDRINUSE')
+    return `Port ${port} is taken. Stop the other program, or set PORT to another number. A second server from this folder needs another DATA_DIR, too: with the same one, it opens the same accounts and campaigns.`
   if (code === 'EACCES') return `This user may not listen on port ${port}. Set PORT to a number above 1023.`
   if (['EADDRNOTAVAIL', 'ENOTFOUND', 'EAI_AGAIN', 'EINVAL'].includes(String(code)))
     return `This machine has no address ${host}. Set HOST to one that it has, or to 0.0.0.0 for all of them.`
