@@ -79,8 +79,9 @@ test('a file tells the experience of whoever has none here', () => {
   expect(merged(300, true)).toEqual({})
   expect(merged(undefined, false)).toEqual({})
   // What was awarded before the sheet was here isn't on the file.
-  const awarded = { ...blankCharacterSheet(), xp: 450 }
-  expect(mergeImportedSheet(awarded, { ...sheet, xp: 23_450 }, [], () => true)).toEqual({ xp: 23_900 })
+  const awarded = { ...blankCharacterSheet(), xp: 450, milestoneLevel: 2 }
+  const all = mergeImportedSheet(awarded, { ...sheet, xp: 23_450 }, ['level'], () => true)
+  expect(all).toEqual({ level: 7, xp: 23_900, milestoneLevel: 8 })
 })
 
 test('the application’s own export replaces all that may change but what is carried', () => {

@@ -19,10 +19,11 @@ type SheetField = keyof CharacterSheet
  */
 export function mergeImportedSheet(
   sheet: CharacterSheet,
-  imported: CharacterSheet,
+  file: CharacterSheet,
   supplied: readonly string[] | undefined,
   mayChange: (field: SheetField) => boolean,
 ): Partial<CharacterSheet> {
+  const imported = withEarned(file, sheet)
   const merged = { ...sheet }
   const take = <F extends SheetField>(field: F) => {
     if (!supplied || !isSameText(sheet[field], imported[field])) merged[field] = imported[field]
@@ -37,7 +38,6 @@ export function mergeImportedSheet(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
   taken.forEach(take)
-  if (taken.includes('xp')) merged.xp = withEarned(imported, sheet).xp
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
   // A player's own notes stay, and the file's texts follow them.
