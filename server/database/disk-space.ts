@@ -2,6 +2,7 @@ import { statfsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { type Kysely, sql, SqliteAdapter } from 'kysely'
 import { HttpRefusal } from '../http-refusal.ts'
+import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
 /*
@@ -25,6 +26,8 @@ export async function assertDiskSpace(db: Kysely<Schema>, needed = least): Promi
   const free = bavail * bsize
   // The file never gets shorter: what was deleted makes room in it. All that is written still goes through a log beside it.
   if (free + unused >= needed && free >= Math.min(needed, leastForLog)) return
+  // People may not know whom to tell.
+  reportFault('Something large was refused', Object.assign(new Error('Little room is left'), { code: 'ENOSPC' }))
   throw new HttpRefusal(
     429,
     'This server’s disk is nearly full, so it takes in nothing large for now. Try again later, or tell whoever runs it; nothing was changed.',

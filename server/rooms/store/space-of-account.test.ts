@@ -75,8 +75,11 @@ describe.each(testDatabases)('room for large things on %s', (database) => {
       stats.mockRestore()
       syncBuiltinESMExports()
     })
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    onTestFinished(() => log.mockRestore())
     const refusal = 'This server’s disk is nearly full'
     await expect(begin(dm, await newFile())).rejects.toThrow(refusal)
+    expect(log).toHaveBeenCalledWith(expect.stringContaining('Make room on its disk.'))
     await expect(host(server, other, { token })).rejects.toThrow(refusal)
     expect(await server.ask('backup', { token, body: {} })).toMatchObject({
       status: 429,
