@@ -16,6 +16,7 @@ import { askPrompt } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import { isCalled } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import type { SeatEntry } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
@@ -90,7 +91,9 @@ function RenameButton({ name, purseId = '' }: Pick<SeatEntry, 'name' | 'purseId'
     })
     const next = typed?.trim()
     if (!next || next === name) return
-    if (isCalled({ player: name }, next) || (await askIfBack(code, purseId, next)))
+    // An account has its private notes under any name.
+    const isKnown = Boolean(readRoomSeat()?.userId) || isCalled({ player: name }, next)
+    if (isKnown || (await askIfBack(code, purseId, next)))
       await changeRoom((room) => room.renameSeat(next), `The party calls you ${next} now.`)
     else toast.info(namesakeText)
   }

@@ -178,17 +178,24 @@ describe('joining', () => {
     expect(asked.filter(({ path }) => path === 'joinCloudRoom')).toHaveLength(joins)
   })
 
-  test('nor does a new name bring another Alex the private notes of the first one', async () => {
+  test.each([
+    ['a guest is asked whether they are the Alex of before, whose private notes come with the name', undefined, 0],
+    ['an account, whose notes need no name, is asked nothing', 'ann', 1],
+  ])('with a new name, %s', async (_, userId, renames) => {
     for (const guest of ['Alex', 'Bea'])
       localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
+    const own = { code: 'K7MQ2P', token: 'own.t', seatId: 'own', role: 'player', purseIds: ['hemi'] } as const
+    setGuestSession(true)
+    keepVerifiedAccount(userId ?? null)
+    saveRoomSeat({ ...own, ...(userId && { userId }), revision: 1, pending: [], batchId: 'b' })
     const seat = { id: 'own', name: 'Alex B', role: 'player', purseId: 'hemi', pending: 0, allowParty: false } as const
     const room = { joined: true, role: 'player', code: 'K7MQ2P', seatId: 'own', seats: [seat], lastSync: 1 } as const
     publishRoomState({ ...getDefaultRoomState(), ...room })
     await openHub('/share')
     await userEvent.click(await screen.findByRole('button', { name: 'Change name' }))
     await answerQuestion('What should the party call you?', 'Alex')
-    await answerQuestion('Are you the Alex who played here before?', false)
-    expect(asked.filter(({ path }) => path === 'actOnCloudSeat')).toEqual([])
+    if (!userId) await answerQuestion('Are you the Alex who played here before?', false)
+    await waitFor(() => expect(asked.filter(({ path }) => path === 'actOnCloudSeat')).toHaveLength(renames))
   })
 
   test('whoever joins where somebody else is still signed in reads whose the seat will be', async () => {
