@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -13,6 +13,7 @@ import { randomCommands } from '#model/testing/random/random-commands.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, testDatabases } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { takeUpRoom } from '../testing/share-campaign.ts'
 import { commandAlreadyApplied } from './queue-command.ts'
 
 const players = ['ana', 'ben', 'cleo', 'dan', 'eve']
@@ -30,12 +31,13 @@ const allMoney = ({ purses }: CampaignTable) => purses.reduce((sum, { coins }) =
  */
 type Outcome = 'committed' | 'pending' | 'refused' | 'told' | 'unheard'
 
-/** Six people at a table, who do whatever they please over lines that break now and then. */
+/** Six people at a table, who do whatever they please over lines that break now and then. The DM has two devices. */
 async function openTable(database: string, mode: 'live' | 'turns') {
   const server = await startTestServer(database)
   onTestFinished(() => server.close())
   const chance = new Chance(20_260_101)
-  const dm = await openWindow(server.app, await signUp(server))
+  const account = await signUp(server)
+  const dm = await openWindow(server.app, account)
   await dm.run(async ({ changeCampaign, setRoomMode }) => {
     await changeCampaign(table)
     await setRoomMode(mode)
@@ -47,13 +49,21 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name: purseId }))
     seats.set(window, purseId)
   }
+  const windows = Array.from(seats.keys())
+  const tablet = await openWindow(server.app, account)
+  // It loads the page anew.
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+  await takeUpRoom(tablet, code)
+  vi.unstubAllGlobals()
+  seats.set(tablet, '')
 
+  let acts = 0
   const outcomes = new Map<string, Outcome>()
   const idsOf = (outcome: Outcome) => Array.from(outcomes.keys()).filter((id) => outcomes.get(id) === outcome)
 
   async function act(window: TestWindow): Promise<void> {
     const own = seats.get(window) ?? ''
-    const id = `${own}${outcomes.size}`
+    const id = `${own}${(acts += 1)}`
     const current = await window.run(({ readCampaign }) => readCampaign())
     const purses = current.purses.filter((one) => !own || one.id === own || !chance.below(8))
     const maker = chance.pick(own ? randomMoneyCommands : randomCommands)
@@ -101,18 +111,18 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     expect(idsOf('refused').filter((id) => commandAlreadyApplied(played, id))).toEqual([])
     for (const outcome of ['pending', 'refused'] as const) expect(idsOf(outcome).length, outcome).toBeGreaterThan(3)
   }
-  return { windows: Array.from(seats.keys()), act, idsOf, expectUpToDate, expectOneCampaign }
+  return { windows, tablet, act, idsOf, expectUpToDate, expectOneCampaign }
 }
 
 test.each(testDatabases)('six people play at once over bad lines (%s)', async (database) => {
-  const { windows, act, idsOf, expectOneCampaign } = await openTable(database, 'live')
+  const { windows, tablet, act, idsOf, expectOneCampaign } = await openTable(database, 'live')
   await Promise.all(
-    windows.map(async (window) => {
+    [...windows, tablet].map(async (window) => {
       for (let round = 0; round < 60; round += 1) await act(window)
     }),
   )
   // What still waits is sent, or given up where it no longer fits.
-  for (const window of windows)
+  for (const window of [...windows, tablet])
     await window.run(({ submitPending, discardPendingOnServer }) => submitPending().catch(discardPendingOnServer))
   await expectOneCampaign()
   expect(idsOf('committed').length).toBeGreaterThan(10)
@@ -121,12 +131,18 @@ test.each(testDatabases)('six people play at once over bad lines (%s)', async (d
 })
 
 test.each(testDatabases)('six people take turns over bad lines (%s)', async (database) => {
-  const { windows, act, expectUpToDate, expectOneCampaign } = await openTable(database, 'turns')
+  const { windows, tablet, act, expectUpToDate, expectOneCampaign } = await openTable(database, 'turns')
   const [dm] = windows
   for (const [turn, window] of [...windows, ...windows, ...windows].entries()) {
     await window.run(({ pollRoom }) => pollRoom())
     expect(window.run(({ getRoomState }) => getRoomState().mine)).toBe(true)
-    for (let round = 0; round < 12; round += 1) await act(window)
+    for (let round = 0; round < 12; round += 1) {
+      // The DM goes on with the turn on the other device, and back.
+      const inHand = window === dm && round % 4 > 1 ? tablet : window
+      if (window === dm) await inHand.run(({ pollRoom }) => pollRoom())
+      await act(inHand)
+    }
+    await window.run(({ pollRoom }) => pollRoom())
     // The DM goes on without half of them, whose actions wait for their next turn.
     if (turn % 6 > 2 && turn < 2 * windows.length) {
       await dm?.run(({ pollRoom, skipTurn }) => pollRoom().then(skipTurn))
