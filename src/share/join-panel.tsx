@@ -278,7 +278,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
     if (isRoomCode(code)) return onFind()
     setError(
       code
-        ? 'This is no whole room code. Copy all of it, as your DM sent it, or open the link.'
+        ? 'That isn’t the whole room code. Copy all of it, as your DM sent it, or open the link.'
         : 'Enter the room code from your DM.',
     )
     field.current?.focus()

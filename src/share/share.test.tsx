@@ -316,7 +316,7 @@ describe('joining', () => {
     expect(screen.getByRole('alert').textContent).toBe('Enter the room code from your DM.')
     await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'k_７ m!')
     await press('Find characters')
-    expect(screen.getByRole('alert').textContent).toMatch(/^This is no whole room code/)
+    expect(screen.getByRole('alert').textContent).toMatch(/^That isn’t the whole room code/)
     await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'q2p')
     await press('Find characters')
     await screen.findByText('Kaito')
