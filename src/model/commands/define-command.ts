@@ -37,9 +37,12 @@ export interface CommandTraits {
   countsAtOnce?: true
   /** Players also send it for a character that the DM has hidden. */
   forHidden?: true
-  /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
+  /**
+   * In a shared room it goes there at once and by itself. By turns, what was done in the turn so far is sent before it. In
+   * Live mode, where other actions only wait for a line, the sentence refuses it.
+   */
   goesAlone?: string | ((command: object) => string | undefined)
-  /** With `goesAlone`: other actions that wait are sent before it, and count from then on. A turn goes on after that. */
+  /** With `goesAlone`: others are sent before it in Live mode, too. */
   sendsOthersFirst?: true
   /** Without a connection it is refused instead of waiting: it is made anew from what the room has by then. */
   needsConnection?: true
