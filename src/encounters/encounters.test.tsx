@@ -149,7 +149,7 @@ test.each([
   await screen.findByText(expected)
 })
 
-test('a DM who hands out loot on a player’s turn can take the turn there', async () => {
+test('on a player’s turn, a DM prepares for the party all the same, and can take the turn to hand out loot', async () => {
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))
   const row = { id: 'ford', code: 'ABCD', name: 'The ford', status: 'review', updated_at: 0 }
@@ -162,9 +162,12 @@ test('a DM who hands out loot on a player’s turn can take the turn there', asy
   await open([])
   await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Save in' }), 'ABCD')
   await press(/^The ford/)
-  await goTo('Loot & rewards')
+  await goTo('Builder & generator')
+  screen.getByText(/^Resume this encounter’s campaign/)
   act(() => publishRoomState({ joined: true, role: 'dm', code: 'ABCD', ...turn }))
   onTestFinished(publishNoRoom)
+  expect(screen.queryByText(/^Resume this encounter’s campaign/)).toBeNull()
+  await goTo('Loot & rewards')
   await screen.findByRole('button', { name: 'Take the turn' })
 })
 

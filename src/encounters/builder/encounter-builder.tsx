@@ -1,6 +1,5 @@
 import type { Dispatch, SetStateAction } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { useRoomLink } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { type Encounter, encounterDifficulties } from '#model/records/encounters/encounter.ts'
@@ -9,6 +8,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { DifficultyEstimate } from './difficulty-estimate.tsx'
 import { EnemyFinder, type EnemySearch } from './enemy-finder.tsx'
@@ -36,8 +36,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
   const { partySize, level, difficulty } = encounter
   const filters = { ...search.wishes, partySize, level, difficulty }
   const isClosed = isLocked || isInReview
-  const { joined, mine, code: roomCode } = useRoomLink()
-  const isCampaignOpen = code === 'device' ? !joined : joined && mine && roomCode === code
+  const isCampaignOpen = useIsCampaignOpen(code)
   const join = (added: readonly Combatant[]) => change((now) => withCombatants(now, added))
 
   return (
