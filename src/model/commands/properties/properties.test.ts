@@ -6,7 +6,8 @@ import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
-import { campaign, dm, holding, player } from '../../testing/campaign.ts'
+import { propertiesOf } from '../../rules/estates/storage-access.ts'
+import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import { propertyDocument } from '../../testing/random/import-commands.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
@@ -133,6 +134,13 @@ describe('a file of properties', () => {
       postal: { feeCopper: 7, deliveryDays: 3, offices: [] },
     })
     expect(after.purses).toEqual(campaign().purses)
+  })
+
+  test('gives the party’s fund what everybody of the party finds', () => {
+    const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
+    const ownerBindings = [{ key: 'owner', kind: 'party', label: 'The party' }]
+    const after = bring(campaign({ purses: [purse(), fund] }), { ownerBindings }, { owners: { owner: 'fund' } })
+    expect(propertiesOf(after, player('ana'))).toMatchObject([{ name: 'Old mill' }])
   })
 
   const [mill, barn, sale] = document.properties

@@ -1,5 +1,6 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { ownField } from '../../base/own-field.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -13,6 +14,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { type MarketLocation, marketLocationKinds } from '../../records/places/market-location.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
+import { newPropertySite } from './setup-purchased-property.ts'
 
 /** What the DM chose for a document's keys. */
 interface PropertyImportChoices {
@@ -89,7 +91,12 @@ export function planPropertyImport(
     } else {
       const purseId = ownField(owners, property.ownerKey ?? '') ?? refuse(`Invalid holding fields for ${property.key}.`)
       plan.holdings.push({ ...common, purseId, unitCopper: property.valueCopper ?? 0 })
-      plan.sites.push(waitingSite(common.id, template, attached))
+      plan.sites.push({
+        ...newPropertySite(common.id, template, attached, findById(table.purses, purseId)),
+        // It runs nothing until the DM has looked at it.
+        enabled: false,
+        notes: 'Imported configuration awaiting DM activation.',
+      })
     }
   }
   return plan
@@ -147,18 +154,4 @@ function attachedTemplates(properties: readonly ImportedProperty[]): ReadonlyMap
     if (top) attached.set(top.key, [...(attached.get(top.key) ?? []), property.templateKey])
   }
   return attached
-}
-
-/** An imported property runs nothing until the DM has looked at it. */
-function waitingSite(propertyId: string, template: PropertyTemplate, completedTemplates: string[]): PropertySite {
-  return {
-    propertyId,
-    templateKey: template.key,
-    enabled: false,
-    access: template.storage?.defaultAccess ?? 'owner',
-    accessPurseIds: [],
-    capacityWeight: template.storage?.capacityWeight ?? null,
-    completedTemplates,
-    notes: 'Imported configuration awaiting DM activation.',
-  }
 }
