@@ -110,7 +110,7 @@ function dmWords(order: ServiceOrder): string {
 const ownBeginnings = [
   /^Approved and paid\.(?: Recorded only; the DM updates character sheets\.| Work advances only with DM-approved downtime\.| In transit: it arrives after \d+ approved downtime days?\.)?/,
   /^Agreed by the DM\.(?: Each session is charged once, when the DM approves it\.)?/,
-  /^Lessons completed: [\d.]+ training days\. Recorded only; the DM decides what was learned\./,
+  /^Lessons completed: [\d.]+ training days?\. Recorded only; the DM decides what was learned\./,
   /^Departed\. The fare was charged once when the DM approved departure\./,
   /^The DM denied the journey\./,
 ]

@@ -4,6 +4,7 @@ import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { setOrderStatus } from '#model/rules/places/order-status.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { stayingAt } from '#model/rules/services/stays.ts'
 import { dm, holding, player, purse } from '#model/testing/campaign.ts'
@@ -126,6 +127,13 @@ describe('the DM decides', () => {
     expect(told(act(asked, 'service-review', { ...approve, ...fields }))[1]).toBe('The DM decided: Well, well.')
     const silent = told(act(asked, 'service-review', { ...approve, reason: '', ...fields }))
     expect(silent.filter((line) => line.startsWith('The DM decided'))).toEqual([])
+  })
+
+  test('nothing once lessons of a single day are over', () => {
+    const table = structuredClone(act(reviewed('trainer'), 'service-review', { ...approve, reason: '' })) as TableDraft
+    const over = 'Lessons completed: 1 training day. Recorded only; the DM decides what was learned.'
+    for (const lessons of table.journal.services?.orders ?? []) setOrderStatus(lessons, 'completed', over, 1)
+    expect(told(table).filter((line) => line.startsWith('The DM decided'))).toEqual([])
   })
 
   test('against an order, or ends it later', () => {
