@@ -54,7 +54,8 @@ export const lootReturn = defineCommand({
   kind: 'loot-return',
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
-  describe: () => 'Return things to the party',
+  describe: ({ items, copper: amount, purseId }) =>
+    `Return ${countOf(items.length, 'item')} and ${formatCopper(amount)} to the party · character ${purseId}`,
   alike(table, { id: commandId, purseId, to, items: [item], copper: amount }) {
     const fund = findById(table.purses, to.fundId)
     const lot = item && findById(table.holdings, item.holdingId)

@@ -6,6 +6,7 @@ const event = { kind: 'market-event', eventId: 'fair', after: marketEvent() }
 const gift = { kind: 'give', fromId: 'ana', toId: 'ben', holdingId: null, quantity: 0 }
 const award = { kind: 'xp-award', rule: 'each' }
 const attune = { kind: 'item-attune', holdingId: 'ring', expect: { purseId: 'ana', attuned: false } }
+const rope = { holdingId: 'rope', quantity: 3 }
 const limits = { saleLimits: {}, maxRarity: {} }
 
 test.each<[line: string, command: object]>([
@@ -14,6 +15,10 @@ test.each<[line: string, command: object]>([
   ['Transfer 0 cp and 3 item units · ana → ben', { ...gift, copper: 0, holdingId: 'rope', quantity: 3 }],
   ['Award 1 milestone · 2 characters', { ...award, unit: 'milestone', amount: 1, purseIds: ['ana', 'ben'] }],
   ['Award 300 XP · 1 character', { ...award, unit: 'xp', amount: 300, purseIds: ['ana'] }],
+  [
+    'Return 1 item and 5 gp to the party · character ana',
+    { kind: 'loot-return', purseId: 'ana', to: { fundId: 'f', pool: true }, items: [rope], copper: 500, expect: 'e' },
+  ],
   ['Attune past the limit · item ring', { ...attune, attuned: true, override: true }],
   ['End attunement · item ring', { ...attune, attuned: false }],
   ['Add market event: Fair', { ...event, before: null }],
