@@ -138,7 +138,9 @@ describe('training', () => {
       const before = table.purses.find(({ id }) => id === 'ana')
       return does(table, dm, { kind: 'patch' as const, changes: [{ store: 'purses', id: 'ana', before, after: null }] })
     }
-    expect(() => withoutAna(asked)).toThrow('Resolve pending training before removing a participant.')
+    expect(() => withoutAna(asked)).toThrow(
+      'Resolve pending training before removing a participant. It stands in Review Inbox.',
+    )
     expect(withoutAna(review(asked, 'bows')).purses).toHaveLength(2)
   })
 
