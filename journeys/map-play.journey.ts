@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { harbour } from '#model/testing/ship.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
 import { onPhone, tapOn, travel } from './travel.ts'
@@ -167,6 +168,30 @@ test('a token is dragged while the DM places others', async () => {
   await page.mouse.move(x - width * 0.7, y + width / 2, { steps: 3 })
   await page.mouse.up()
   await expect.poll(() => page.getByLabel('Token column').inputValue()).toBe('5')
+})
+
+test('a ship is dragged to another square, and has the menu of a token', async () => {
+  const port = harbour()
+  const ship = { ...token, id: 'gull', label: 'Gull', kind: 'ship', entityId: 'gull' } as const
+  const world = {
+    ...readWorld(port.journal.world),
+    maps: maps.map((each) => ({ ...each, tokens: each.grid && [ship] })),
+  }
+  const { page } = await travel('/maps?map=bridge', {
+    asDm: true,
+    campaign: { ...port, journal: { ...port.journal, world } },
+  })
+  const icon = page.getByTitle('Ship: Gull')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await icon.boundingBox()) ?? {}
+  const [across, down] = [x + width / 2, y + height / 2]
+  await page.mouse.move(across, down)
+  await page.mouse.down()
+  await page.mouse.move(across - 200, down, { steps: 3 })
+  await page.getByText('Drop:').waitFor()
+  await page.mouse.up()
+  await expect.poll(async () => (await icon.boundingBox())?.x).toBeLessThan(x - 100)
+  await icon.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Send to map' }).waitFor()
 })
 
 test('a player drags the map until the square is in sight where their character shall stand', async () => {

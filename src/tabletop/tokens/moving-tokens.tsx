@@ -33,7 +33,7 @@ interface MovingTokensProps {
 export const MovingTokens = memo(function MovingTokens({ ids, portraits, ...rest }: MovingTokensProps) {
   return ids.map((id) => {
     const token = findById(rest.map.tokens ?? [], id)
-    if (!token || token.kind === 'ship') return null
+    if (!token) return null
     return <MovingToken key={id} token={token} portrait={portraits.get(token.entityId ?? '')} {...rest} />
   })
 })

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useMemo } from 'react'
 import { MapArtwork } from '#maps/map-artwork.tsx'
+import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
@@ -18,7 +19,7 @@ import { DoorHandles } from './door-handles.tsx'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
-import { groupRecordsByPoint, type RecordGroup, type RecordIcon, RecordIcons } from './record-icons.tsx'
+import { groupRecordsByPoint, type RecordGroup, type RecordIcon, RecordIcons, shipTokenId } from './record-icons.tsx'
 import { type HoldTaker, type PressTaker, useMapPointer, useMapWheel } from './use-map-pointer.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -114,6 +115,11 @@ export function MapSurface(props: MapSurfaceProps) {
       ),
     [props.records, shown, table],
   )
+  const { ids } = tools.selection
+  const ships = useMemo(
+    () => props.records.filter(({ kind, id }) => kind === 'Ship' && ids.includes(id)),
+    [props.records, ids],
+  )
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- a map is moved, with the arrow keys, too
     <div
@@ -154,9 +160,12 @@ export function MapSurface(props: MapSurfaceProps) {
               groups={groups}
               table={table}
               groupPins={groupPins}
-              selected={selected}
+              selected={selected.length > 0 ? selected : ships}
               onPress={(icon, _, event) => {
-                if (isClick(event)) props.onPressIcon(icon, event)
+                const ship = findById(map.tokens ?? [], shipTokenId(icon) ?? '')
+                if (!isClick(event)) return
+                if (ship) props.onPressToken(ship, event)
+                else props.onPressIcon(icon, event)
               }}
             />
           ))}

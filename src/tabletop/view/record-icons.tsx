@@ -123,6 +123,11 @@ function placeName(here: readonly MapPlaceRecord[], places: ReadonlySet<string>,
   return findById(readMarket(table.journal.market).locations, id)?.name
 }
 
+/** Ships fight as icons, too: those that aren't on a voyage are tokens. */
+export function shipTokenId({ kind, records }: RecordIcon): string | undefined {
+  return kind === 'Ship' ? records.find(({ shipId }) => shipId === undefined)?.id : undefined
+}
+
 export const recordEmblems: Record<MapRecordKind, NavigationIcon> = {
   Map: 'Entrance',
   Listing: 'scroll',
@@ -181,6 +186,7 @@ export const RecordIcons = memo(function RecordIcons(props: RecordIconsProps) {
               key={kind}
               type="button"
               className={clsx('map-icon', `map-icon--${kind.toLowerCase().replaceAll(' ', '-')}`)}
+              data-map-token={shipTokenId(icon)}
               aria-label={`${kind}: ${countOf(records.length, 'record')}`}
               aria-pressed={isPressed}
               title={`${kind}: ${records.map(({ label }) => label).join(', ')}`}
