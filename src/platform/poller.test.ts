@@ -133,3 +133,24 @@ test('what the server has no longer is seldom asked for, unless something change
   expect(ask).toHaveBeenCalledTimes(4)
   for (const stop of stops) stop()
 })
+
+test('what the device has shows while an answer is long in coming, and to whoever joins meanwhile', async () => {
+  const ask = (key: string) => new Promise<string>((done) => setTimeout(done, key === 'slow' ? 4000 : 200, 'answer'))
+  const poller = createSharedPoller<string>((key, meanwhile) => {
+    meanwhile(async () => 'here')
+    return ask(key)
+  }, environment)
+  const [first, late, quick] = [screen(3000), screen(3000), screen(3000)]
+  const stops = [poller.subscribe('slow', first.subscriber), poller.subscribe('quick', quick.subscriber)]
+  await vi.advanceTimersByTimeAsync(1000)
+  stops.push(poller.subscribe('slow', late.subscriber))
+  // The second answer is slow as well, and takes nothing back.
+  await vi.advanceTimersByTimeAsync(9000)
+  for (const stop of stops) stop()
+  expect([first.seen, late.seen]).toEqual([
+    ['here', 'answer'],
+    ['here', 'answer'],
+  ])
+  expect(new Set(quick.seen)).toEqual(new Set(['answer']))
+  await vi.advanceTimersByTimeAsync(4000)
+})

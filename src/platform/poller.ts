@@ -40,6 +40,12 @@ const page: PollEnvironment = {
 
 const goneInterval = 60_000
 
+/** An answer that comes so soon needs nothing in its place. */
+const glance = 300
+
+/** Shows what the device has of the matter until the first answer is there: a line may take long to say nothing. */
+type Meanwhile<Value> = (readHere: () => Promise<Value | undefined>) => void
+
 type Outcome<Value> = { value: Value } | { error: unknown }
 
 /** Whoever was asked has no such thing any more. */
@@ -56,12 +62,14 @@ interface Watch<Value> {
   again: boolean
   /** For whoever joins later. */
   last?: Outcome<Value>
+  /** What the device had, until there is an answer. */
+  here?: Outcome<Value>
   stopListening: () => void
 }
 
 /** Lets any number of screens watch the same things, each with one request at a time. */
 export function createSharedPoller<Value>(
-  fetchValue: (key: string) => Promise<Value>,
+  fetchValue: (key: string, meanwhile: Meanwhile<Value>) => Promise<Value>,
   { hidden, onVisible }: PollEnvironment = page,
 ): SharedPoller<Value> {
   const watches = new Map<string, Watch<Value>>()
@@ -76,12 +84,11 @@ export function createSharedPoller<Value>(
     clearTimeout(watch.timer)
     if (isForced || isWanted(watch)) {
       watch.isRunning = true
-      const outcome = await fetchOutcome(key)
+      const outcome = await fetchOutcome(key, watch)
       watch.isRunning = false
       if (watches.get(key) !== watch) return
       watch.last = outcome
-      // A copy: a subscriber may leave, or bring another, while it is told.
-      for (const subscriber of Array.from(watch.subscribers)) deliver(subscriber, outcome)
+      tell(watch, outcome)
       if (watch.again) {
         watch.again = false
         return poll(key, true)
@@ -90,12 +97,29 @@ export function createSharedPoller<Value>(
     if (watches.get(key) === watch) schedule(key, watch)
   }
 
-  async function fetchOutcome(key: string): Promise<Outcome<Value>> {
+  async function fetchOutcome(key: string, watch: Watch<Value>): Promise<Outcome<Value>> {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const meanwhile: Meanwhile<Value> = (readHere) => {
+      const showHere = async () => {
+        const value = await readHere().catch(() => undefined)
+        if (value === undefined || watch.last) return
+        watch.here = { value }
+        tell(watch, watch.here)
+      }
+      if (!watch.last) timer = setTimeout(() => void showHere(), glance)
+    }
     try {
-      return { value: await fetchValue(key) }
+      return { value: await fetchValue(key, meanwhile) }
     } catch (error) {
       return { error }
+    } finally {
+      clearTimeout(timer)
     }
+  }
+
+  function tell({ subscribers }: Watch<Value>, outcome: Outcome<Value>): void {
+    // A copy: a subscriber may leave, or bring another, while it is told.
+    for (const subscriber of Array.from(subscribers)) deliver(subscriber, outcome)
   }
 
   function isWanted({ subscribers }: Watch<Value>): boolean {
@@ -119,7 +143,8 @@ export function createSharedPoller<Value>(
     subscribe(key, subscriber) {
       const watch = watches.get(key) ?? startWatch(key)
       watch.subscribers.add(subscriber)
-      if (watch.last) deliver(subscriber, watch.last)
+      const known = watch.last ?? watch.here
+      if (known) deliver(subscriber, known)
       if (!watch.isRunning) {
         if (watch.last && !isGone(watch.last)) schedule(key, watch)
         else void poll(key)

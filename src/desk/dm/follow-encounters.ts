@@ -7,13 +7,26 @@ import type { CampaignEncounters } from './use-campaign-encounters.ts'
 /** Other devices of the DM tell nothing of what they change. */
 const interval = 10_000
 
-const encounters = createSharedPoller(async (place): Promise<CampaignEncounters> => {
+const encounters = createSharedPoller<CampaignEncounters>(async (place, meanwhile) => {
+  meanwhile(async () => {
+    const { heldDetail, heldList } = await import('#rooms/client/room-encounters.ts')
+    const held = await heldList()
+    return held && know(place, held.encounters, async ({ id }) => (await heldDetail(id))?.body.round ?? 0)
+  })
   const answer = await encounterRequest('encounters', { code: place })
-  const open = answer.encounters.filter(({ code, status }) => code === place && status !== 'awarded')
-  const current = open.find(({ status }) => status === 'active') ?? open[0]
-  const round = current?.status === 'active' ? await readRound(current) : 0
-  return { current, round, reviews: open.filter(({ status }) => status === 'review') }
+  return know(place, answer.encounters, readRound)
 })
+
+async function know(
+  place: string,
+  all: readonly EncounterSummary[],
+  findRound: (current: EncounterSummary) => Promise<number>,
+): Promise<CampaignEncounters> {
+  const open = all.filter(({ code, status }) => code === place && status !== 'awarded')
+  const current = open.find(({ status }) => status === 'active') ?? open[0]
+  const round = current?.status === 'active' ? Math.max(1, await findRound(current)) : 0
+  return { current, round, reviews: open.filter(({ status }) => status === 'review') }
+}
 
 let lastRound: { id: string; changedAt: number; round: number } | undefined
 
@@ -23,7 +36,7 @@ async function readRound({ id, updated_at: changedAt }: EncounterSummary): Promi
     const { body } = await encounterRequest('encounters/detail', { id })
     lastRound = { id, changedAt, round: body.round }
   }
-  return Math.max(1, lastRound.round)
+  return lastRound.round
 }
 
 /** Tells of a place's encounters, at once and whenever they change; gives the way to stop. */

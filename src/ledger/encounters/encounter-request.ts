@@ -1,4 +1,4 @@
-import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import type { EncounterDetail, EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
@@ -117,4 +117,7 @@ async function askAccount<Path extends EncounterPath>(
 }
 
 /** Lets any number of screens follow an encounter by its id, with one request at a time. */
-export const encounterDetailPoller = createSharedPoller((id) => encounterRequest('encounters/detail', { id }))
+export const encounterDetailPoller = createSharedPoller<EncounterDetail>((id, meanwhile) => {
+  meanwhile(async () => (await import('#rooms/client/room-encounters.ts')).heldDetail(id))
+  return encounterRequest('encounters/detail', { id })
+})

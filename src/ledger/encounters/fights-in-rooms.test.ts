@@ -209,6 +209,19 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   again.close()
 })
 
+test('on a line that says nothing, a fight is there before anybody gives it up', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const [{ id } = { id: '' }] = (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
+  await expect.poll(() => dm.run(({ readHeldEncounters }) => readHeldEncounters()), slowly).toHaveLength(1)
+  dm.window.line = (operation) => (operation.includes('/encounters') ? 'silent' : 'up')
+  await dm.reload()
+  const begun = Date.now()
+  const fought = await dm.open(id)
+  expect(Date.now() - begun).toBeLessThan(3000)
+  fought.close()
+})
+
 test('a DM whose account is signed out by itself finds the fight in the room, and the room gets it once they are back', async () => {
   const dm = await openDm()
   await dm.run(({ setRoomMode }) => setRoomMode('live'))

@@ -58,7 +58,7 @@ function assertLine(): void {
 }
 
 const patience = 15_000
-/** What is held here needn't wait for so long. */
+/** Nobody waits so long for the first answer where this device has one, too. */
 const glance = 4000
 
 function ask<Path extends AskedPath>(
@@ -96,28 +96,41 @@ export async function askForEncounter<Path extends AskedPath>(
 }
 
 async function list(code: string, signal?: AbortSignal): Promise<EncounterRequests['encounters']['answer']> {
-  const isHeld = (await readHeldEncounters()).length > 0
   try {
     assertLine()
-    const answer = await ask('encounters', {}, signal ?? (isHeld ? AbortSignal.timeout(glance) : undefined))
+    const answer = await ask('encounters', {}, signal ?? AbortSignal.timeout(glance))
     void hold(answer.encounters.filter((encounter) => encounter.code === code)).catch(() => undefined)
     return answer
   } catch (error) {
     signal?.throwIfAborted()
     if (isJudged(error)) throw error
-    const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
-    const encounters = held.flatMap((each): EncounterSummary[] => {
-      const { id, body, status, updated_at } = shown(each, table) ?? {}
-      if (!id || !body || !status) return []
-      return [{ id, code, name: body.name, status, updated_at: updated_at ?? 0, hasTurn: body.activeId !== '' }]
-    })
-    const name = getRoomState().campaignName || (cleanCampaignName(getActiveCampaign().name) ?? 'Campaign')
-    return {
-      campaigns: [{ code, name }],
-      encounters: encounters.toSorted((a, b) => b.updated_at - a.updated_at),
-      isOffline: true,
-    }
+    return { ...(await listHere(code)), isOffline: true }
   }
+}
+
+async function listHere(code: string): Promise<EncounterRequests['encounters']['answer']> {
+  const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
+  const encounters = held.flatMap((each): EncounterSummary[] => {
+    const { id, body, status, updated_at } = shown(each, table) ?? {}
+    if (!id || !body || !status) return []
+    return [{ id, code, name: body.name, status, updated_at: updated_at ?? 0, hasTurn: body.activeId !== '' }]
+  })
+  const name = getRoomState().campaignName || (cleanCampaignName(getActiveCampaign().name) ?? 'Campaign')
+  return { campaigns: [{ code, name }], encounters: encounters.toSorted((a, b) => b.updated_at - a.updated_at) }
+}
+
+/** What shows while the line is asked. Without any, nobody knows whether the room has none. */
+export async function heldList(): Promise<EncounterRequests['encounters']['answer'] | undefined> {
+  const seat = readSeat()
+  const known = seat && (await listHere(seat.code))
+  return known?.encounters.length ? known : undefined
+}
+
+/** The same of one encounter. */
+export async function heldDetail(id: string): Promise<EncounterDetail | undefined> {
+  const seat = readSeat()
+  const held = seat && (await readHeldEncounter(id))
+  return held && readHere(seat.code, held)
 }
 
 async function read(code: string, id: string, signal?: AbortSignal): Promise<EncounterDetail> {
