@@ -117,6 +117,19 @@ test('two fingers on a Mac’s trackpad zoom the map, and not the page', () => {
   expect(camera?.read().camera.scale).toBeCloseTo(scaleBefore * 2)
 })
 
+test('the map grows as far as two fingers spread on a trackpad, and no faster by a wheel with Ctrl than without', () => {
+  const map = render(<Map />).container.firstElementChild as HTMLElement
+  const zoomBy = (deltas: readonly number[], ctrlKey: boolean) => {
+    const before = camera?.read().camera.scale ?? 0
+    for (const deltaY of deltas) fireEvent(map, Object.assign(new MouseEvent('wheel', { ctrlKey }), { deltaY }))
+    return (camera?.read().camera.scale ?? 0) / before
+  }
+  // Browsers tell a spread to twice the width so, in all.
+  const spread = Array.from({ length: 10 }, () => -10 * Math.LN2)
+  expect(zoomBy(spread, true)).toBeCloseTo(2)
+  expect(zoomBy([100], true)).toBeCloseTo(zoomBy([100], false))
+})
+
 test('Ctrl and a click on a Mac, which begin as any press, open the menu and draw nothing', () => {
   const done: string[] = []
   const note = (what: string) => () => void done.push(what)

@@ -6,6 +6,7 @@ import {
   useEffectEvent,
   useRef,
 } from 'react'
+import { clamp } from '#model/base/clamp.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { pinch, type ScreenPoint, tapReach } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -300,6 +301,11 @@ interface TrackpadPinch extends MouseEvent {
   scale: number
 }
 
+/** What two fingers on a trackpad spread by comes as small steps of a wheel, with Ctrl; a real wheel's notch is larger. */
+function wheelFactor({ deltaY, ctrlKey }: WheelEvent): number {
+  return Math.exp(ctrlKey ? clamp(-0.01 * deltaY, -0.2, 0.2) : -0.002 * deltaY)
+}
+
 /**
  * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling, nor the browser from
  * taking a quick finger for a throw: it would swallow the tap after it.
@@ -315,7 +321,7 @@ export function useMapWheel(camera: MapCameraControl): void {
     if (!element) return undefined
     const heard = new AbortController()
     const options = { passive: false, signal: heard.signal }
-    element.addEventListener('wheel', (event) => zoom(event, Math.exp(-0.002 * event.deltaY)), options)
+    element.addEventListener('wheel', (event) => zoom(event, wheelFactor(event)), options)
     let scaleBefore = 1
     const pinch = (event: Event) => {
       const { scale } = event as TrackpadPinch
