@@ -34,7 +34,7 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
     // By itself, the menu chooses its first item only for whoever came by keyboard.
     const timer = setTimeout(() => content.current?.querySelector<HTMLElement>(firstItem)?.focus())
     return () => clearTimeout(timer)
-  }, [])
+  }, [inside])
   return (
     <DropdownMenu.Root open modal={false} onOpenChange={onClose}>
       <DropdownMenu.Trigger asChild>
@@ -51,6 +51,12 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
           collisionPadding={8}
           aria-label={parent?.label ?? menu.title}
           onCloseAutoFocus={(event) => event.preventDefault()}
+          // So does a phone's Back button.
+          onEscapeKeyDown={(event) => {
+            if (!parent) return
+            event.preventDefault()
+            setInside(undefined)
+          }}
           // It opens under a mouse that may still move: letting go of its button there chooses nothing yet.
           onPointerUpCapture={(event) => event.preventDefault()}
           {...(sheet && pullDown)}

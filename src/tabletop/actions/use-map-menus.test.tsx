@@ -39,6 +39,18 @@ test('a finger pulls a sheet of actions down, and scrolls its list', async () =>
   await waitFor(() => expect(screen.queryByRole('menu')).toBeNull())
 })
 
+test('Escape leads out of a submenu of the sheet, and then closes it', async () => {
+  await openMenu(defaultSeat, true)
+  const names = () => screen.queryAllByRole('menuitem').map(({ textContent }) => textContent)
+  await userEvent.click(await screen.findByRole('menuitem', { name: /^Size/ }))
+  expect(names()[0]).toBe('Back')
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Back'))
+  await userEvent.keyboard('{Escape}')
+  expect(names()[0]).not.toBe('Back')
+  await userEvent.keyboard('{Escape}')
+  expect(names()).toEqual([])
+})
+
 async function openMenu(seat: Seat, isSheet: boolean) {
   const camera = createMapCamera()
   const table = campaign({ purses: [purse({ id: 'ben' }), purse({ id: 'ana' })] })
