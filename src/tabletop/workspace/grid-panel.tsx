@@ -40,7 +40,9 @@ export function GridPanel({ map, tiles, edit }: { map: MapRecord; tiles: TileMod
         {grid
           ? `Combat grid: ${grid.columns} × ${grid.rows} tiles, ${grid.feetPerTile} ft per tile, diagonals ${diagonals[grid.diagonal]}.`
           : 'No combat grid on this map.'}{' '}
-        {scale ? `Scale bar: ${scale.distance} ${scale.unit}.` : 'No scale bar yet.'}
+        {scale
+          ? `Scale bar: ${scale.distance} ${scale.unit}.`
+          : 'No scale bar yet: Plan journey (J) asks for one on a map without a grid.'}
       </p>
       <div className="map-position">
         <Button variant="outline" onClick={edit}>
