@@ -1,25 +1,24 @@
 import { Plus, ScrollText } from 'lucide-react'
-import { memo, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { compareNames } from '#model/base/compare-names.ts'
-import { matcher } from '#model/base/search.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { InlineEditField } from '#ui/controls/inline-edit-field.tsx'
 import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
-import { SearchField } from '#ui/controls/search-field.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { ShopListsForShop } from '../shop-lists/shop-lists-for-shop.tsx'
+import { useShelves } from '../shop/use-shelves.tsx'
 import { AddStockForm } from './add-stock-form.tsx'
 import { CatalogStockPicker } from './catalog-stock-picker.tsx'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
@@ -39,16 +38,8 @@ interface EditStockProps extends StockDialogsProps {
 
 /** What is on the shelves, each field to be written over in place. What is typed beside them draws none of them again. */
 export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: EditStockProps) {
-  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
-  const [query, setQuery] = useState('')
-  const wanted = useDeferredValue(query)
-  const shown = useMemo(() => {
-    const match = matcher(wanted)
-    return lines.filter(({ name, notes }) => match(name, notes)).toSorted((a, b) => compareNames(a.name, b.name))
-  }, [lines, wanted])
-  /** The lines that were in hand: scrolled out of sight, they keep what was typed there. */
-  const [handled, setHandled] = useState<readonly string[]>(none)
-  const take = (lineId: string) => setHandled((last) => (last.includes(lineId) ? last : [...last, lineId]))
+  const lines = byName(useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none)
+  const { shown, tools, totals, isFiltered, handled, take } = useShelves(lines)
   return (
     <section aria-labelledby="shop-stock">
       <div className="section-head shop-stock-head">
@@ -65,16 +56,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
             : 'Players don’t find it yet: it is closed, and there is nothing in it.'}
         </p>
       )}
-      {(lines.length > 8 || query) && (
-        <div className="toolbar">
-          <SearchField
-            label="Search shop inventory"
-            placeholder="Search items or notes"
-            value={query}
-            onChange={setQuery}
-          />
-        </div>
-      )}
+      {(lines.length > 8 || isFiltered) && tools}
       <p className="edit-stock-heads caps" aria-hidden>
         <span>Item</span>
         <span>Price</span>
@@ -88,6 +70,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
           {(line) => <EditRow line={line} onHand={take} />}
         </LongList>
       )}
+      {totals}
     </section>
   )
 })

@@ -387,3 +387,18 @@ test('rows of a spreadsheet are added one after the other', async () => {
   await user.paste('Rope; silk')
   expect(field('New item').value).toBe('Rope; silk')
 })
+
+test('what is sold out is found on the shelves, and stays in sight while it is refilled', async () => {
+  await editShop()
+  const goods = ['Bell', 'Candle', 'Drum', 'Egg', 'Flute', 'Goose', 'Hay', 'Ink', 'Jug']
+  const stock = goods.map((name, place) => stockLine({ id: name, name, quantity: place < 2 ? 0 : 5 }))
+  await act(async () => publishTable(await changeCampaign((table) => deepFreeze({ ...table, stock }))))
+  await user.selectOptions(screen.getByLabelText('Inventory stock filter'), 'Sold out')
+  const shown = () => screen.getAllByLabelText<HTMLInputElement>('Good').map(({ value }) => value)
+  expect(shown()).toEqual(['Bell', 'Candle'])
+  await user.type(field('Quantity of Bell'), '{Backspace}12{Tab}')
+  await waitFor(() => expect(getSnapshot().table?.stock[0]?.quantity).toBe(12))
+  expect(shown()).toEqual(['Bell', 'Candle'])
+  await user.selectOptions(screen.getByLabelText('Inventory stock filter'), 'In stock')
+  expect(shown()).toHaveLength(8)
+})
