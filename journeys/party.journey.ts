@@ -28,7 +28,7 @@ test('the party’s money is split, given, paid and taken back', async () => {
   await page.getByRole('button', { name: 'Split coins from Party fund' }).click()
   expect(await dialog.getByLabel('Amount to split').inputValue()).toBe('47 gp, 1 sp')
   await dialog.getByLabel('Amount to split').fill('20 gp 3 cp')
-  await dialog.getByText('The 3 cp left over stayed in Party fund (party fund).').waitFor()
+  await dialog.getByText('The 3 cp left over stays in Party fund (party fund).').waitFor()
   await dialog.getByRole('button', { name: 'Review split' }).click()
   await dialog.getByText('each get 4 gp.').waitFor()
   await dialog.getByRole('button', { name: 'Split coins' }).click()

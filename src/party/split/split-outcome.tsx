@@ -7,16 +7,13 @@ import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 /** Who gets how much, in a sentence or two. */
 export function SplitOutcome({ plan, table }: { plan: SplitPlan; table: CampaignTable }) {
   const nameOf = (id: string | null) => table.purses.find((purse) => purse.id === id)?.name ?? 'the party fund'
+  const leftover = splitLeftoverText(plan, nameOf, 'present')
   return (
     <>
       <p className="font-semibold">
         {joinNames(plan.recipientIds.map(nameOf))} {plan.n === 1 ? 'gets' : 'each get'} {formatCopper(plan.share)}.
       </p>
-      {plan.remainder > 0 && (
-        <p>
-          Afterwards: <span>{splitLeftoverText(plan, nameOf)}</span>
-        </p>
-      )}
+      {leftover && <p>{leftover}</p>}
     </>
   )
 }

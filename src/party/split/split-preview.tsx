@@ -46,7 +46,7 @@ export function SplitPreview({ plan, table, you = [], title = 'Preview', note }:
         })}
         {remainder > 0 && remainderTo !== null && (
           <li className="plain">
-            <span>{splitLeftoverText(plan, nameOf)}</span>
+            <span>{splitLeftoverText(plan, nameOf, 'present')}</span>
             <Worth copper={remainder} sign={remainderMoves ? '+' : ''} ruled />
           </li>
         )}

@@ -15,29 +15,33 @@ export function leftoverRuleLabel(rule: RemainderRule): string {
 
 type Leftover = Pick<SplitPlan, 'remainder' | 'remainderTo' | 'reason'>
 
-/** Where a leftover is now, told to everybody; empty when there is none. */
+const verbs = { past: ['stayed', 'went'], present: ['stays', 'goes'] } as const
+
+/** Where a leftover went, told to everybody, or where it goes once the split is made; empty when there is none. */
 export function splitLeftoverText(
   { remainder, remainderTo, reason }: Leftover,
   nameOf: (purseId: string) => string,
+  tense: keyof typeof verbs = 'past',
 ): string {
   if (remainder === 0 || remainderTo === null) return ''
-  const rest = `the ${formatCopper(remainder)} left over`
+  const [stayed, went] = verbs[tense]
+  const rest = `${formatCopper(remainder)} left over`
   const name = nameOf(remainderTo)
   switch (reason) {
     case 'source-is-fund':
-      return `The ${formatCopper(remainder)} left over stayed in ${name} (party fund).`
+      return `The ${rest} ${stayed} in ${name} (party fund).`
     case 'no-fund-source':
-      return `This campaign has no party fund, so ${rest} stayed with ${name}.`
+      return `This campaign has no party fund, so the ${rest} ${stayed} with ${name}.`
     case 'no-fund-recipient':
-      return `This campaign has no party fund, so ${rest} went to ${name}.`
+      return `This campaign has no party fund, so the ${rest} ${went} to ${name}.`
     case 'source':
-      return `The ${formatCopper(remainder)} left over stayed in ${name}.`
+      return `The ${rest} ${stayed} in ${name}.`
     case 'party-fund':
-      return `The ${formatCopper(remainder)} left over went to ${name} (party fund).`
+      return `The ${rest} ${went} to ${name} (party fund).`
     case 'recipient':
-      return `The ${formatCopper(remainder)} left over went to ${name} (chosen recipient).`
+      return `The ${rest} ${went} to ${name} (chosen recipient).`
     case 'rotate':
-      return `The ${formatCopper(remainder)} left over went to ${name} (rotation).`
+      return `The ${rest} ${went} to ${name} (rotation).`
     default:
       return ''
   }
