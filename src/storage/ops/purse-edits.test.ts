@@ -89,13 +89,18 @@ describe('purses', () => {
     const { purses, holdings } = sampleCampaign(() => `sample-${(count += 1)}`)
     let left = campaign({ purses, holdings })
     const leaving = purses.filter(({ kind }) => kind === 'character').map(({ id }) => id)
-    const settled = (used: Partial<Purse>) => {
+    const settled = (used: Partial<Purse>, booked = 0) => {
       const held = purses.map((each) => (each.kind === 'party' ? { ...each, ...used } : each))
-      const start = campaign({ purses: [purse(), ...held], holdings })
+      const ledger = [{ id: 'loot', purseId: 'sample-1', shopId: null, summary: '', copper: booked, at: 1 }]
+      const start = campaign({ purses: [purse(), ...held], holdings, ledger })
       return whatGoes(start, applyEdit(start, dm, settleSample(leaving)).table)
     }
     expect(settled({})).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
     expect(settled({ coins: { ...emptyCoins(), gp: 99 } })).toEqual(['5 characters'])
+    // The first hoard often comes before the party's own people.
+    const hoard = { ...emptyCoins(), gp: 2395, sp: 25, cp: 30 }
+    expect(settled({ coins: hoard }, 235_070)).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
+    expect(settled({ coins: { ...emptyCoins(), gp: 47 } }, -10)).toEqual(['5 characters'])
     const oneByOne = leaving.map((id) => {
       const next = applyEdit(left, dm, removePurse(id)).table
       const gone = whatGoes(left, next)

@@ -1,6 +1,6 @@
 import type { CommandContext } from '#model/commands/command-context.ts'
 import { coinsSchema, coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
-import { sameParts } from '#model/base/same-parts.ts'
+import { subtractCopper } from '#model/base/money/pay-coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -131,15 +131,21 @@ export function settleSample(leavingIds: readonly string[]): CampaignEdit {
 }
 
 /**
- * What the sample's fund holds goes with its people as long as nobody has used it: the party's first hoard would be split
- * with coins that nobody found.
+ * What the sample's fund holds goes with its people as long as nobody has spent it: the party's first hoard would be split
+ * with coins that nobody found. What came in since stays.
  */
 function emptySampleFund(context: CommandContext): void {
-  const { purses, holdings } = context.before
-  const fund = purses.find(({ kind, coins }) => kind === 'party' && sameParts(coins, sampleCoins))
-  if (!fund) return
+  const { purses, holdings, ledger } = context.before
+  const worth = coinsToCopper(sampleCoins)
+  const fund = purses.find(({ id, kind, coins }) => {
+    // The ledger never had the sample's coins come in, and says so of all others.
+    const booked = ledger.reduce((sum, { purseId, copper }) => (purseId === id ? sum + copper : sum), 0)
+    return kind === 'party' && booked >= 0 && coinsToCopper(coins) === worth + booked
+  })
+  const coins = fund && subtractCopper(fund.coins, worth)
+  if (!coins) return
   for (const { id, purseId, name } of holdings)
     if (purseId === fund.id && sampleHoldings.some((sample) => sample === name)) removeHolding(id)(context)
-  // The ledger never had them come in: a line for them here would count as the party's first expense.
-  Object.assign(context.find('purses', fund.id) ?? {}, { coins: emptyCoins() })
+  // A line for them here would count as the party's first expense.
+  Object.assign(context.find('purses', fund.id) ?? {}, { coins })
 }
