@@ -171,6 +171,15 @@ test('a house without a saved template is run as a preset says, once the DM look
   section.getByRole('tab', { name: /^Rent/ })
 })
 
+test('a house whose operations are not enabled opens at their settings for the DM', async () => {
+  const section = await open({ sites: [{ ...site, enabled: false }] })
+  section.getByText('Awaiting DM setup')
+  await userEvent.click(section.getByLabelText("Enable this property's operations"))
+  await userEvent.click(section.getByRole('button', { name: 'Save' }))
+  await section.findByText(/Operations enabled/)
+  expect((await operations()).sites).toMatchObject([{ enabled: true }])
+})
+
 test('a prize that the DM runs as a ship has its hold and crew', async () => {
   const section = await open({ sites: [], templates: [shipTemplate] })
   await userEvent.click(section.getByRole('tab', { name: /^Deed/ }))

@@ -36,6 +36,12 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
   const agreed = useLedgerValue((table) =>
     parseFinance(table.journal.finance).rules.filter((rule) => rule.holdingId === holding.id && !isOver(table, rule)),
   )
+  // Nothing runs there until the DM says so in its settings: an import leaves it to them.
+  const isHeld = useLedgerValue(({ journal }) =>
+    readPropertyOperations(journal.propertyOperations).sites.some(
+      ({ propertyId, enabled }) => isDm && propertyId === holding.id && !enabled,
+    ),
+  )
   if (!finance || !goingOn || !agreed) return []
   const owed = agreed.reduce((sum, { arrears }) => sum + arrears, 0)
   const Plan = isDm ? DmPlan : OwnerPlan
@@ -58,9 +64,9 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       id: 'deed',
       icon: 'Handover',
       name: isDm ? 'Deed & settings' : 'Deed & records',
-      short: 'Deed',
-      state: isDm ? 'settings' : 'records',
-      told: '',
+      short: isHeld ? 'settings' : 'Deed',
+      state: isHeld ? 'not enabled' : isDm ? 'settings' : 'records',
+      ...(isHeld ? { tone: 'loss' as const } : { told: '' }),
       content: <DeedPapers holding={holding} isDm={isDm} />,
     },
   ]
