@@ -18,7 +18,7 @@ import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationChoices } from '#shell/location-options.tsx'
 import { useAction } from '#shell/use-action.ts'
-import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
+import { StockGenerator, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
@@ -55,7 +55,7 @@ export function CreateShopPanel() {
     const { quantities, units, seed } = wish
     const quantity = { suggested: undefined, fixed: units, unlimited: null }[quantities]
     return {
-      lines: generateStock(catalog, { ...wish, quantity, maxRarity, realm }, seededRandom(seed)),
+      lines: StockGenerator(catalog, { ...wish, quantity, maxRarity, realm }, seededRandom(seed)),
       matching: matchingGoods(catalog, { ...wish, maxRarity }).length,
     }
   }, [catalog, wish, maxRarity, realm])

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
 import { seededRandom } from '#model/rules/names/seeded-random.ts'
 import type { CatalogItem } from './catalog-item.ts'
-import { generateStock, type StockWish } from './stock-generator.ts'
+import { StockGenerator, type StockWish } from './stock-generator.ts'
 
 const goods = (count: number, fields: Partial<CatalogItem> = {}): CatalogItem[] =>
   Array.from({ length: count }, (_, index) => ({
@@ -20,7 +20,7 @@ const goods = (count: number, fields: Partial<CatalogItem> = {}): CatalogItem[] 
 const all = { common: true, uncommon: true, rare: true, magic: true }
 
 const stock = (catalog: readonly CatalogItem[], wish: Partial<StockWish> = {}, random = seededRandom(3)) =>
-  generateStock(
+  StockGenerator(
     catalog,
     {
       category: 'general',

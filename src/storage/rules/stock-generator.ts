@@ -53,7 +53,7 @@ export function matchingGoods(
  * Stocks a shop from the catalog, by name. The same numbers give the same stock only as long as they are drawn in this
  * order: the shuffle, then rarity by rarity what is left out, and the units of each line.
  */
-export function generateStock(catalog: readonly CatalogItem[], wish: StockWish, random: RandomSource): PlannedLine[] {
+export function StockGenerator(catalog: readonly CatalogItem[], wish: StockWish, random: RandomSource): PlannedLine[] {
   const { wealth, selection, itemCount, quantity, realm } = wish
   must(
     quantity === undefined || quantity === null || (Number.isSafeInteger(quantity) && quantity >= 0),

@@ -3,8 +3,8 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { RemoveForGood } from '../remove-for-good.tsx'
-import { ContributionMaterials } from './contribution-materials.tsx'
-import { ForgeForm } from './forge-form.tsx'
+import { SmithContributionMaterials } from './smith-contribution-materials.tsx'
+import { SmithProfileForm } from './smith-profile-form.tsx'
 
 interface ForgeSetupProps {
   table: CampaignTable
@@ -16,11 +16,11 @@ interface ForgeSetupProps {
 export function ForgeSetup({ table, shop, profile }: ForgeSetupProps) {
   return (
     <div className="grid gap-4">
-      <ForgeForm table={table} shop={shop} profile={profile} />
+      <SmithProfileForm table={table} shop={shop} profile={profile} />
       {profile && (
         <div>
           <Disclosure summary="Identify inventory materials for contributions">
-            <ContributionMaterials table={table} profile={profile} />
+            <SmithContributionMaterials table={table} profile={profile} />
           </Disclosure>
           <Disclosure summary="Remove forge configuration">
             <p className="small mb-3">Resolve outstanding orders first. Existing order history is retained.</p>

@@ -7,7 +7,7 @@ import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
 import { isVoidLine } from '../../rules/ledger/voided-line.ts'
 import { tradeReversalGroup } from '../../rules/trade/trade-reversal.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { lineTradeReceipt, reverseTrade } from '../trade/reverse-trade.ts'
+import { findLineTradeReceipt, reverseTrade } from '../trade/reverse-trade.ts'
 import { RecordedLines, type SoughtLines } from './recorded-lines.ts'
 import { reverseLine } from './reverse-line.ts'
 
@@ -39,7 +39,7 @@ export const ledgerVoid = defineCommand({
     if (!reviewed) refuseReversal('That receipt is not available in this campaign or its readable archives.')
     must(!reviewed.reversalOf && !(line && isVoidLine(line)), 'That receipt is already a void.')
 
-    const receipt = line ? lineTradeReceipt(receipts, line) : findById(receipts, target.id)
+    const receipt = line ? findLineTradeReceipt(receipts, line) : findById(receipts, target.id)
     if (line?.trade && !receipt) refuseReversal('The linked market receipt is missing.')
     if (receipt) {
       if (reverseTrade(context, receipt, recorded, reason) === nothingChanged) return nothingChanged
@@ -56,11 +56,12 @@ export const ledgerVoid = defineCommand({
 function soughtLines({ target }: z.output<typeof schema>, { ledger, journal }: CampaignTable): SoughtLines {
   const receipts = journal.tradeEconomy?.receipts ?? []
   const line = target.kind === 'ledger' ? findById(ledger, target.id) : undefined
-  const receipt = target.kind === 'trade' ? findById(receipts, target.id) : lineTradeReceipt(receipts, line ?? target)
+  const receipt =
+    target.kind === 'trade' ? findById(receipts, target.id) : findLineTradeReceipt(receipts, line ?? target)
   const group = receipt ? tradeReversalGroup(receipts, receipt) : []
   // What stands in the ledger is of no ended session. All else may be of any, whatever the clock said that dated it.
   const isHere =
-    group.length > 0 ? group.every((member) => ledger.some((other) => lineTradeReceipt([member], other))) : line
+    group.length > 0 ? group.every((member) => ledger.some((other) => findLineTradeReceipt([member], other))) : line
   const since = isHere ? Math.min(...[line, ...group].flatMap((record) => record?.at ?? [])) : 0
   return { ids: [target.id, ...group.map(({ id }) => id)], since }
 }

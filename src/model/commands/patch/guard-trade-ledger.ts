@@ -8,7 +8,7 @@ import { voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
 import { archivedLinesWithId } from '../money/recorded-lines.ts'
-import { lineTradeReceipt } from '../trade/reverse-trade.ts'
+import { findLineTradeReceipt } from '../trade/reverse-trade.ts'
 
 type Guarded = Pick<CommandContext, 'before' | 'actor' | 'options'>
 
@@ -21,7 +21,7 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
   const isReadable = ({ seatIds }: CampaignReport) =>
     options.source === 'local' || !seatIds || seatIds.includes(actor.id)
   const receipts = before.journal.tradeEconomy?.receipts ?? []
-  const isLeg = (line: LedgerLine) => line.trade !== undefined || lineTradeReceipt(receipts, line) !== undefined
+  const isLeg = (line: LedgerLine) => line.trade !== undefined || findLineTradeReceipt(receipts, line) !== undefined
   const isOfTrade = (id: string) => {
     const line = lines.get(id)
     if (line) return isLeg(line)

@@ -11,7 +11,7 @@ import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { namesAtLocation } from '../../rules/places/names-at-location.ts'
 import { isSettlementKind } from '../../rules/settlements/settlement-profile.ts'
 import { clearSettlementProfile } from '../../rules/settlements/store-settlements.ts'
-import { removeUntouchedCityExchanges, renameDefaultCityExchanges } from '../../rules/trade/follow-city.ts'
+import { removeUntouchedCityExchanges, renameUntouchedCityExchanges } from '../../rules/trade/follow-city.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -63,5 +63,5 @@ function assertEmpty({ draft }: CommandContext, locationId: string): void {
 /** The city's own exchange goes by its name, and goes with it. */
 function followCity({ draft, before }: CommandContext, city: MarketLocation, after: MarketLocation | null): void {
   if (after?.kind !== 'city') removeUntouchedCityExchanges(draft, before, city)
-  else if (after.name !== city.name) renameDefaultCityExchanges(draft, before, city, after)
+  else if (after.name !== city.name) renameUntouchedCityExchanges(draft, before, city, after)
 }

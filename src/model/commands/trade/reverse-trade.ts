@@ -14,7 +14,7 @@ import { reverseExchangeReceipt } from './reverse-exchange-receipt.ts'
 type Receipts = readonly TradeReceipt[]
 
 /** The market receipt that a line belongs to. Older lines tell it only by their id. */
-export function lineTradeReceipt(
+export function findLineTradeReceipt(
   receipts: Receipts,
   { id, trade }: Pick<LedgerLine, 'id' | 'trade'>,
 ): TradeReceipt | undefined {

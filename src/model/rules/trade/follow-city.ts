@@ -3,7 +3,7 @@ import type { MarketLocation } from '../../records/places/market-location.ts'
 import { defaultExchangeName, exchangeTreasuryPurse, untouchedCityExchanges } from './city-exchange.ts'
 
 /** A city's own exchange goes by the city's name until somebody makes something of it. */
-export function renameDefaultCityExchanges(
+export function renameUntouchedCityExchanges(
   draft: TableDraft,
   before: CampaignTable,
   city: MarketLocation,

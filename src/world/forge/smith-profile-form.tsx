@@ -21,7 +21,7 @@ import { MaterialFields } from './material-fields.tsx'
 import { craftsmanshipPresets } from './presets.ts'
 import { useForgeDraft } from './use-forge-draft.ts'
 
-interface ForgeFormProps {
+interface SmithProfileFormProps {
   table: CampaignTable
   shop: Shop
   profile: SmithProfile | undefined
@@ -42,7 +42,7 @@ function unfold({ target }: SyntheticEvent): void {
 }
 
 /** How a forge works and what it takes for that. */
-export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
+export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps) {
   const { materials } = readPropertyOperations(table.journal.propertyOperations)
   const edit = useForgeDraft(shop.id, profile, () =>
     defaultSmithProfile(shop.id, likelyWorker(shop, table, smithing.isOn)?.id ?? noNpc, materials),

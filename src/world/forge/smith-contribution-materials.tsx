@@ -10,13 +10,13 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
-interface ContributionMaterialsProps {
+interface SmithContributionMaterialsProps {
   table: CampaignTable
   profile: SmithProfile
 }
 
 /** The DM says which of the characters' things a smith can work with. */
-export function ContributionMaterials({ table, profile }: ContributionMaterialsProps) {
+export function SmithContributionMaterials({ table, profile }: SmithContributionMaterialsProps) {
   const lots = table.holdings.filter(({ kind, service, custody, reservedFor, pool, quantity }) => {
     return kind === 'item' && !service && !custody && !reservedFor && !pool && quantity > 0
   })
