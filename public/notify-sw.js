@@ -14,10 +14,12 @@ const laterCache = 'coinreckoner-engines'
 const emblemFolder = '/icons/game-icons/'
 /** Any address of the application brings the same page; the plain one may lead to the website instead. */
 const shell = '/party'
-/** Where the signal is weak, nothing fails and nothing comes: so long a page waits for the server. */
+/** So long, a busy device may take to find what it keeps. */
 const patience = 3000
+/** Where the signal is weak, nothing fails and nothing comes: so long a page waits for the server. */
+const pagePatience = 1000
 /** So long where the page before waited in vain: phones load it anew whenever they are picked up. */
-const shortPatience = 500
+const shortPatience = 200
 /** Tells of that among the large files: browsers end a worker after half a minute, and it forgets. */
 const silenceMark = '/silence'
 
@@ -107,7 +109,10 @@ async function keptOr(kept, ask) {
 async function openPage(request) {
   const asked = fetch(request)
   const mark = soon(caches.match(silenceMark, { cacheName: laterCache }))
-  const page = await Promise.race([soon(asked), mark.then((found) => soon(asked, found ? shortPatience : patience))])
+  const page = await Promise.race([
+    soon(asked),
+    mark.then((found) => soon(asked, found ? shortPatience : pagePatience)),
+  ])
   noteSilence(asked, !page).catch(() => {})
   // What stands before a server that is down answers in its place.
   if (page && page.status < 500) return page

@@ -84,7 +84,7 @@ test('where a page waited in vain, the next ones open soon, until the server ans
   const silent = () => new Promise<Response>(() => {})
   const given = async () => new Response('given')
   const times = [await open(silent), await open(silent), await open(given), await open(silent)]
-  expect(times).toEqual([3000, 500, 0, 3000])
+  expect(times).toEqual([1000, 200, 0, 1000])
   vi.useRealTimers()
 })
 

@@ -5,6 +5,8 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 
 interface AccountAnswer {
   check: AccountCheck
+  /** The service hasn't answered yet, and may. */
+  isAwaited?: true
   library?: AccountLibrary
   /** Of those that have campaigns on this device. */
   lostAccounts?: readonly string[]
@@ -13,7 +15,7 @@ interface AccountAnswer {
 /** A bad connection may never answer. */
 const patience = 8000
 /** Nobody should wait for a campaign that is on the device, when the device knows whose it is. */
-const shortPatience = 1500
+const shortPatience = 400
 
 /** How long an answer holds that was asked for before the campaign opened. */
 const freshTime = 60_000
@@ -46,7 +48,7 @@ export function askAccount(isOwnerKnown: boolean, onLate?: () => void): Promise<
     setTimeout(
       () => {
         isLate = true
-        done({ check: undefined })
+        done({ check: undefined, isAwaited: true })
       },
       isOwnerKnown ? shortPatience : patience,
     )

@@ -62,7 +62,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
       <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
       <BlockedNotice text={blocked} />
       {mayProceed && access.unchecked && !(isSeated && verifiedAccountId() === null) && (
-        <UncheckedNotice onRetry={recheck} />
+        <UncheckedNotice isAwaited={access.isAwaited} onRetry={recheck} />
       )}
     </>
   )
@@ -77,13 +77,18 @@ function ChangedHands() {
 /** A check is mostly over before there is anything to see. */
 const patience = 400
 
-function AccessCheck() {
+/** Whether so many milliseconds have passed since this was first drawn. */
+function useLate(time: number): boolean {
   const [isLate, setLate] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(setLate, patience, true)
+    const timer = setTimeout(setLate, time, true)
     return () => clearTimeout(timer)
-  }, [])
-  return isLate ? <ShutGate text={checkingText} /> : <CheckingLine />
+  }, [time])
+  return isLate
+}
+
+function AccessCheck() {
+  return useLate(patience) ? <ShutGate text={checkingText} /> : <CheckingLine />
 }
 
 const checkingText = 'Checking campaign access…'
@@ -153,7 +158,11 @@ function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
 /** Without a line, phones load the page anew whenever they are picked up: the notice comes back after the next check. */
 const readNoticeKey = anybodysKey('coinreckon.account-check.read.v1')
 
-function UncheckedNotice({ onRetry }: { onRetry: () => void }) {
+/** The campaign opens before a slow line has answered, and that is no news. */
+const silence = 3000
+
+function UncheckedNotice({ isAwaited, onRetry }: { isAwaited: boolean; onRetry: () => void }) {
+  const isSilent = useLate(silence) || !isAwaited
   const [isRead, setRead] = useState(() => readValue(readNoticeKey) !== null)
   const dismiss = () => {
     keepValue(readNoticeKey, 'yes')
@@ -161,7 +170,7 @@ function UncheckedNotice({ onRetry }: { onRetry: () => void }) {
   }
   const text =
     "Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when you reconnect or come back to this window."
-  if (isRead) return null
+  if (isRead || !isSilent) return null
   return (
     <GateNotice label="Account check" text={text} onDismiss={dismiss}>
       <Button variant="secondary" onClick={onRetry}>

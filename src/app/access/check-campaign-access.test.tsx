@@ -57,7 +57,7 @@ test('an owner whom the device knows gets in at once although the connection nev
   clearAccountSessionCache()
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   const access = checkCampaignAccess(() => true)
-  await vi.advanceTimersByTimeAsync(1500)
+  await vi.advanceTimersByTimeAsync(400)
   vi.useRealTimers()
   expect(await access).toMatchObject({ owned: true, unchecked: true })
 })

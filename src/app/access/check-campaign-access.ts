@@ -26,6 +26,8 @@ export interface CampaignAccess {
   library?: AccountLibrary
   owned: boolean
   unchecked: boolean
+  /** The account service may still say so. */
+  isAwaited: boolean
   /** Somebody was signed in here until now: sessions end after thirty days. */
   hasEnded: boolean
   /** There is no campaign on this device yet that the account, or the last one that was here, could claim. */
@@ -47,7 +49,7 @@ export async function checkCampaignAccess(
   isCurrent: () => boolean,
   onLate?: () => void,
 ): Promise<CampaignAccess | undefined> {
-  const { check, library, lostAccounts = [] } = await askAccount(isOpenToLastAccount(), onLate)
+  const { check, library, lostAccounts = [], isAwaited = false } = await askAccount(isOpenToLastAccount(), onLate)
   if (!isCurrent()) return undefined
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check, hasSessionAged())
@@ -72,7 +74,7 @@ export async function checkCampaignAccess(
   // A new device has only the campaign's name.
   const isNewDevice = isDeleted || (account !== null && !owned && !(await isCampaignStored(getActiveCampaign().db)))
   const hasEnded = hasSessionEnded()
-  return { library, owned, unchecked: check === undefined, hasEnded, isNewDevice, isDeleted }
+  return { library, owned, unchecked: check === undefined, isAwaited, hasEnded, isNewDevice, isDeleted }
 }
 
 /**
