@@ -3,6 +3,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { awaitPlayer, loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { confirmInAllWindows } from '#shell/drafts/context-guard.ts'
+import { forgetAccountCopies } from '#storage/device/account-copies.ts'
 import { forgetAccountSeats } from '#storage/device/room/device-copies.ts'
 import { shownKey } from './shown-key.ts'
 
@@ -20,6 +21,7 @@ export async function signOutAccount(onSignedOut: () => void): Promise<boolean> 
     await room?.disconnectRoom(true)
   } finally {
     forgetAccountSeats()
+    void forgetAccountCopies()
     shownKey.write(undefined)
     onSignedOut()
   }

@@ -31,7 +31,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
-  const isOwnSheet = exact === '/characters' && access?.library !== undefined
+  const isOwnSheet = exact === '/characters' && verifiedAccountId() !== null
   const isLeaving = useWayOut(isSeated, isHub || kind !== 'campaign')
   useEffect(() => {
     if (access?.unchecked === false) keepValue(readNoticeKey, null)

@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
+import { forgetAccountCopies } from '#storage/device/account-copies.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
@@ -160,4 +161,31 @@ test('the account’s list has the new name as soon as that is saved', async () 
   act(() => shown.current.open?.change({ name: 'Mira the Bold' }))
   await act(async () => shown.current.open?.save())
   await waitFor(() => expect(names()).toEqual(['Mira the Bold']))
+})
+
+test('without a connection, a new page has the account’s characters as they were, for that account alone', async () => {
+  const { user } = await accountRequest('auth/get-session')
+  const account = user?.id ?? ''
+  keepVerifiedAccount(account)
+  const { id, unmount } = await openMira()
+  const list = renderHook(() => useAccountSheets())
+  await waitFor(() => expect(list.result.current.list?.characters).toHaveLength(1))
+  list.unmount()
+  unmount()
+  const open = async (line: 'cut' | 'silent') => {
+    vi.stubGlobal('fetch', () =>
+      line === 'cut' ? Promise.reject(new TypeError('Failed to fetch')) : new Promise(() => {}),
+    )
+    const sheets = renderHook(() => ({ all: useAccountSheets(), one: useAccountSheet(id) }))
+    await new Promise((done) => setTimeout(done, 500))
+    const { all, one } = sheets.result.current
+    sheets.unmount()
+    return [all.list?.characters.map(({ body }) => body.name), one.open?.sheet.hp]
+  }
+  for (const line of ['cut', 'silent'] as const) expect(await open(line)).toEqual([['Mira'], 50])
+  keepVerifiedAccount('somebody-else')
+  expect(await open('cut')).toEqual([undefined, undefined])
+  keepVerifiedAccount(account)
+  await forgetAccountCopies()
+  expect(await open('cut')).toEqual([undefined, undefined])
 })

@@ -6,6 +6,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { onCharacterSheetChange, notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
+import { askWithCopy } from '#storage/device/account-copies.ts'
 import { failureText } from '../run.ts'
 import { isLockedFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { keepSheet } from './sheet-keeper.ts'
@@ -32,8 +33,12 @@ function followSheet(id: string) {
   const refresh = async () => {
     readings += 1
     const reading = readings
+    const ask = () => SheetRouter('sheets/detail', { id })
+    const showCopy = (detail: SheetDetail) => {
+      if (!read.detail) show({ detail })
+    }
     try {
-      const detail = await SheetRouter('sheets/detail', { id })
+      const detail = await askWithCopy(`sheet ${id}`, ask, showCopy)
       if (reading === readings) show({ detail, fault: '' })
     } catch (error) {
       if (reading === readings) show({ fault: failureText(error) })

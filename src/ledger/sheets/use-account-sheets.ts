@@ -4,6 +4,7 @@ import { Refusal } from '#model/base/refusal.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { onCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
+import { askWithCopy } from '#storage/device/account-copies.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { failureText } from '../run.ts'
@@ -24,7 +25,10 @@ export function useAccountSheets() {
     const keep = (next: { list?: SheetList; error: string }) => {
       if (!abort.signal.aborted) setAnswer((last) => ({ ...last, ...next, asked }))
     }
-    SheetRouter('sheets', {}, abort.signal).then(
+    const ask = () => SheetRouter('sheets', {}, abort.signal)
+    const showCopy = (list: SheetList) =>
+      setAnswer((last) => (last?.list?.userId === list.userId ? last : { asked: '', error: '', ...last, list }))
+    askWithCopy('sheets', ask, showCopy).then(
       (list) => keep({ list, error: '' }),
       (fault: unknown) => keep({ error: faultOf(fault) }),
     )

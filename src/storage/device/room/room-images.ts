@@ -1,6 +1,7 @@
 import { isRoomImageData } from '#contract/rooms/room-images.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { endWhenLeft, idbRequest, idbTransaction } from '../../db/idb.ts'
+import { idbRequest } from '../../db/idb.ts'
+import { sideStore } from '../../db/side-store.ts'
 
 /*
  * The map pictures that a room has and this device has fetched: in this window's memory, and for the next one in a
@@ -14,24 +15,7 @@ export interface RoomImageOwner {
   code: string
 }
 
-/** The pictures that this device keeps, or null: without a database each window fetches its own. */
-function openRoomImageDb(): Promise<IDBDatabase | null> {
-  return new Promise((done) => {
-    try {
-      const request = indexedDB.open('coinreckon.room-images.v1', 1)
-      request.onupgradeneeded = () => request.result.createObjectStore('images')
-      let isLate = false
-      request.onsuccess = () => (isLate ? request.result.close() : done(request.result))
-      request.onerror = () => done(null)
-      request.onblocked = () => {
-        isLate = true
-        done(null)
-      }
-    } catch {
-      done(null)
-    }
-  })
-}
+const withRoomImages = sideStore('coinreckon.room-images.v1', 'images')
 
 function roomImageCacheKey({ campaignKey, code }: RoomImageOwner, ref: string): string {
   return [campaignKey, code, ref].join('\0')
@@ -68,24 +52,6 @@ export function storeRoomImages(
     }
     for (const key of unused) images.delete(key)
   })
-}
-
-/** Trouble with this database only costs time. */
-async function withRoomImages(
-  mode: IDBTransactionMode,
-  work: (images: IDBObjectStore) => Promise<void>,
-): Promise<void> {
-  const db = await openRoomImageDb()
-  if (!db) return
-  try {
-    const transaction = endWhenLeft(db.transaction('images', mode))
-    const done = idbTransaction(transaction)
-    await Promise.all([work(transaction.objectStore('images')), done])
-  } catch {
-    // What wasn't kept is fetched again.
-  } finally {
-    db.close()
-  }
 }
 
 const caches = new Map<string, Map<string, string>>()
