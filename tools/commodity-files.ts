@@ -10,7 +10,7 @@ export function commodityFileTexts(): ReadonlyMap<string, string> {
   const example = starterCommodities.slice(0, 2).map((good) => ({ ...good, id: good.id.replace('starter', 'example') }))
   const rows = example.map((commodity) => commodityImportColumns.map((column) => cell(commodity[column])))
   const schema = {
-    title: 'Trade goods for a Coinreckoner campaign',
+    title: 'Coinreckoner commodity definitions, version 1',
     ...toJSONSchema(commodityImportDocumentSchema, { io: 'input' }),
   }
   return new Map([
