@@ -11,6 +11,12 @@ const paste = (text: string) =>
 
 test.each([
   ['Rope; silk', undefined],
+  ['Longsword 15 gp', ['Longsword | 15 gp | ']],
+  ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],
+  ['Bow 25g\nBread - 2s', ['Bow | 25gp | ', 'Bread | 2sp | ']],
+  ['Flour 500g 1 sp\nSalt 100g', ['Flour 500g | 1 sp | ', 'Salt 100g |  | ']],
+  ['**Weapons**\n- Bow — 25 gp\n\n**Potions**\n- Antitoxin — 50 gp', ['Bow | 25 gp | ', 'Antitoxin | 50 gp | ']],
+  ['Armor\tCost\nLight Armor\nPadded\t5 gp\nHeavy Armor\nPlate\t1,500 gp', ['Padded | 5 gp | ', 'Plate | 1,500 gp | ']],
   ['Rope\t1,50\t6', ['Rope | 1,50 | 6']],
   ['| Item | Price |\n|:---|---|\n| Rope | 1 gp |\n| Torch | 1 cp |', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],
   ['Ale......4 cp\nWine … 2 sp', ['Ale | 4 cp | ', 'Wine | 2 sp | ']],

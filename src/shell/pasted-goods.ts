@@ -6,7 +6,15 @@ import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
-import { goodsInLine, headLine, isSum, lineOfList, sumLine, withOurCoins } from '#model/rules/items/line-of-list.ts'
+import {
+  goodsInLine,
+  groupLine,
+  headLine,
+  isSum,
+  lineOfList,
+  sumLine,
+  withOurCoins,
+} from '#model/rules/items/line-of-list.ts'
 import { cellsOf, goodsOfTable, headsPrices } from './table-of-goods.ts'
 
 /** Goods as the three fields of a form hold them. */
@@ -30,6 +38,10 @@ const chatHead =
 const fraction =
   /(?:(?<![\d.,])(\d+) ?)?([¼½¾])(?= ?(?:[csegp][pm]|p[aco]|gold|silver|copper)\b|[^\S\n]*(?:[\t;|]|$))/gim
 
+/** "Longsword 15g": where a list writes none of its coins in full, those that end its lines are no grams. */
+const shortCoin = /(?<=\d ?[gsc])(?= *$)/gim
+const fullCoin = /\d ?[csegp]p\b/i
+
 const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData('text/plain').search(chatHead) >= 0
 
 /** What is pasted, without what only makes it look like a list or a table. */
@@ -48,8 +60,9 @@ function plainText(event: ClipboardEvent): string {
     .replaceAll(chatHead, '')
     // Arabic, Hindi and wide digits are numbers, too.
     .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*/gu, plainFigures)
+  const told = fullCoin.test(text) || (text.match(shortCoin)?.length ?? 0) < 2 ? text : text.replaceAll(shortCoin, 'p')
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
-  const bare = text.includes('|') ? text.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : text
+  const bare = told.includes('|') ? told.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : told
   const lines = bare.split('\n').filter((line) => line.trim())
   if (lines.length > 2 && lines.every((line, at) => line.startsWith(`(${at + 1}) `)))
     return bare.replaceAll(/^\(\d+\) /gm, '')
@@ -65,8 +78,10 @@ function plainText(event: ClipboardEvent): string {
  */
 export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
   const text = plainText(event)
+  const line = text.trim()
+  const isMore = /\t|\n/.test(line) || goodsInLine(line).length > 1 || lineOfList(line, false).price !== ''
   // One message of a chat is one line by now, which the field alone would get with its head.
-  if (!/\t|\n./.test(text.trimStart()) && !hasChatHead(event)) return undefined
+  if (!isMore && !hasChatHead(event)) return undefined
   event.preventDefault()
   const rows = brokenTable(text, headsPrices) ?? cellsOf(text)
   const { goods, leftOut } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
@@ -90,6 +105,11 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
     )
     .filter(Boolean)
     .map((line) => lineOfList(line, 'weight' in form))
+    // Among goods with a price, "Weapons" without one stands above some.
+    .filter(
+      ({ price, quantity, name }, _, all) =>
+        !groupLine.test(name) || price || quantity || !all.some((one) => one.price),
+    )
     .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
   if ('weight' in form) return { goods, leftOut: [] }
   const leftOut = goods.some(({ weight }) => weight) ? ['weight'] : []

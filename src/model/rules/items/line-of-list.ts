@@ -19,7 +19,7 @@ export const sumLine =
   /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
 /** What stands alone above some of the rows, and would be a thing without a price. */
 export const groupLine =
-  /^(?:(?:adventuring )?gear|ammunition|armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
+  /^(?:(?:adventuring )?gear|ammunition|(?:(?:light|medium|heavy) )?armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 export const headLine =
   /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
