@@ -1,21 +1,46 @@
+import { useEffect, useRef } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { PastedGoods } from './pasted-goods.ts'
 
 interface PastedWaitingProps {
   waiting: readonly PastedGoods[]
+  /** While one is being added. */
+  isBusy: boolean
   /** Puts the next one into the fields instead of this one. */
   onSkip: (following: PastedGoods, next: readonly PastedGoods[]) => void
 }
 
-/** Says how much of a pasted list is still to be added. Not all of it may be wanted, such as what is there already. */
-export function PastedWaiting({ waiting, onSkip }: PastedWaitingProps) {
+/**
+ * Says how much of a pasted list is still to be added. Not all of it may be wanted, such as what is there already; and
+ * "Add all" sends the form for one after the other, until it asks for something.
+ */
+export function PastedWaiting({ waiting, isBusy, onSkip }: PastedWaitingProps) {
+  const all = useRef<{ form: HTMLFormElement | null; left: number }>(undefined)
+  const left = waiting.length
+  useEffect(() => {
+    // Another list that is pasted meanwhile is looked at first.
+    if (isBusy || !all.current || left !== all.current.left - 1) return
+    all.current.left = left
+    all.current.form?.requestSubmit()
+  }, [isBusy, left])
   const [following, ...next] = waiting
   if (!following) return null
   return (
     <p role="status" className="small hint col-span-full py-1">
-      {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
+      {countOf(left, 'more pasted item')} to add after this one.{' '}
       <button type="button" className="link" onClick={() => onSkip(following, next)}>
         Skip this one
+      </button>{' '}
+      ·{' '}
+      <button
+        type="button"
+        className="link"
+        onClick={({ currentTarget: { form } }) => {
+          all.current = { form, left }
+          form?.requestSubmit()
+        }}
+      >
+        Add all {left + 1}
       </button>
     </p>
   )

@@ -100,7 +100,7 @@ export function NewGoodForm() {
         <FormField label="Rarity">
           <Select options={rarityOptions} value={rarity} onChange={(next) => edit.change({ rarity: next })} />
         </FormField>
-        <PastedWaiting waiting={next} onSkip={take} />
+        <PastedWaiting waiting={next} isBusy={isBusy} onSkip={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>

@@ -378,6 +378,12 @@ test('rows of a spreadsheet are added one after the other', async () => {
       ['Zelt', 200, 2],
     ]),
   )
+  await user.paste('Hello!\nPike 5 gp\nOil 1 sp\nSaw 2 gp')
+  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await screen.findByText('Enter a valid amount, such as 1 gp 5 sp.')
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(7))
+  await waitFor(() => expect(field('New item').value).toBe(''))
   await user.paste('Item\tPrice (cp)\nBun\t2.5\nTea\t1\n')
   await retype('New price', '3{Enter}')
   await screen.findByText('3 can mean 3 cp or 3 gp: write which.')

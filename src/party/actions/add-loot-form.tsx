@@ -242,7 +242,11 @@ export function AddLootForm(props: LinkedActionProps) {
           if (first) change({ ...pasted(first), next })
         }}
       />
-      <PastedWaiting waiting={draft.next} onSkip={(following, next) => change({ ...pasted(following), next })} />
+      <PastedWaiting
+        waiting={draft.next}
+        isBusy={isBusy || coins.isBusy}
+        onSkip={(following, next) => change({ ...pasted(following), next })}
+      />
       <div className="grid grid-cols-2 gap-3">
         <FormField label="Value" hint="Each, for example 80 gp.">
           <MoneyInput
