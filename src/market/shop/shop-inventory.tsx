@@ -1,10 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
-import { formatCount } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { useShelves } from './use-shelves.tsx'
 import { BuyRow, type Counter } from './buy-row.tsx'
@@ -40,9 +37,6 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
         {ways}
       </div>
       {tools}
-      <FoundCount className="read-aloud">
-        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type matches', 'item types match')}.
-      </FoundCount>
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (

@@ -1,10 +1,12 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { matcher } from '#model/base/search.ts'
+import { countOf } from '#model/base/text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import './shelves.css'
 
 interface StockFilter {
@@ -70,6 +72,9 @@ export function useShelves(lines: readonly StockLine[]) {
           onChange={(rarity) => change({ rarity })}
         />
       </FilterLine>
+      <FoundCount className="read-aloud">
+        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type matches', 'item types match')}.
+      </FoundCount>
     </div>
   )
   const totals = lines.length > 0 && <StockTotals lines={lines} />
