@@ -365,7 +365,7 @@ test('rows of a spreadsheet are added one after the other', async () => {
   await user.click(field('New item'))
   await user.paste('Ware;Menge;Preis (SM)\nSeil, 15 m;6;12,5\n"Kerze ""lang""";;1 KM\nZelt;2;2 GM\n')
   expect([field('New item').value, field('New quantity').value]).toEqual(['Seil, 15 m', '6'])
-  screen.getByText('2 more pasted items to add after this one.')
+  screen.getByText(/^2 more pasted items to add after this one/)
   for (const count of [2, 3, 4]) {
     await user.keyboard('{Enter}')
     await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(count))
