@@ -51,6 +51,12 @@ test('the DM goes everywhere by keyboard alone', async () => {
   await page.getByRole('listitem').filter({ hasText: 'Go to Desk' }).waitFor()
   await keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await keyboard.press('Control+k')
+  await keyboard.type('longsword')
+  await page.getByRole('link', { name: 'Look up “longsword” in the open rules' }).press('Enter')
+  await search.waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByRole('textbox', { name: 'Search by name' }).inputValue()).toBe('longsword')
+  await page.getByRole('heading', { name: 'Open5e reference' }).click()
   await keyboard.type('gd')
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
   // The Tab key goes on from the new screen, not from the top of the window.

@@ -9,6 +9,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { blackMarketMarkupMode } from '#model/rules/prices/black-market.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { windowUser } from '#storage/device/whose.ts'
+import { LookUpLink } from '#shell/open-rules/look-up-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -105,6 +106,7 @@ export function MarketShops() {
                   ? `None is within reach from where you are: ${placeless}.`
                   : 'Wait for the dungeon master to open one.'
           }
+          action={listed.length > 0 && filters.search.trim() && <LookUpLink text={filters.search} />}
         />
       )}
       <LongList

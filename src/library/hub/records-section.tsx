@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
+import { LookUpLink } from '#shell/open-rules/look-up-link.tsx'
 import { type LibraryRecord, searchLibraryRecords } from '#shell/records/library-record.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
@@ -79,7 +80,8 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
         </div>
         {matches.length === 0 && (
           <p className="hint py-4">
-            {records.length > 0 ? 'No entries match your search.' : 'No campaign entries are available yet.'}
+            {records.length > 0 ? 'No entries match your search.' : 'No campaign entries are available yet.'}{' '}
+            {search.trim() && <LookUpLink text={search} />}
           </p>
         )}
         <ul>

@@ -74,6 +74,12 @@ const savedQueries = (): Open5eQuery[] =>
   )
 const unavailable = { message: 'Open5e is unavailable. Try again later.' }
 
+test('what another search didn’t find is looked up at once', async () => {
+  await open(undefined, '/?pane=open5e&find=long%20sword')
+  await screen.findByText('Longsword')
+  expect(asked.map(({ kind, query }) => [kind, query])).toEqual([['items', 'long sword']])
+})
+
 test('what was found before is there while the service is down, and only that', async () => {
   await open()
   await search('sword')

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { Open5eEdition, Open5eKind } from '#contract/open-rules/open5e-search.ts'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -49,8 +49,10 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
   const [lastAddress, setLastAddress] = useState<string>()
   if (address !== lastAddress) {
     setLastAddress(address)
-    const named = sections.find(({ value }) => value === new URLSearchParams(address).get('kind'))
-    if (named && !onSelect) setKind(named.value)
+    const wanted = new URLSearchParams(onSelect ? '' : address)
+    const named = sections.find(({ value }) => value === wanted.get('kind'))
+    if (named) setKind(named.value)
+    setText(wanted.get('find') ?? text)
   }
 
   const { allowed, reason } = access(referenceSectionFor(kind))
@@ -64,6 +66,11 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
     keepFocus(focusAfter)
     void ask({ kind, edition, query, page })
   }
+  // Whoever comes from another search has asked already.
+  const searchNamed = useEffectEvent(() => {
+    if (!onSelect && query === new URLSearchParams(address).get('find')) search(1)
+  })
+  useEffect(() => searchNamed(), [address, allowed])
   // On a phone, what was found begins below the screen.
   useEffect(() => {
     const { current } = answer

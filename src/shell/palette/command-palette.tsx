@@ -4,6 +4,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, 
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
+import { LookUpLink } from '../open-rules/look-up-link.tsx'
 import './command-palette.css'
 import { PaletteField, takeEarlyKeys } from './early-search.tsx'
 import { paletteEntries } from './palette-entries.ts'
@@ -113,7 +114,8 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
             </p>
             {shown.length === 0 && (
               <p className="palette-none">
-                Nothing matches “{query}”. Try a shorter word, or open Library to browse every record.
+                Nothing matches “{query}”. Try a shorter word, or open Library to browse every record.{' '}
+                <LookUpLink text={query} onClick={closePalette} />
               </p>
             )}
           </div>

@@ -1,0 +1,17 @@
+import { AppLink } from '../links/app-link.tsx'
+
+interface LookUpLinkProps {
+  /** What somebody searched, and the campaign doesn't have. */
+  text: string
+  onClick?: () => void
+}
+
+/** Goes on from a search without an answer: what a longsword costs stands in the open rules. */
+export function LookUpLink({ text, onClick }: LookUpLinkProps) {
+  const name = text.trim().slice(0, 100)
+  return (
+    <AppLink href={`/catalog?pane=open5e&find=${encodeURIComponent(name)}`} className="link" onClick={onClick}>
+      Look up “{name}” in the open rules
+    </AppLink>
+  )
+}
