@@ -62,6 +62,26 @@ test('an owner whom the device knows gets in at once although the connection nev
   expect(await access).toMatchObject({ owned: true, unchecked: true })
 })
 
+test.each([
+  ['a guest', {}, 400],
+  ['the last account', { userId: 'ann' }, 400],
+  ['another account', { userId: 'eve' }, 8000],
+])('on such a connection, the seat of %s opens as soon as nobody else could have it', async (_, owner, time) => {
+  const sitDown = () => sessionStorage.setItem('coinreckon.player.reconnect.v1', JSON.stringify(owner))
+  sitDown()
+  // What a seat needs loads with the first check.
+  await check('ann')
+  sitDown()
+  vi.useFakeTimers()
+  clearAccountSessionCache()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const begun = Date.now()
+  const opened = checkCampaignAccess(() => true).then(() => Date.now() - begun)
+  await vi.advanceTimersByTimeAsync(9000)
+  vi.useRealTimers()
+  expect(await opened).toBe(time)
+})
+
 test('an answer that comes late counts after all', async () => {
   vi.useFakeTimers()
   clearAccountSessionCache()

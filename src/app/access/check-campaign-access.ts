@@ -21,6 +21,13 @@ import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 /** There while this window returns to its player's seat in a shared room. */
 const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
 
+/** Whether what this window shows wouldn't change without an answer. A guest's seat needs no account. */
+function isOwnerKnown(): boolean {
+  if (!isReconnecting()) return isOpenToLastAccount()
+  const { userId } = (parseValue(readValue(reconnectKey, 'sessionStorage')) ?? {}) as { userId?: string }
+  return userId === undefined || isOpenToLastAccount(userId)
+}
+
 export interface CampaignAccess {
   /** Of the account that is signed in, if any. */
   library?: AccountLibrary
@@ -49,7 +56,7 @@ export async function checkCampaignAccess(
   isCurrent: () => boolean,
   onLate?: () => void,
 ): Promise<CampaignAccess | undefined> {
-  const { check, library, lostAccounts = [], isAwaited = false } = await askAccount(isOpenToLastAccount(), onLate)
+  const { check, library, lostAccounts = [], isAwaited = false } = await askAccount(isOwnerKnown(), onLate)
   if (!isCurrent()) return undefined
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check, hasSessionAged())

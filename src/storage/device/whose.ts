@@ -121,9 +121,8 @@ export function tellsOfSessionEnd({ key, newValue }: StorageEvent): boolean {
   return key === lastAccountKey && newValue === null
 }
 
-/** Whether the open campaign's owner would go on without being checked. */
-export function isOpenToLastAccount(): boolean {
-  const owner = ownerOf(getActiveCampaignId())
+/** Whether the open campaign's owner, or another one, would go on without being checked. */
+export function isOpenToLastAccount(owner = ownerOf(getActiveCampaignId())): boolean {
   return owner !== null && owner === readValue(lastAccountKey)
 }
 
