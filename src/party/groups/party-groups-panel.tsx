@@ -48,11 +48,11 @@ export function PartyGroupsPanel({ onPlacement }: { onPlacement: (purseId: strin
       </div>
       {away.length > 0 && (
         <>
-          <h3 className="caps mt-4">Away from the party (unchanged)</h3>
+          <h3 className="caps mt-4">Away from the party</h3>
           <AwayList table={table} people={away} onPlacement={onPlacement} />
           <p className="small hint mt-2">
-            Leaving the party works exactly as before, from each character's placement. Moving someone between groups is
-            Edit groups…, a different action.
+            Who leaves the party or comes back is set in each character's placement. Edit groups… only moves people from
+            one group to another.
           </p>
         </>
       )}

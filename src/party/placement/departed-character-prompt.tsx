@@ -39,9 +39,7 @@ export function DepartedCharacterPrompt({ table, purse, onKeep }: DepartedCharac
           </strong>{' '}
           Return them to the party?
         </p>
-        <p className="hint">
-          Nothing moves unless you choose. Keeping them leaves everything with {purse.name}, as before.
-        </p>
+        <p className="hint">Nothing moves unless you choose. Keeping them leaves everything with {purse.name}.</p>
         {keptGoodsReasons(table, purse.id).map((reason) => (
           <p key={reason} className="small hint">
             {reason}
