@@ -34,17 +34,7 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
   if (!ready || !table) return <Waits />
   const isDm = role === 'dm'
   const lots = poolLots(table)
-  if (lots.length === 0 && partyFunds(table).length === 0)
-    return (
-      <p className="banner">
-        The treasure pool lives in a party fund. This campaign has none, so the pool is not available.
-        {isDm && onAddFund && (
-          <button type="button" className="link" onClick={onAddFund}>
-            Add party fund
-          </button>
-        )}
-      </p>
-    )
+  // Whoever is away sees none of the party's funds.
   if (!controlsPartyCharacter(table, { role, purseIds }))
     return (
       <>
@@ -55,6 +45,17 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
         </p>
         <PoolHistory table={table} />
       </>
+    )
+  if (lots.length === 0 && partyFunds(table).length === 0)
+    return (
+      <p className="banner">
+        The treasure pool lives in a party fund. This campaign has none, so the pool is not available.
+        {isDm && onAddFund && (
+          <button type="button" className="link" onClick={onAddFund}>
+            Add party fund
+          </button>
+        )}
+      </p>
     )
   return <OpenPool table={table} lots={lots} own={isDm ? undefined : purseIds} onSellSplit={onSellSplit} />
 }
