@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import { maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
+import { campaign, dm, holding, money, player, position, purse, shop } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
+import { playerView } from '../../view/player-view.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
 const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
@@ -92,6 +94,19 @@ test('a player can’t share with the DM’s characters, nor find out about them
   const ana = player('ana', 'fund')
   expect(() => applyCommand(known, ana, split)).toThrow('Only the DM can include NPCs in a split.')
   expect(() => applyCommand(table, ana, split)).toThrow('A recipient is not available.')
+})
+
+test('whoever is away reads where the leftover really goes', () => {
+  const world = { ...emptyWorld(), characterPositions: [position({ inParty: false })] }
+  const ana = player('ana')
+  const copy = playerView(campaign({ purses: [...party, purse({ id: 'cleo' })], journal: { world } }), ana, {
+    directory: true,
+  })
+  expect(copy.purses.some(({ id }) => id === 'fund')).toBe(false)
+  // Her device looks at its copy once more.
+  const shown = playerView(copy, ana, { directory: true, tabletopProjected: true })
+  const shares = { sourceId: 'ana', copper: 101, recipientIds: ['ben', 'cleo'], rule: 'party-fund' } as const
+  expect(planCoinSplit(shown, shares, { actor: 'player', projected: true }).remainderTo).toBe('fund')
 })
 
 test('selling and sharing the proceeds is one action', () => {
