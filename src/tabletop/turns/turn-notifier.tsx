@@ -11,23 +11,29 @@ import { useMapFight } from './use-map-fight.ts'
 
 const wholeTable = (table: CampaignTable) => table
 
-/** Tells players of their turn in a fight while they look at something else than the map, such as the sheet they roll from. */
-export function TurnNotifier() {
+interface TurnNotifierProps {
+  /** Where a map is open: which one. Another floor than the fight's says nothing of its turns. */
+  shownMapId?: string
+}
+
+/** Tells players of their turn in a fight while they look at something else than its map, such as the sheet they roll from. */
+export function TurnNotifier({ shownMapId }: TurnNotifierProps) {
   const table = useLedgerValue(wholeTable)
+  const { maps, tabletop } = readWorld(table?.journal.world)
+  const map = findById(maps, tabletop?.presentation?.mapId ?? '')
   const isAtMaps = useLocation({ select: ({ pathname }) => pathname === '/maps' })
+  const isSeen = shownMapId === undefined ? isAtMaps : shownMapId === map?.id
   /** The map has told whose turn it is. */
   const isRead = useRef(false)
   useEffect(() => {
-    if (isAtMaps) isRead.current = true
-  }, [isAtMaps])
+    if (isSeen) isRead.current = true
+  }, [isSeen])
   const takeRead = useCallback(() => {
     const was = isRead.current
     isRead.current = false
     return was
   }, [])
-  const { maps, tabletop } = readWorld(table?.journal.world)
-  const map = findById(maps, tabletop?.presentation?.mapId ?? '')
-  return !isAtMaps && table && map && <Turns table={table} map={map} takeRead={takeRead} />
+  return !isSeen && table && map && <Turns table={table} map={map} takeRead={takeRead} />
 }
 
 interface TurnsProps {
@@ -47,9 +53,9 @@ function Turns({ table, map, takeRead }: TurnsProps) {
     if (takeRead() || own === undefined) return undefined
     const message = toast(`Your turn: ${own}`, {
       duration: 20_000,
-      action: { label: 'View', onClick: () => navigateTo(router, '/maps') },
+      action: { label: 'View', onClick: () => navigateTo(router, `/maps?map=${map.id}`) },
     })
     return () => void toast.dismiss(message)
-  }, [isKnown, own, takeRead, router])
+  }, [isKnown, own, takeRead, router, map.id])
   return null
 }

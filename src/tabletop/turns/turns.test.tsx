@@ -45,7 +45,7 @@ const token = (id: string, column: number, fields: object = {}) => ({
 })
 
 /** A bridge on which an encounter is played, with all that tells of it. */
-async function openBridge(encounterId: string) {
+async function openBridge(encounterId: string, shownMapId?: string) {
   const map = mapRecord('bridge', {
     name: 'Bridge',
     grid: { columns: 10, rows: 10 },
@@ -85,11 +85,12 @@ async function openBridge(encounterId: string) {
           openControls={() => {}}
           onClose={() => {}}
         />
-        <TurnNotifier />
+        <TurnNotifier {...(shownMapId && { shownMapId })} />
       </>
     )
   }
-  const router = createRouter({ routeTree: createRootRoute({ component: Bridge }), history: createMemoryHistory() })
+  const history = createMemoryHistory({ initialEntries: [shownMapId ? '/maps' : '/'] })
+  const router = createRouter({ routeTree: createRootRoute({ component: Bridge }), history })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   return { map, stored: async () => readWorld((await readCampaign()).journal.world).maps[0]?.tokens ?? [] }
 }
@@ -227,32 +228,44 @@ test('whom a player is given in the middle of a fight is no enemy there, nor in 
   expect([await side(id), await side(next)]).toEqual([['enemy'], ['enemy']])
 })
 
-test('players keep the order that they know while the room can’t be reached', async () => {
+const entry = { initiative: 12, active: false, own: false }
+const entries = [
+  { ...entry, tokenId: 'ana-token', label: 'Ana', own: true, hp: 7, maxHp: 9 },
+  { ...entry, tokenId: 'orc', label: 'orc', active: true },
+]
+const order = { mapId: 'bridge', status: 'active', round: 3, entries }
+const anasTurn = { ...order, entries: entries.map((one) => ({ ...one, active: one.own })) }
+
+/** Ana's player looks at the bridge, or at another map, in a room that answers so. */
+async function playAna(answer: () => Response, shownMapId?: string) {
   // The kind that the device keeps: only its secret counts here.
   const seat = { code: 'ABCD', token: 'secret', seatId: 'kim', role: 'dm', purseIds: [] } as const
   saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' })
-  const entry = { initiative: 12, active: false, own: false }
-  const entries = [
-    { ...entry, tokenId: 'ana-token', label: 'Ana', own: true, hp: 7, maxHp: 9 },
-    { ...entry, tokenId: 'orc', label: 'orc', active: true },
-  ]
-  const order = { mapId: 'bridge', status: 'active', round: 3, entries }
-  let answer = () => Response.json(order)
   vi.stubGlobal('fetch', async (path: string) =>
     path === serverFunctionPath('readMapCombatOrder') ? answer() : Response.json({ message: 'no' }, { status: 500 }),
   )
-  await openBridge('elsewhere')
+  await openBridge('elsewhere', shownMapId)
   act(() => {
     setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
     setRoomLink({ joined: true, code: 'ABCD', seatId: 'kim', mine: true, live: true, who: '' })
   })
+}
+
+test('whoever fights on another floor hears of their turn there, too', async () => {
+  await playAna(() => Response.json(anasTurn), 'cellar')
+  await told('Your turn: Ana')
+})
+
+test('players keep the order that they know while the room can’t be reached', async () => {
+  let answer = () => Response.json(order)
+  await playAna(() => answer())
   await screen.findByText('The orc is acting')
   screen.getByText('Waiting: Ana is next after orc')
   answer = () => Response.json({ message: 'down' }, { status: 500 })
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('Initiative unavailable. Check the connection status.')
   screen.getByText('The orc is acting')
-  answer = () => Response.json({ ...order, entries: entries.map((one) => ({ ...one, active: one.own })) })
+  answer = () => Response.json(anasTurn)
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('Your turn: Ana')
   screen.getByText('Speed 30 ft (from your sheet, shown as a guide)')

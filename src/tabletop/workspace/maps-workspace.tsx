@@ -22,6 +22,7 @@ import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import type { MapSlots } from '../map-slots.ts'
+import { TurnNotifier } from '../turns/turn-notifier.tsx'
 import { markerRecords } from '../view/map-records.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { partyMemberPoints, partyPoint } from '../view/party-on-map.ts'
@@ -131,6 +132,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
           }
         />
       )}
+      {!isDm && map && <TurnNotifier shownMapId={map.id} />}
       {isDm && edited && (
         <Suspense fallback={<p role="status">Opening the map editor…</p>}>
           <MapEditor
