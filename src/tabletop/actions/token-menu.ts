@@ -188,7 +188,10 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
           icon: Send,
           label: 'Send to map',
           short: 'Send to ▸',
-          ...(others.length === 0 && { disabled: true, hint: 'no other maps' }),
+          ...(others.length === 0 && {
+            disabled: true,
+            hint: props.maps.length > 1 ? 'other maps have no grid' : 'no other maps',
+          }),
           submenu: [
             {
               entries: others.map((target) => ({
