@@ -16,7 +16,7 @@ function dmActions(isPlaying: boolean): Action[] {
       'Add loot',
       'Party → Add loot',
       '/party?action=add',
-      'loot, add item, add gold, add coins, new item, give gold, paste, spreadsheet, excel',
+      'loot, steal, stolen, add item, add gold, add coins, new item, give gold, paste, spreadsheet, excel',
     ],
     isPlaying
       ? ['End session', desk, '/?view=home#sessions', 'stop session, next session, end evening', openSessionSheet]
@@ -87,7 +87,7 @@ const playerActions: Action[] = [
     'Open my character sheet',
     'Character sheet',
     '/?view=sheet',
-    'sheet, level up, xp, experience, hp, hit points, heal, damage, death save, conditions, spell slots, prepare spells, cast, concentration, spellbook, multiclass, ac, stats, rest, long rest, short rest',
+    'sheet, level up, xp, experience, hp, hit points, health, heal, damage, death save, dead, dying, conditions, spell slots, prepare spells, cast, concentration, spellbook, multiclass, ac, stats, rest, long rest, short rest',
   ],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20, initiative, attack'],
   ['Open quest log', 'Quest log', '/features/quests', 'quests, missions, objectives'],
@@ -144,6 +144,12 @@ const dmTasks: readonly Action[] = [
     'remove, remove character, delete character, character died, character left',
   ],
   [
+    'Release a character',
+    'Multiplayer → Room',
+    '/share?tab=room',
+    'change character, swap characters, switch character, other player, new phone, lost phone',
+  ],
+  [
     'Allow character editing',
     'Party → Characters → “…” beside it',
     '/party?section=characters',
@@ -166,9 +172,9 @@ const dmTasks: readonly Action[] = [
     'Funds & inventory',
     'Party',
     '/party?section=funds',
-    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment, identify, attune, charges, recharge, platinum, convert coins, make change',
+    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, backpack, stash, equipment, gear, identify, attune, charges, recharge, platinum, convert coins, make change',
   ],
-  ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, pool, unclaimed loot, need or greed, claims'],
+  ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, chest, pool, unclaimed loot, need or greed, claims'],
   [
     'Delete a campaign',
     'Settings → Campaign → Danger zone',
@@ -244,12 +250,12 @@ const dmTasks: readonly Action[] = [
 ]
 
 const playerTasks: readonly Action[] = [
-  ['Treasure pool', 'Inventory → Pool', '/party?section=pool', 'hoard, loot, pool, treasure, need or greed'],
+  ['Treasure pool', 'Inventory → Pool', '/party?section=pool', 'hoard, chest, loot, pool, treasure, need or greed'],
   [
     'Leave the room',
     'Campaign → Room',
     '/share?tab=room',
-    'leave, quit, leave campaign, other character, delete, remove',
+    'leave, quit, exit, leave campaign, other character, change character, swap characters, delete, remove',
   ],
   backup,
   printSheet,

@@ -8,12 +8,12 @@ import type { PaletteEntry } from './palette-entry.ts'
 type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
-  ['Market', '/market', 'shop, shops, store, merchant, tavern, buy, sell, trade, prices'],
+  ['Market', '/market', 'shop, shops, store, merchant, vendor, tavern, buy, sell, trade, prices'],
   ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
   [
     'Maps',
     '/maps',
-    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, travel, journey, photo, picture, area of effect, aoe',
+    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, fight, combat, enemies, move, travel, journey, photo, picture, area of effect, aoe',
   ],
 ]
 
@@ -22,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, conditions, concentration',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, dead, dying, boss, conditions, concentration',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
@@ -34,15 +34,15 @@ const playerScreens: Screen[] = [
   [
     'Party & inventory',
     '/party',
-    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, equipment, gear, attune, identify, charges, recharge',
+    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, stash, equipment, gear, attune, identify, charges, recharge',
   ],
-  ['Campaign', '/share', 'room, rolls, players, who is here'],
+  ['Campaign', '/share', 'room, lobby, rolls, players, friends, who is here'],
   ...shared,
 ]
 
 function furtherScreens(dm: boolean): Screen[] {
   return [
-    ['Multiplayer', '/share?tab=room', 'room, online, join, join code, connection, sync, kick, ban'],
+    ['Multiplayer', '/share?tab=room', 'room, lobby, online, join, join code, connection, sync, kick, ban'],
     ['Messages', '/share?chat=1', 'chat, whisper, message, write'],
     [
       'Catalog',
