@@ -95,7 +95,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           >
             Take this number
           </button>
-          <TellSheet id={id} hp={hp} />.
+          <TellSheet {...combatant} />.
         </p>
       )}
       <div className="form-entries">
@@ -178,7 +178,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 })
 
 /** Where the DM counts the party's wounds, its players read them, and the next fight begins with them. */
-function TellSheet(fighter: Pick<Combatant, 'id' | 'hp'>) {
+function TellSheet(fighter: Combatant) {
   const purses = useLedgerValue((table) => table.purses)
   const command = purses && tellSheet(purses, fighter)
   if (!command) return null

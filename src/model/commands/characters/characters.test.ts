@@ -13,6 +13,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { mergeSheet } from '../../rules/characters/merge-sheet.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
+import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { tellSheet } from '../../rules/encounters/party-combatants.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -377,7 +378,7 @@ test.each<[string, now: HitPoints, from: HitPoints, to: HitPoints, left: HitPoin
 
 test('the wounds of a fight hurt once, however many write them on the sheet at the same moment', () => {
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 13 }))
-  const told = tellSheet(table.purses, { id: 'ana', hp: 10 })
+  const told = tellSheet(table.purses, { ...newCustomEnemy('ana'), hp: 10 })
   const write = (now: CampaignTable, id: string) => applyCommand(now, dm, unchecked({ id, ...told }))
   expect(viewOf(write(write(table, 'phone'), 'laptop')).hp).toBe(10)
   const hurtSince = save(table, player('ana'), () => ({ hp: 9 }))
@@ -392,7 +393,7 @@ test.each([
 ])('a player who counted %s without a line, before the fight’s were written, is hurt once', (_, counted, left) => {
   const at = 1_000_000
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 20 }))
-  const told = unchecked({ id: 'fight', ...tellSheet(table.purses, { id: 'ana', hp: 10 }) })
+  const told = unchecked({ id: 'fight', ...tellSheet(table.purses, { ...newCustomEnemy('ana'), hp: 10 }) })
   const fought = applyCommand(table, dm, told, { arrivedAt: at })
   const before = viewOf(table)
   const hit = { id: 'phone', kind: 'character', purseId: 'ana', before, sheet: { ...before, hp: counted } } as const

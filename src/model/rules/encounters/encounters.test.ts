@@ -136,6 +136,18 @@ test.each([
   expect(wounds.map(({ isChanged }) => isChanged)).toEqual(isAskedFor)
 })
 
+test('a sheet that nobody has filled in takes what the DM typed in the fight, also of whoever is whole', () => {
+  const sheet = blankCharacterSheet()
+  const wizard = { ...sheet, classes: 'Wizard' }
+  const people = Object.entries({ ana: sheet, ben: sheet, cleo: wizard }).map(([id, sheet]) => purse({ id, sheet }))
+  const fought = { ana: { hp: 22, maxHp: 31 }, ben: { hp: 24, maxHp: 24, ac: 17 }, cleo: { hp: 24, maxHp: 24 } }
+  const combatants = Object.entries(fought).map(([id, fields]) => enemy(id, { side: 'ally', ...fields }))
+  expect(untoldWounds(people, combatants)).toMatchObject([
+    { isChanged: false, told: { sheet: { hp: 22, maxHp: 31, ac: 10 } } },
+    { isChanged: false, told: { sheet: { hp: 24, maxHp: 24, ac: 17 } } },
+  ])
+})
+
 const loot = (name: string) => ({ ...newLootRow(name), name })
 const table: EncounterLootTable = {
   id: 't',

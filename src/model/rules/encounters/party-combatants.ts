@@ -6,7 +6,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { type Combatant, isFoe, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { characterSheetView, importedSheetOf } from '../characters/character-sheet-view.ts'
+import { characterSheetView, importedSheetOf, isBlankSheet } from '../characters/character-sheet-view.ts'
 import { initiativeBonus } from '../characters/trained-bonus.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
@@ -55,17 +55,26 @@ export function sheetNote({ saidHp, tempHp }: ReturnType<typeof saidBySheet>): s
   return [tempHp > 0 ? `+${tempHp} temp` : [], saidHp ? `sheet: ${saidHp.hp} HP` : []].flat().join(' · ')
 }
 
+const { maxHp: unsaidHp, ac: unsaidAc } = newCustomEnemy('')
+
 /**
  * Writes the hit points of a fight on the sheet, where that says other ones. What a spell gives beyond the sheet's maximum
- * stays in the fight, and a sheet of a player's profile stays as it is.
+ * stays in the fight, and a sheet of a player's profile stays as it is. One that nobody has filled in takes the maximum and
+ * the armor class, too: the next fight would ask for them again.
  */
-export function tellSheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
+export function tellSheet(
+  purses: readonly Purse[],
+  { id, hp, maxHp, ac }: Pick<Combatant, 'id' | 'hp' | 'maxHp' | 'ac'>,
+) {
   const { sheet, sheetReadOnlyForDm = false } = findById(purses, id) ?? {}
-  const told = Math.min(hp, sheet?.maxHp ?? 0)
-  if (!sheet || sheetReadOnlyForDm || told === sheet.hp) return undefined
+  if (!sheet || sheetReadOnlyForDm) return undefined
+  const isUnsaid = sheet.maxHp === unsaidHp && sheet.ac === unsaidAc && isBlankSheet(sheet)
+  const whole = isUnsaid ? { maxHp, ac } : { maxHp: sheet.maxHp, ac: sheet.ac }
+  const told = { ...whole, hp: Math.min(hp, whole.maxHp) }
+  if (told.hp === sheet.hp && told.maxHp === sheet.maxHp) return undefined
   // Whoever fell has lost the temporary ones before.
-  const tempHp = told === 0 ? 0 : sheet.tempHp
-  const sent = { before: sheet, sheet: { ...sheet, hp: told, tempHp }, fromFight: true } as const
+  const tempHp = told.hp === 0 ? 0 : sheet.tempHp
+  const sent = { before: sheet, sheet: { ...sheet, ...told, tempHp }, fromFight: true } as const
   return { kind: 'character' as const, purseId: id, ...sent }
 }
 
@@ -80,9 +89,10 @@ export const untoldWounds = (purses: readonly Purse[], combatants: readonly Comb
     if (!told) return []
     const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
     const isHurt = one.hp < one.maxHp && told.sheet.hp < told.before.hp
+    const isFilledIn = told.sheet.maxHp !== told.before.maxHp
     // Another maximum, such as a druid's as a bear: one of the two may count that form's hit points.
-    const isChanged = one.maxHp !== told.before.maxHp
-    return hasRisen || isHurt ? { ...one, told, isChanged } : []
+    const isChanged = one.maxHp !== told.sheet.maxHp
+    return hasRisen || isHurt || isFilledIn ? { ...one, told, isChanged } : []
   })
 
 /** Those who travel with the party and don't fight yet, without the sample's people. */
