@@ -42,8 +42,9 @@ test.each<[string, string, unknown, number?]>([
 
 test('out of a campaign’s locked copy comes whom the open one has lost, or whoever is chosen', async () => {
   const [ana, ben] = [purse({ id: 'ana', name: 'Ana' }), purse({ id: 'ben', name: 'Ben', copper: 300 })]
+  const wolf = purse({ id: 'grey', name: 'Grey', control: 'npc' })
   const rope = holding({ id: 'rope', purseId: 'ben', name: 'Rope', quantity: 2 })
-  const { realm: settings, ...copy } = campaign({ purses: [ana, ben], holdings: [rope] })
+  const { realm: settings, ...copy } = campaign({ purses: [ana, ben, wolf], holdings: [rope] })
   await changeCampaign(() => campaign({ purses: [ana] }))
   onTestFinished(followCampaign())
   const onImport = vi.fn()
@@ -54,6 +55,7 @@ test('out of a campaign’s locked copy comes whom the open one has lost, or who
   await screen.findByText(/ 1 inventory entry .* 3 gp$/)
   expect(screen.queryByText(/is here already/)).toBeNull()
   const choice = screen.getByLabelText('Character in this file')
+  expect([...choice.children].map((option) => option.textContent)).toEqual(['Ben', 'Grey', 'Ana'])
   await user.selectOptions(choice, 'Ana')
   screen.getByText(/is here already/)
   await user.selectOptions(choice, 'Ben')

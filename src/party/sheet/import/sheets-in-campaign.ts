@@ -10,8 +10,8 @@ export interface SheetInCampaign extends EarlierCharacter {
 }
 
 /**
- * The players' characters in the copy of a campaign, first those that the open one has no more: whoever was removed comes
- * back out of the copy that was taken before, also while a room is played in.
+ * The characters in the copy of a campaign, with the party's companions, first those that the open one has no more: whoever
+ * was removed comes back out of the copy that was taken before, also while a room is played in.
  */
 export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign, ...SheetInCampaign[]]> {
   const [{ unlocked }, { readBackup }] = await Promise.all([
@@ -23,13 +23,13 @@ export async function sheetsInCampaign(copy: unknown): Promise<[SheetInCampaign,
   const { table } = await readBackup(campaign)
   const here = getWholeTable()?.purses ?? []
   const [first, ...others] = table.purses
-    .filter(({ kind, control }) => kind === 'character' && control !== 'npc')
+    .filter(({ kind, control, nonParty }) => kind === 'character' && !(control === 'npc' && nonParty))
     .toSorted((a, b) => Number(!!findById(here, a.id)) - Number(!!findById(here, b.id)))
     .map((purse) => ({
       purse,
       carried: carriedBy(purse.id, table.holdings),
       sheet: characterToTakeAlong(table, purse),
     }))
-  must(first, 'No player’s character is in this copy of a campaign.')
+  must(first, 'Nobody’s character is in this copy of a campaign.')
   return [first, ...others]
 }
