@@ -4,6 +4,7 @@ import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { isFact } from '#model/rules/sheet-import/coins-in-text.ts'
 import {
   cleanFieldValue,
+  equipmentNames,
   normalizeFieldKey,
   saysNothing,
   sheetAbilities,
@@ -45,6 +46,36 @@ export function charactersIn(text: string): { name: string; text: string }[] {
     .filter(({ index }, at, all) => /\bclass\b/i.test(text.slice(index, all[at + 1]?.index).slice(0, 200)))
     .filter(({ name }, at, all) => all.findIndex((other) => isSame(other.name, name)) === at)
   return named.map(({ name, index }, at) => ({ name, text: text.slice(at && index, named[at + 1]?.index) }))
+}
+
+const companion =
+  /^.{0,40}\b(?:companion|familiar|pet|mount|steed|hireling|henchm[ae]n|retainer|follower|sidekick|squire|homunculus|steel defender|beast of the \w+|wolf|dog|horse|pony|mule|owl|raven|hawk)s?\b/i
+
+/** What many tell of companions, too. */
+const tellings = [
+  abilityNames,
+  '[csegp]p|coins?|money|gold|silver',
+  equipmentNames.join('|'),
+  'background|backstory|notes|spells|features|feats|proficiencies',
+].map((names) => new RegExp(`(?<![a-z])(?:${names})(?![a-z])`, 'i'))
+
+/**
+ * Below their character, many write what their wolf, familiar or hireling has: somebody has hit points again. It goes on
+ * until something comes that wasn't told of the character yet.
+ */
+export function withCompanionApart(text: string): { own: string; companions: string } {
+  const lines = text.split('\n')
+  const isAlive = (line: string) => /\b(?:hp|hit points?)\b/i.test(line) && /\d/.test(line)
+  const start = lines.findIndex(
+    (line, at) => companion.test(line) && lines.slice(0, at).some(isAlive) && lines.slice(at, at + 4).some(isAlive),
+  )
+  if (start < 0) return { own: text, companions: '' }
+  const [title = '', ...below] = lines.slice(start)
+  const before = lines.slice(0, start).join('\n')
+  const untold = tellings.filter((telling) => !telling.test(before))
+  const end = isAlive(title) ? 0 : below.findIndex((line) => untold.some((telling) => telling.test(line)))
+  const companions = lines.splice(start, end < 0 ? lines.length : end + 1)
+  return { own: lines.join('\n'), companions: companions.join('\n') }
 }
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */

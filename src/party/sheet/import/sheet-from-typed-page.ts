@@ -7,7 +7,7 @@ import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
 import { groupLine, sumLine } from '#model/rules/items/line-of-list.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
-import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
+import { charactersIn, sheetFieldsFromText, withCompanionApart } from './sheet-from-text.ts'
 import { labelPattern, largeBoxes, printedLabel, unadorned, withPlainLabels } from './sheet-labels.ts'
 
 /** How far a typed line may begin from the page's edge: lists are indented. */
@@ -39,11 +39,11 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
 
 /** The sheet that lines of text amount to, with all that it has no place for. */
 export function sheetFromLines(lines: string): SheetReading | undefined {
-  const text = charactersIn(lines)[0]?.text ?? lines
-  const reading = sheetFieldsFromText(text + titleOf(text))
-  return (
-    reading && { ...reading, other: cutText(untold(withPlainLabels(withEnglishCoins(text)), reading), longestRest) }
-  )
+  const { own, companions } = withCompanionApart(charactersIn(lines)[0]?.text ?? lines)
+  const reading = sheetFieldsFromText(own + titleOf(own))
+  if (!reading) return undefined
+  const other = [untold(withPlainLabels(withEnglishCoins(own)), reading), companions].join('\n')
+  return { ...reading, other: cutText(other.trim(), longestRest) }
 }
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */

@@ -250,34 +250,52 @@ test('an English sheet keeps its words, though others have some of them', () => 
   expect(englishLabels(sheet)(sheet)).toBe(sheet)
 })
 
+/** Ana, as each of her pages tells her. */
+function expectAna(parts: readonly (readonly Cells[])[], chance: Chance) {
+  // Scores above their names need a gap, or they could belong to what stands above them.
+  const isTurned = parts.some(([first]) => /^(?:8|-1)/.test(first?.[0] ?? ''))
+  const gap = isTurned || chance.below(2) ? 14 : 0
+  let y = 760
+  const page = parts.flatMap((rows) => {
+    y -= gap
+    return rows.flatMap((cells) => {
+      y -= 14
+      const width = cells.length < 4 ? 130 : 80
+      return cells.map((text, at) => ({ text, x: 56 + width * at, y, size: 11, width: 5 * text.length, page: 1 }))
+    })
+  })
+  const reading = sheetFromTypedPage(page)
+  const sheet = sheetFromReading(reading)
+  const { gp, sp, cp } = reading?.coins ?? emptyCoins()
+  const read = [
+    [reading?.name, sheet.species, sheet.level].join().toLowerCase(),
+    Object.values(sheet.scores),
+    [sheet.ac, sheet.maxHp, parseInt(sheet.speed)],
+    [gp, sp, cp],
+    sheet.equipment.map(({ name, quantity }) => [name, quantity]),
+    /none/i.test(sheet.features),
+  ]
+  const text = parts.map((rows) => rows.map((cells) => cells.join('\t')).join('\n')).join('\n\n')
+  expect(read, text).toEqual(['ana flint,half-elf,4', Object.values(scores), [14, 31, 30], [45, 12, 3], goods, false])
+  return sheet
+}
+
 test('a character is read alike in whatever way people type it', () => {
   const chance = new Chance(7)
-  for (let round = 0; round < 1500; round++) {
-    const parts = typedParts(chance)
-    // Scores above their names need a gap, or they could belong to what stands above them.
-    const isTurned = parts.some(([first]) => /^(?:8|-1)/.test(first?.[0] ?? ''))
-    const gap = isTurned || chance.below(2) ? 14 : 0
-    let y = 760
-    const page = parts.flatMap((rows) => {
-      y -= gap
-      return rows.flatMap((cells) => {
-        y -= 14
-        const width = cells.length < 4 ? 130 : 80
-        return cells.map((text, at) => ({ text, x: 56 + width * at, y, size: 11, width: 5 * text.length, page: 1 }))
-      })
-    })
-    const reading = sheetFromTypedPage(page)
-    const sheet = sheetFromReading(reading)
-    const { gp, sp, cp } = reading?.coins ?? emptyCoins()
-    const read = [
-      [reading?.name, sheet.species, sheet.level].join().toLowerCase(),
-      Object.values(sheet.scores),
-      [sheet.ac, sheet.maxHp, parseInt(sheet.speed)],
-      [gp, sp, cp],
-      sheet.equipment.map(({ name, quantity }) => [name, quantity]),
-      /none/i.test(sheet.features),
+  for (let round = 0; round < 1500; round++) expectAna(typedParts(chance), chance)
+})
+
+test('a companion below a character takes nothing from them, and stands in the notes', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 300; round++) {
+    const companion = [
+      chance.pick(['Animal companion', 'Familiar: Bubo (owl)', 'Hireling', '## Steel Defender']),
+      ...chance.pick([[], ['Name: Grey']]),
+      ...chance.pick([['AC: 13', 'HP: 16/16'], ['AC 13, HP 16, Speed 40 ft'], ['Hit Points 16 (3d8 + 3)']]),
+      ...chance.pick([[], ['STR 12 DEX 15 CON 12 INT 3 WIS 12 CHA 6'], ['STR: 12', 'DEX: 15', 'CON: 12']]),
+      ...chance.pick([['Gold: 6'], ['Equipment: saddlebags, blanket'], ['Equipment', 'Saddlebags', '2 sp']]),
     ]
-    const text = parts.map((rows) => rows.map((cells) => cells.join('\t')).join('\n')).join('\n\n')
-    expect(read, text).toEqual(['ana flint,half-elf,4', Object.values(scores), [14, 31, 30], [45, 12, 3], goods, false])
+    const { notes } = expectAna([...typedParts(chance), companion.map((line) => [line])], chance)
+    expect(notes).toContain(companion.slice(1).join('\n'))
   }
 })
