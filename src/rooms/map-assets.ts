@@ -1,10 +1,13 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
-import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { keptMapAssets, missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { loadMapTransfer } from './resume-room.ts'
 import { getRoomState } from './room-state-store.ts'
+
+/** So long, whoever saves a map waits for a room that says nothing. */
+const patience = 2000
 
 /**
  * Sends a map's file to the room, which gives it to whoever sees the map. One that can't get there now follows its map later,
@@ -13,9 +16,17 @@ import { getRoomState } from './room-state-store.ts'
 export async function uploadMapAsset(bundle: MapAssetBundle, progress?: (text: string) => void): Promise<void> {
   if (!getRoomState().joined) return
   const { sendMapAsset } = await loadMapTransfer()
-  await sendMapAsset(bundle, progress).catch(async (error: unknown) => {
-    if (error instanceof Refusal || !(await readCachedMapAsset(bundle.manifest.id))) throw error
+  const isKept = (await keptMapAssets()).has(bundle.manifest.id)
+  let isHeard = false
+  const tell = (text: string) => {
+    isHeard = true
+    progress?.(text)
+  }
+  const sent = sendMapAsset(bundle, tell).catch((error: unknown) => {
+    if (error instanceof Refusal || !isKept) throw error
   })
+  const silence = new Promise((done) => setTimeout(done, patience)).then(() => (isKept && !isHeard ? undefined : sent))
+  await Promise.race([sent, silence])
 }
 
 /** The file that a map names: from this device, or else from the room. */

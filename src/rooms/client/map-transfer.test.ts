@@ -172,3 +172,19 @@ test('the DM’s other device makes a whole backup, and keeps the files when the
   await tablet.run(({ setRoomMode }) => setRoomMode('local'))
   expect(await opened(tablet)).toEqual(['coast800005', 'lair800004'])
 })
+
+test('a map is saved soon where the room says nothing, and its file follows', async () => {
+  const { dm, lacking } = await openTable()
+  const file = await fileOf('reef')
+  await dm.run(({ cacheMapAsset }) => cacheMapAsset(file))
+  dm.line = (operation) => (operation === 'requestCloudMapAssets' ? 'silent' : 'up')
+  const begun = Date.now()
+  await dm.run(({ uploadMapAsset }) => uploadMapAsset(file))
+  expect(Date.now() - begun).toBeLessThan(5000)
+  dm.line = 'up'
+  const reef = mapOf('reef', file)
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-save', mapId: reef.id, before: null, map: reef }),
+  )
+  await expect.poll(lacking, { timeout: 20_000 }).toEqual({ missing: [] })
+})
