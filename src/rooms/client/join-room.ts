@@ -56,7 +56,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     await sendWaiting(room.code)
     const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => isWindowUser(guest))
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), isBack ? windowUser() : guestName(room.code, name))
-    await leaveEndedSeats(purseId, name)
+    await leaveEndedSeats(room.code, purseId, name)
     for (const seat of earlierSeats(room.code, name, purseId)) handBackFromSeat(seat)
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
@@ -95,10 +95,10 @@ async function readFrom(seat: LastSeat, guest?: string): Promise<RoomResponse> {
 
 /**
  * A campaign may go on in a new room each week. Whoever slept while the last one closed would keep a seat there that is none,
- * with all that they had begun.
+ * with all that they had begun; and whoever swapped characters would still be offered the one that another player has now.
  */
-async function leaveEndedSeats(character: string, name: string): Promise<void> {
-  const earlier = listLastSeats().filter(({ purseIds }) => purseIds[0] === character)
+async function leaveEndedSeats(room: string, character: string, name: string): Promise<void> {
+  const earlier = listLastSeats().filter(({ code, purseIds }) => code === room || purseIds[0] === character)
   await Promise.allSettled(earlier.map((seat) => readFrom(seat, isCalled(seat, name) ? windowUser() : undefined)))
 }
 

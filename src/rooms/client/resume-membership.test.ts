@@ -472,6 +472,20 @@ test('two players of one phone both find their way back, and what one had to sen
   expect(money(await phone.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
 })
 
+test('who takes another character isn’t offered the one that the DM released', async () => {
+  const dm = await openRoom('live')
+  const phone = await openWindow(server.app)
+  const { code, inviteSession } = state(dm)
+  const join = (purseId: string) =>
+    phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name: 'Kim' }))
+  await join('ana')
+  const { seatId } = state(phone)
+  await phone.reload()
+  await dm.run(({ seatAction }) => seatAction('release', seatId))
+  await join('ben')
+  expect(phone.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ purseIds: ['ben'] }])
+})
+
 test.each([true, false])(
   'who slept while their room closed finds in the next one what they had begun (account: %s)',
   async (hasAccount) => {
