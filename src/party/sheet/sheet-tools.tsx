@@ -31,6 +31,7 @@ export function ImportIntoSheet({
   return (
     <SheetImport
       label={label}
+      into={sheet}
       purse={{
         now: sheet.coins,
         after: (imported, supplied) => mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,
@@ -80,8 +81,9 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
       <p className="small hint">
         Export includes your current draft, with unidentified items as players know them. Reload replaces unsaved edits
         only after confirmation.
-        {(open.isLocked || isDirty) &&
-          ` To import, ${open.isLocked ? 'ask your DM to allow character editing' : 'save this character'} first.`}
+        {open.isLocked
+          ? ' To import, ask your DM to allow character editing first.'
+          : isDirty && ' To import, save this character first, or take a wrong file back with “Reload sheet”.'}
       </p>
       <div className="mt-4 grid gap-2">
         <Button variant="secondary" onClick={() => void reportFailure(download)}>

@@ -112,6 +112,7 @@ function ImportFile({ table, purse }: { table: CampaignTable; purse: Purse }) {
       label="Import a 2014 character sheet"
       text="Import a D&D 5e (2014) character sheet"
       className="import-file"
+      into={importOf(table, purse).sheet}
       purse={{
         now: purse.coins,
         // A player's own file may bring money where the DM allows it; any other file only brings the DM's.

@@ -121,6 +121,17 @@ test('a review tells what would become of the purse, and which coins it leaves o
   screen.getByText('Not counted among the coins: “GP: plenty”.')
 })
 
+test('a review says when the file is somebody else’s', async () => {
+  show(<SheetImport into={{ ...blankCharacterSheet(), name: 'Ana', classes: 'Rogue 3' }} onImport={() => {}} />)
+  const wrong = 'This is the file of Ben Reed. It goes into the sheet of Ana, whose things and notes stay.'
+  for (const [name, warning] of [['Ben Reed', wrong], ['Ana Flint'], ['']]) {
+    await choose('sheet.json', { name, classLevel: 'Rogue 4', abilities: { str: 8 } })
+    await screen.findByText(/Rogue 4/)
+    expect(screen.queryByText(/^This is the file of/)?.textContent).toBe(warning)
+    await user.click(screen.getByRole('button', { name: 'Cancel' }))
+  }
+})
+
 test('a review tells what the equipment is worth', async () => {
   show(<SheetImport onImport={() => {}} />)
   await choose('hero.json', {

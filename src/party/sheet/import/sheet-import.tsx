@@ -1,9 +1,10 @@
 import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Coins } from '#model/base/money/coins.ts'
-import { plainText } from '#model/base/search.ts'
+import { plainText, searchTerms } from '#model/base/search.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useAction } from '#shell/use-action.ts'
 import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -33,6 +34,8 @@ interface SheetImportProps {
     /** What the file has for the character, and only the DM may change. */
     locked?: (sheet: CharacterSheet, supplied?: readonly string[]) => readonly (keyof CharacterSheet)[]
   }
+  /** The character that the file is for, where there is one. */
+  into?: CharacterSheet
   /** Whom the campaign has, where a new character joins them. */
   others?: readonly { name: string }[]
   disabled?: boolean
@@ -43,11 +46,18 @@ interface SheetImportProps {
   className?: string
 }
 
+/** "Ana" and "Ana Flint" are one. */
+function shareWord(one: string, other: string): boolean {
+  const words = new Set(searchTerms(one))
+  return searchTerms(other).some((word) => words.has(word))
+}
+
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
 export function SheetImport(props: SheetImportProps) {
   const {
     onImport,
     purse,
+    into,
     others = [],
     disabled = false,
     label = 'Import character sheet',
@@ -59,8 +69,16 @@ export function SheetImport(props: SheetImportProps) {
   const [reviewed, setReviewed] = useState<ReviewedSheet>()
   const review = (next: ReviewedSheet) => {
     const namesake = others.find(({ name }) => plainText(name) === plainText(next.sheet.name))
-    const warning = `${namesake?.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`
-    setReviewed(namesake ? { ...next, warnings: [warning, ...next.warnings] } : next)
+    const { name } = next.reading ?? next.sheet
+    const isOfAnother = into && !isBlankSheet(into) && name && !shareWord(into.name, name)
+    const warnings = [
+      namesake &&
+        `${namesake.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`,
+      isOfAnother &&
+        `This is the file of ${name}. It goes into the sheet of ${into.name}, whose things and notes stay.`,
+      ...next.warnings,
+    ]
+    setReviewed({ ...next, warnings: warnings.filter((warning) => typeof warning === 'string') })
   }
   const read = (file: File) => carryOut(async () => review(await reviewSheetFile(file)), 'Unable to read sheet')
   const use = ({ sheet, among, supplied, reading }: ReviewedSheet) =>
