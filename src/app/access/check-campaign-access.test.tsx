@@ -67,6 +67,8 @@ test.each([
   ['the last account', { userId: 'ann' }, 400],
   ['another account', { userId: 'eve' }, 8000],
 ])('on such a connection, the seat of %s opens as soon as nobody else could have it', async (_, owner, time) => {
+  // The device has no campaign of its own.
+  localStorage.removeItem('velto.owner.main')
   const sitDown = () => sessionStorage.setItem('coinreckon.player.reconnect.v1', JSON.stringify(owner))
   sitDown()
   // What a seat needs loads with the first check.
