@@ -66,8 +66,10 @@ const tellings = [
 export function withCompanionApart(text: string): { own: string; companions: string } {
   const lines = text.split('\n')
   const isAlive = (line: string) => /\b(?:hp|hit points?)\b/i.test(line) && /\d/.test(line)
+  // On a photo, empty lines stand between them.
+  const isCompanion = (at: number) => lines.slice(at).filter(Boolean).slice(0, 4).some(isAlive)
   const start = lines.findIndex(
-    (line, at) => companion.test(line) && lines.slice(0, at).some(isAlive) && lines.slice(at, at + 4).some(isAlive),
+    (line, at) => companion.test(line) && lines.slice(0, at).some(isAlive) && isCompanion(at),
   )
   if (start < 0) return { own: text, companions: '' }
   const [title = '', ...below] = lines.slice(start)
