@@ -139,6 +139,7 @@ describe('a file that is refused changes nothing:', () => {
   test.each<[string, (file: Record<string, unknown>) => unknown, string]>([
     ['no backup', () => ({ kind: 'velto' }), 'That file is not a Coinreckoner copy.'],
     ['a character', () => ({ version: 1, scores: {} }), 'not a Coinreckoner copy. It is a character: import it under'],
+    ['a resource pack', () => ({ format: 'coinreckon.resource-pack' }), 'copy. It is a resource pack: import it under'],
     ['a later version', (file) => ({ ...file, version: 3 }), 'made by a newer version of Coinreckoner'],
     ['a later field', (file) => ({ ...file, journal: { world: { weather: 'rain' } } }), 'made by a newer version'],
     ['half a file', (file) => ({ ...file, ledger: undefined }), 'missing part of the ledger'],

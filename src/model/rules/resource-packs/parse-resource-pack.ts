@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record.ts'
 import { utf8Length } from '../../base/text.ts'
 import { assertKnownVersion } from '../../base/known-version.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -15,7 +16,8 @@ export function parseResourcePack(text: string): ResourcePack {
     'Import a resource pack up to 1.5 MB. Keep larger books split into separate packs.',
   )
   const value = parseWrittenJson(text)
-  const elsewhere = whereFileBelongs(value)
+  const isPack = isRecord(value) && value['format'] === 'coinreckon.resource-pack'
+  const elsewhere = isPack ? '' : whereFileBelongs(value)
   // Its version is none of a pack's.
   must(!elsewhere, `This is no resource pack.${elsewhere}`)
   assertKnownVersion(value, 1)
