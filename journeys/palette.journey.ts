@@ -52,7 +52,7 @@ test('the DM goes everywhere by keyboard alone', async () => {
   await keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await keyboard.press('Control+k')
-  await keyboard.type('longsword')
+  await keyboard.type('longsword price')
   await page.getByRole('link', { name: 'Look up “longsword” in the open rules' }).press('Enter')
   await search.waitFor({ state: 'detached' })
   await expect.poll(() => page.getByRole('textbox', { name: 'Search by name' }).inputValue()).toBe('longsword')

@@ -6,9 +6,17 @@ interface LookUpLinkProps {
   onClick?: () => void
 }
 
+/** People ask in sentences: "how much is a longsword", "longsword price". */
+const aroundName =
+  /^(?:(?:how much|what|price|cost|buy|does|do|is|are|of|for|an?|the)\s+)+|\s+(?:costs?|prices?|worth|stats?|damage)\s*$/gi
+
 /** Goes on from a search without an answer: what a longsword costs stands in the open rules. */
 export function LookUpLink({ text, onClick }: LookUpLinkProps) {
-  const name = text.trim().slice(0, 100)
+  const name = text
+    .replace(/[?!.\s]+$/, '')
+    .replaceAll(aroundName, '')
+    .trim()
+    .slice(0, 100)
   return (
     <AppLink href={`/catalog?pane=open5e&find=${encodeURIComponent(name)}`} className="link" onClick={onClick}>
       Look up “{name}” in the open rules

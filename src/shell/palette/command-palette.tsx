@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
+import { answers, matcher } from '#model/base/search.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
@@ -13,6 +14,15 @@ import { PaletteResults } from './palette-results.tsx'
 import { closePalette, openShortcutsSheet } from './palette-state.ts'
 import { groupEntries, rankPaletteEntries } from './rank-entries.ts'
 import { useEncounterEntries } from './use-encounter-entries.ts'
+
+/** Whether something answers all that was asked: a "longsword price" is no price in dollars, and a rope no property. */
+function isAnswered(query: string, found: readonly PaletteEntry[]): boolean {
+  const match = matcher(query)
+  return found.some(({ label, hint, keywords, called }) => {
+    const answer = match(label, hint, keywords, called)
+    return answer > 0 && answer !== answers.within
+  })
+}
 
 /** Finds any screen, action or record by a few letters, and opens it. */
 export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
@@ -112,9 +122,10 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
             <p role="status" className="read-aloud">
               {shown.length === 0 && 'Nothing matches.'}
             </p>
-            {shown.length === 0 && (
+            {!isAnswered(query, shown) && (
               <p className="palette-none">
-                Nothing matches “{query}”. Try a shorter word, or open Library to browse every record.{' '}
+                {shown.length === 0 &&
+                  `Nothing matches “${query}”. Try a shorter word, or open Library to browse every record. `}
                 <LookUpLink text={query} onClick={closePalette} />
               </p>
             )}
