@@ -49,7 +49,10 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
             summary: `Put in the treasure pool: ${name} × ${quantity}`,
             lootPool: { holdingId: holding.id, name: cutText(name, 200), quantity, pooled: true, source: pool.source },
           }
-        : { summary: `Recorded holding: ${name} ×${quantity}` }),
+        : {
+            summary: `Recorded holding: ${name} ×${quantity}`,
+            byHand: handed(holding, quantity - (stored?.quantity ?? 0)),
+          }),
     })
     if (!stored && unidentified)
       context.writeEvent({
@@ -73,9 +76,15 @@ export function removeHolding(holdingId: string): CampaignEdit {
       writePropertyNews(context, { propertyId: holdingId, ownerIds: [purseId] }, { text: `${name} is gone for good` })
     } else tellOfGoods(context, stored, 'Lost')
     context.remove('holdings', holdingId)
-    context.writeEvent({ summary: `Removed holding: ${name}`, purseId })
+    context.writeEvent({ summary: `Removed holding: ${name}`, purseId, byHand: handed(stored, -stored.quantity) })
   }
 }
+
+const handed = (holding: Holding, quantity: number) => ({
+  holdingId: holding.id,
+  name: cutText(toldName(holding), 200),
+  quantity,
+})
 
 /** Nobody notices by themselves what the DM puts into a bag, or takes out of it. */
 function tellOfGoods(context: CommandContext, holding: Holding, what: 'Got' | 'Lost'): void {

@@ -18,6 +18,7 @@ import { whatGoes } from '#model/rules/journal/what-goes.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { buildSessionRecap } from '#model/view/recap/session-recap.ts'
 import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
 
@@ -299,6 +300,22 @@ describe('holdings', () => {
     // It waits for everybody's claim, which is news of its own.
     expect(told(saveHolding(holding({ id: 'gem', purseId: 'fund', pool: pooled })))).toBeUndefined()
     expect(told(saveHolding({ ...holding(), notes: 'Frayed' }))).toBeUndefined()
+  })
+
+  test('an evening’s recap tells what the DM put into a bag, as its owner knows it', () => {
+    const nails = holding({ id: 'nails', name: 'Nail', quantity: 7 })
+    const ring = holding({ id: 'ring', name: 'Ring of doom', unidentified: { name: 'Ring' } })
+    const slip = holding({ id: 'slip', name: 'Crown' })
+    const evening = { id: 'evening', name: 'One', startedAt: 0 }
+    const edits = [saveHolding(nails), saveHolding({ ...nails, quantity: 9 }, nails), saveHolding(ring)]
+    const played = [...edits, saveHolding(slip), removeHolding('slip'), removeHolding('rope')].reduce(
+      (last, edit) => applyEdit(last, dm, edit).table,
+      table,
+    )
+    const told = ['Given by the DM: 9 × Nail to Ana, a Ring to Ana.']
+    for (const viewer of [{ kind: 'dm' }, { kind: 'player', purseIds: ['ana'] }] as const)
+      expect(buildSessionRecap(played, evening, viewer).sections.map(({ lines }) => lines)).toEqual([told])
+    expect(buildSessionRecap(played, evening, { kind: 'party' }).sections).toEqual([])
   })
 
   test('removing what nobody has does nothing', () => {

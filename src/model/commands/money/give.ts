@@ -83,7 +83,8 @@ export const give = defineCommand({
       ...(publicName(context.before, recipient) === recipient.name && { gift: given }),
     }
     context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount, ...line })
-    context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount, ...line }, '-received')
+    const received = { ...line, ...(context.actor.role === 'dm' && { byHand: true as const }) }
+    context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount, ...received }, '-received')
     tellOwners(context, toId, given)
     if (giver?.kind === 'character')
       tellOwners(context, fromId, `${context.actor.name} took ${what} from ${giver.name}`)

@@ -1,8 +1,8 @@
 import { z } from '../../base/schema.ts'
 import { dmOnly, told } from '../dm-only.ts'
-import { copper, id, storedCopper, time } from '../fields.ts'
+import { copper, id, storedCopper, storedId, time } from '../fields.ts'
 import { lootFavourSchema } from '../treasure/loot-favour.ts'
-import { lootClaimNoteSchema, lootPoolNoteSchema } from '../treasure/loot-notes.ts'
+import { lootClaimNoteSchema, lootPoolNoteSchema, shownItemName } from '../treasure/loot-notes.ts'
 import { lootResolutionSchema } from '../treasure/loot-resolution.ts'
 import { splitRecordSchema } from './coin-split.ts'
 
@@ -28,6 +28,9 @@ const identityEndedSchema = z.strictObject({
   unitCopper: storedCopper,
   value: copper.optional(),
 })
+
+/** What the DM put into the purse by hand, or took out of it. */
+const byHandSchema = z.strictObject({ holdingId: told(storedId), name: told(shownItemName), quantity: told(z.int()) })
 
 /** One entry of the campaign's history. */
 export const activityEventSchema = z.object({
@@ -55,6 +58,7 @@ export const activityEventSchema = z.object({
   lootPool: lootPoolNoteSchema.optional(),
   lootResolution: lootResolutionSchema.optional(),
   lootFavour: lootFavourSchema.optional(),
+  byHand: told(byHandSchema.optional()),
   identityEnded: identityEndedSchema.optional(),
   change: dmOnly(activityChangeSchema.optional()),
 })

@@ -29,6 +29,8 @@ export const ledgerLineSchema = z.object({
   reversalOf: storedId.optional(),
   /** Who gave what to whom: the summary of a gift only says which way it went. */
   gift: told(z.string().optional()),
+  /** It is a gift of the DM, and no player's. */
+  byHand: told(z.literal(true).optional()),
   /** Who did it with the coins of a fund that several players spend. */
   by: told(z.string().optional()),
   /** The schedule or ship whose arrears it paid: others may have the same name. */

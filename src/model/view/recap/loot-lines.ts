@@ -1,5 +1,7 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { piecesText } from '../../base/text.ts'
 import { foundCoins, type LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import type { RecapSource } from './recap-source.ts'
 import { encounterName, ownShare, type SplitGroup, splitGroups, splitSourceId } from './split-groups.ts'
 
@@ -11,19 +13,69 @@ export function recapLootLines(source: RecapSource): string[] {
     for (const { id } of group.lines) usedLines.add(id)
     return splitLine(group, source)
   })
-  return [...splits.filter((line) => line !== ''), ...awardLines(source), ...foundLine(source)]
+  return [...splits.filter((line) => line !== ''), ...awardLines(source), ...handedLines(source, groups)]
 }
 
-/** Many groups add their loot by hand instead of having an encounter award it. */
-function foundLine({ lines, usedLines, nameOf }: RecapSource): string[] {
-  const found = new Map<string, number>()
-  for (const { id, purseId, copper, summary } of lines) {
-    if (summary !== foundCoins || usedLines.has(id)) continue
-    usedLines.add(id)
-    found.set(purseId, (found.get(purseId) ?? 0) + copper)
+const fromDm = 'Given by the DM'
+
+/** Many groups have no encounter award their loot: the DM puts it into their purses by hand. */
+function handedLines(source: RecapSource, splits: readonly SplitGroup[]): string[] {
+  const { viewer, lines, isFund, nameOf } = source
+  // What one character got from the DM alone may be a secret; what was found isn't.
+  const isTold = (purseId: string) => viewer.kind !== 'party' || isFund(purseId)
+  const parts = new Map<string, string[]>()
+  for (const [label, purses] of handedCoins(lines, splits))
+    for (const [purseId, copper] of purses)
+      if (copper > 0 && (label === foundCoins || isTold(purseId)))
+        parts.set(label, [...(parts.get(label) ?? []), `${formatCopper(copper)} to ${nameOf(purseId)}`])
+  const goods = handedGoods(source)
+  if (goods.length > 0) parts.set(fromDm, [...(parts.get(fromDm) ?? []), ...goods])
+  const gifts = lines.flatMap(({ byHand, gift, purseId }) => (byHand && gift && isTold(purseId) ? `${gift}.` : []))
+  return [...Array.from(parts, ([label, told]) => `${label.replace(/\.$/, '')}: ${told.join(', ')}.`), ...gifts]
+}
+
+/** By what they were called, and by purse. Coins without a name of their own that were shared out are told as a split. */
+function handedCoins(lines: readonly LedgerLine[], splits: readonly SplitGroup[]) {
+  const coins = new Map<string, Map<string, number>>()
+  const add = (label: string, purseId: string, copper: number) => {
+    const purses = coins.get(label) ?? new Map<string, number>()
+    coins.set(label, purses.set(purseId, (purses.get(purseId) ?? 0) + copper))
   }
-  const parts = [...found].map(([purseId, copper]) => `${formatCopper(copper)} to ${nameOf(purseId)}`)
-  return parts.length > 0 ? [`${foundCoins}: ${parts.join(', ')}.`] : []
+  const isOfCoins = (split: SplitGroup) => split.lines.every((line) => line.split)
+  const shared = new Map(splits.filter(isOfCoins).map(({ id, copper }) => [id, copper]))
+  for (const line of lines) {
+    const { purseId, copper, split } = line
+    const label = handedAs(line)
+    if (label !== undefined) add(label, purseId, copper)
+    let left = split?.role === 'source' ? (shared.get(split.id) ?? 0) : 0
+    for (const unnamed of [foundCoins, fromDm]) {
+      const part = Math.min(left, Math.max(0, coins.get(unnamed)?.get(purseId) ?? 0))
+      add(unnamed, purseId, -part)
+      left -= part
+    }
+  }
+  return coins
+}
+
+/** What the DM called the coins of a line, if they came by hand. */
+function handedAs({ summary, copper, transactionType }: LedgerLine): string | undefined {
+  if (summary === foundCoins) return foundCoins
+  if (transactionType === 'payment') return copper > 0 && !summary.startsWith(settled) ? summary : undefined
+  return /^(?:Adjusted coin in |DM character-sheet adjustment: )/.test(summary) ? fromDm : undefined
+}
+
+/** What was taken out again was a slip, and what went into the treasure pool is told with its claims. */
+function handedGoods({ events, nameOf }: RecapSource): string[] {
+  const goods = new Map<string, { name: string; quantity: number; purseId: string }>()
+  for (const { byHand, lootPool, purseId = '' } of events) {
+    if (lootPool?.pooled) goods.delete(lootPool.holdingId)
+    if (!byHand) continue
+    const { holdingId, name, quantity } = byHand
+    goods.set(holdingId, { name, purseId, quantity: quantity + (goods.get(holdingId)?.quantity ?? 0) })
+  }
+  return [...goods.values()]
+    .filter(({ quantity }) => quantity > 0)
+    .map(({ name, quantity, purseId }) => `${piecesText(quantity, name)} to ${nameOf(purseId)}`)
 }
 
 function splitLine(group: SplitGroup, source: RecapSource): string {

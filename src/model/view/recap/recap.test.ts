@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { emptyCoins } from '../../base/money/coins.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
@@ -189,6 +190,50 @@ test('coins that the DM adds by hand are loot, too', () => {
   expect(linesFor(table, { kind: 'dm' })).toEqual(told)
   expect(linesFor(table, { kind: 'party' })).toEqual(told)
   expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual(['Found coins: 6 gp to Party fund.'])
+})
+
+test('coins that were found and then shared out are told once', () => {
+  vi.useFakeTimers({ now: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const post = (copper: number, summary = 'Found coins') => {
+    vi.advanceTimersByTime(1000)
+    return { kind: 'post', purseId: 'fund', copper, summary }
+  }
+  const shared = 'Coin split from Party fund: 10 gp, 1 cp among 2.'
+  const told = (...commands: object[]) => linesFor(play(before, ...commands), { kind: 'dm' })
+  expect(told(post(1001), split)).toEqual([shared])
+  expect(told(post(1051), split)).toEqual([shared, 'Found coins: 5 sp to Party fund.'])
+  // An encounter’s name says where its coins came from, and so does what the DM wrote.
+  expect(told(post(1001, 'The mayor’s reward.'), split)).toEqual([
+    shared,
+    'The mayor’s reward: 10 gp, 1 cp to Party fund.',
+  ])
+  const sold = { lots: [{ holdingId: 'crate', quantity: 2 }], recipientIds: ['ana', 'ben'], expect: { proceeds: 100 } }
+  const sale = { kind: 'sale-split', fundId: 'fund', shopId: 'shop', remainder: { rule: 'party-fund' }, ...sold }
+  expect(told(post(80), { ...sale, expect: { proceeds: 100, share: 50, remainderTo: null } })).toContain(
+    'Found coins: 8 sp to Party fund.',
+  )
+})
+
+test('what the DM gives by hand is told to whoever got it', () => {
+  const coins = (gp: number) => ({ ...emptyCoins(), gp })
+  const setTo = (gp: number, known: number) => ({
+    kind: 'set-coins',
+    purseId: 'ben',
+    before: coins(known),
+    coins: coins(gp),
+  })
+  const gift = { kind: 'give', fromId: 'mira', toId: 'ben', copper: 100, holdingId: null, quantity: 0 }
+  const poor = {
+    ...before,
+    purses: before.purses.map((each) => ({ ...each, coins: coins(each.id === 'ben' ? 0 : 20) })),
+  }
+  const table = play(poor, setTo(8, 0), setTo(5, 8), gift)
+  const told = ['Given by the DM: 5 gp to Ben.', 'Dungeon master gave Ben 1 gp.']
+  expect(linesFor(table, { kind: 'dm' })).toEqual(told)
+  expect(linesFor(playerView(table, player('ben')), { kind: 'player', purseIds: ['ben'] })).toEqual(told)
+  expect(linesFor(playerView(table, player('ana')), { kind: 'player', purseIds: ['ana'] })).toEqual([])
+  expect(linesFor(table, { kind: 'party' })).toEqual([])
 })
 
 test('what was left over of an encounter’s coins is nobody more', () => {
