@@ -109,6 +109,16 @@ test('the application’s own export replaces all that may change but what is ca
   })
 })
 
+test('a hero who traded at another table brings the goods with the coins', () => {
+  const carried = (quantity: number, id?: string) => ({ ...item, name: 'Potion', quantity, ...(id && { id }) })
+  const here = { ...sheet, equipment: [carried(3, 'potions')] }
+  const back = { ...sheet, coins: { ...emptyCoins(), gp: 250 }, equipment: [carried(7, 'elsewhere')] }
+  const brought = (mayTakeCoins: boolean) =>
+    mergeImportedSheet(here, back, undefined, (field) => field !== 'coins' || mayTakeCoins)
+  expect(brought(true)).toEqual({ coins: back.coins, equipment: [carried(7, 'potions')] })
+  expect(brought(false)).toEqual({})
+})
+
 test('a hero of two tables keeps what was noted and earned at this one, and the picture', () => {
   const merged = (notes: string) =>
     mergeImportedSheet(

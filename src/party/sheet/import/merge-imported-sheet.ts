@@ -45,7 +45,9 @@ export function mergeImportedSheet(
     merged.notes = inOneLine(sheet.notes).includes(inOneLine(imported.notes))
       ? sheet.notes
       : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
-  if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment)
+  // The money of the application's own file is what was left after things were bought and used up elsewhere.
+  const isCounted = !supplied && taken.includes('coins')
+  if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment, isCounted)
   // Where the user may not raise the maximum, a sheet with more than that couldn't be saved.
   merged.hp = Math.min(merged.hp, merged.maxHp)
   return Object.fromEntries(
@@ -56,21 +58,26 @@ export function mergeImportedSheet(
 }
 
 /**
- * What is carried, with whatever else a file has. It stays as it is: no file knows its charges, what it truly is, or the
- * deeds of land.
+ * What is carried, with whatever else a file has; where it `isCounted`, also as many of each. Otherwise it stays as it is: no
+ * file knows its charges, what it truly is, or the deeds of land.
  */
 function withNewThings(
   carried: readonly SheetEquipmentLine[],
   imported: readonly SheetEquipmentLine[],
+  isCounted: boolean,
 ): SheetEquipmentLine[] {
-  const left = new Set(carried)
-  const isLeft = (isSame: (line: SheetEquipmentLine) => boolean) => {
-    const same = [...left].find(isSame)
-    return same !== undefined && left.delete(same)
+  const known = new Map<SheetEquipmentLine, SheetEquipmentLine>()
+  const isKnown = (item: SheetEquipmentLine, isSame: (line: SheetEquipmentLine) => boolean) => {
+    const same = carried.find((line) => !known.has(line) && isSame(line))
+    return same !== undefined && known.set(same, item).has(same)
   }
-  const unknown = imported.filter(({ id, kind }) => kind !== 'property' && !(id && isLeft((line) => line.id === id)))
-  const added = unknown.filter(({ name }) => !isLeft((line) => plainText(line.name) === plainText(name)))
-  return [...carried, ...added.map(({ id: _, ...item }) => item)]
+  const unknown = imported.filter(
+    (item) => item.kind !== 'property' && !(item.id && isKnown(item, ({ id }) => id === item.id)),
+  )
+  const added = unknown.filter((item) => !isKnown(item, ({ name }) => plainText(name) === plainText(item.name)))
+  const quantityOf = (line: SheetEquipmentLine) => (isCounted && known.get(line)?.quantity) || line.quantity
+  const kept = carried.map((line) => ({ ...line, quantity: quantityOf(line) }))
+  return [...kept, ...added.map(({ id: _, ...item }) => item)]
 }
 
 /** Paper breaks lines where it ends; a sheet’s own file has them as somebody wrote them. */
