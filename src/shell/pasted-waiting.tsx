@@ -6,6 +6,8 @@ interface PastedWaitingProps {
   waiting: readonly PastedGoods[]
   /** While one is being added. */
   isBusy: boolean
+  /** Whether the one in the fields is there already: somebody decides about it alone. */
+  isThere?: boolean
   /** Puts the next one into the fields instead of this one. */
   onSkip: (following: PastedGoods, next: readonly PastedGoods[]) => void
 }
@@ -14,15 +16,15 @@ interface PastedWaitingProps {
  * Says how much of a pasted list is still to be added. Not all of it may be wanted, such as what is there already; and
  * "Add all" sends the form for one after the other, until it asks for something.
  */
-export function PastedWaiting({ waiting, isBusy, onSkip }: PastedWaitingProps) {
+export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: PastedWaitingProps) {
   const all = useRef<{ form: HTMLFormElement | null; left: number }>(undefined)
   const left = waiting.length
   useEffect(() => {
     // Another list that is pasted meanwhile is looked at first.
     if (isBusy || !all.current || left !== all.current.left - 1) return
     all.current.left = left
-    all.current.form?.requestSubmit()
-  }, [isBusy, left])
+    if (!isThere) all.current.form?.requestSubmit()
+  }, [isBusy, isThere, left])
   const [following, ...next] = waiting
   if (!following) return null
   return (
@@ -30,18 +32,22 @@ export function PastedWaiting({ waiting, isBusy, onSkip }: PastedWaitingProps) {
       {countOf(left, 'more pasted item')} to add after this one.{' '}
       <button type="button" className="link" onClick={() => onSkip(following, next)}>
         Skip this one
-      </button>{' '}
-      ·{' '}
-      <button
-        type="button"
-        className="link"
-        onClick={({ currentTarget: { form } }) => {
-          all.current = { form, left }
-          form?.requestSubmit()
-        }}
-      >
-        Add all {left + 1}
       </button>
+      {!isThere && (
+        <>
+          {' · '}
+          <button
+            type="button"
+            className="link"
+            onClick={({ currentTarget: { form } }) => {
+              all.current = { form, left }
+              form?.requestSubmit()
+            }}
+          >
+            Add all {left + 1}
+          </button>
+        </>
+      )}
     </p>
   )
 }

@@ -86,7 +86,12 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
-      <PastedWaiting waiting={draft.next} isBusy={isBusy} onSkip={(following, next) => take([following, ...next])} />
+      <PastedWaiting
+        waiting={draft.next}
+        isBusy={isBusy}
+        isThere={isThere}
+        onSkip={(following, next) => take([following, ...next])}
+      />
       {isThere && (
         <p role="status" className="small hint col-span-full py-1">
           {draft.name.trim()} is on the shelves already.

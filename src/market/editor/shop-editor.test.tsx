@@ -384,6 +384,13 @@ test('rows of a spreadsheet are added one after the other', async () => {
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))
   await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(7))
   await waitFor(() => expect(field('New item').value).toBe(''))
+  // Of a list that is pasted again, nothing is there twice without a word.
+  await user.paste('Axe 5 gp\nOil 2 sp\nBow 9 gp')
+  await user.click(screen.getByRole('button', { name: 'Add all 3' }))
+  await screen.findByText('Oil is on the shelves already.')
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(9))
+  await waitFor(() => expect(field('New item').value).toBe(''))
   await user.paste('Item\tPrice (cp)\nBun\t2.5\nTea\t1\n')
   await retype('New price', '3{Enter}')
   await screen.findByText('3 can mean 3 cp or 3 gp: write which.')
