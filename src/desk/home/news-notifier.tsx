@@ -22,11 +22,16 @@ const mostApart = 3
 
 const roomForLines = 140
 
+const cutLines = (lines: readonly string[]) => {
+  const text = lines.join(' · ')
+  return text.length > roomForLines ? `${cutText(text, roomForLines)}…` : text
+}
+
 /** What a message has room for: of news, the latest, since it joins at the end what was told minutes ago. */
 function linesInSight({ kind, lines = [] }: PlayerNews): string {
   const from =
     kind === 'news' ? lines.findIndex((_, index) => lines.slice(index).join(' · ').length <= roomForLines) : 0
-  return cutText(lines.slice(from).join(' · '), roomForLines)
+  return cutLines(lines.slice(from))
 }
 
 /** Tells a player on whatever screen what the DM answered, that days passed, and of new treasure. Home has a list of it. */
@@ -76,7 +81,7 @@ export function NewsNotifier() {
       (entry) => !(entry.npcId && isTalkingWith(entry.npcId)) && !(isOnMap && isToldByMap(entry)),
     )
     if (fresh.length > mostApart) {
-      const description = cutText(fresh.map(({ text }) => text).join(' · '), roomForLines)
+      const description = cutLines(fresh.map(({ text }) => text))
       toast(countOf(fresh.length, 'thing was decided', 'things were decided'), {
         description,
         duration: 20_000,
