@@ -76,7 +76,7 @@ export const featureRegistry = {
     section: 'Time & downtime',
     icon: 'scroll',
     emblem: 'Time',
-    called: 'calendar, date, day, days, week, pass days, training, wait',
+    called: 'downtime, calendar, date, day, days, week, pass days, training, wait',
   },
   financial: {
     title: 'Financial Settings',
@@ -125,7 +125,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'scroll',
-    called: 'quest, mission, missions, objective, task, todo, to-do, checklist, adventure hook',
+    called: 'quest, quest log, mission, missions, objective, task, todo, to-do, checklist, adventure hook',
   },
   factions: {
     title: 'Factions',

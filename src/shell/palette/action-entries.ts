@@ -135,7 +135,7 @@ const dmTasks: readonly Action[] = [
     'Add a character',
     'Party → Add character',
     `/party#${purseAnchorId('new')}`,
-    'add character, new character, create character, add hero, add pc',
+    'add character, new character, create character, make a character, character builder, character creator, add hero, add pc',
   ],
   [
     'Remove a character',

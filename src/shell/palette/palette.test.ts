@@ -102,7 +102,7 @@ describe('what a seat finds', () => {
   /** Where people expect to get with their own words. */
   const ways: Record<'dm' | 'player', Record<string, string>> = {
     dm: {
-      '/party#purse-new': 'add character, create a new character, add hero',
+      '/party#purse-new': 'add character, create a new character, add hero, make a character, character builder',
       '/party?section=characters':
         'remove, delete character, remove characters, open editing, allow editing, unlock sheet, let players edit sheets',
       '/party?action=xp': 'xp, experience, give xp, milestone',
@@ -120,16 +120,17 @@ describe('what a seat finds', () => {
       '/account': 'sign out, log out, my account, sign in, login',
       '/account#account-recovery': 'password, forgot my password',
       '/privacy#deleting': 'delete my account',
-      '/features/downtime': 'calendar, date, pass days',
+      '/features/downtime': 'calendar, downtime, date, pass days',
       '/features/time?hours=8': 'long rest, rest',
       '/features/reports#full-activity': 'undo, CSV, refund',
       '/features/npcs': 'innkeeper, npc',
       '/features/properties': 'ship, crew, house',
       '/features/music': 'music, playlist',
       '/features/journal': 'notes, diary',
-      '/encounters': 'fight, combat, initiative, monsters, start a fight with goblins, damage',
+      '/features/quests': 'quest log, quests',
+      '/encounters': 'fight, combat, initiative, monsters, start a fight with goblins, damage, hitpoints, add enemies',
       '/maps': 'fog of war, map, tv, travel, photo',
-      '/market': 'shop, buy, sell',
+      '/market': 'shop, buy, sell, cost',
       '/share?tab=room': 'invite, invite players, join link, invite friends tonight',
       '/account#bug-reports': 'bug, support',
     },

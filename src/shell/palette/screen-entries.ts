@@ -8,7 +8,7 @@ import type { PaletteEntry } from './palette-entry.ts'
 type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
-  ['Market', '/market', 'shop, shops, store, merchant, vendor, tavern, buy, sell, trade, prices'],
+  ['Market', '/market', 'shop, shops, store, merchant, vendor, tavern, buy, sell, trade, prices, cost'],
   ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
   [
     'Maps',
@@ -22,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemy, enemies, turn order, rounds, damage, hp, hit points, health, death save, dead, dying, boss, conditions, concentration',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, add monsters, enemy, enemies, add enemies, turn order, rounds, damage, hp, hit points, hitpoints, health, death save, dead, dying, boss, conditions, concentration',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
@@ -30,7 +30,7 @@ const dmScreens: Screen[] = [
 
 const playerScreens: Screen[] = [
   ['Home', homePath, 'start page, dashboard, news'],
-  ['Character sheet', '/?view=sheet', 'character, my character, stats, spells, abilities, skills'],
+  ['Character sheet', '/?view=sheet', 'character, my character, stats, hitpoints, spells, abilities, skills'],
   [
     'Party & inventory',
     '/party',
