@@ -17,8 +17,8 @@ import { orderPageLines } from '#platform/reading/page-order.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
-import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromLines, sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
+import { sheetFieldsFromText } from './sheet-from-text.ts'
+import { charactersOn, sheetFromLines, sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
 import { type SheetInCampaign, sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
@@ -114,7 +114,7 @@ export function sheetFromPage(boxes: readonly PageLine[], text: string): SheetRe
 }
 
 function othersIn(text: string): string[] {
-  const [own, ...others] = charactersIn(text).map(({ name }) => name)
+  const [own, ...others] = charactersOn(text).map(({ name }) => name)
   return others.length > 0
     ? [`Only ${own} comes from this file. The others in it need files of their own: ${joinNames(others)}.`]
     : []

@@ -12,7 +12,7 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { charactersIn, sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
+import { charactersOn, sheetFromLines, sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
 
 const sheetFromFormFields = (fields: Record<string, unknown>) => sheetFromForm(Object.entries(fields))
 
@@ -513,6 +513,15 @@ Languages: Elvish`)
     const group = `Our party\n${page('Ana Flint', 'Rope')}Familiar\nName: Bubo\n\f${page('Ana Flint', 'Lute')}${page('Bo', 'Axe')}`
     expect(charactersIn(group).map(({ name }) => name)).toEqual(['Ana', 'Bo'])
     expect(sheetFieldsFromText(group)).toMatchObject({ equipment: 'Rope\nLute', coins: { gp: 40 } })
+  })
+
+  test('may have several characters below their titles, and speak of others', () => {
+    const page = (title: string, gear: string) =>
+      `${title}\nSTR 8 DEX 14 CON 13 INT 17 WIS 12 CHA 10\nGear\n${gear}\nGold: 40\n`
+    const ana = page('Ana Flint\nHalf-elf ranger 4', 'Rope')
+    const group = `Our party\n${ana}Ana Flint\nHalf-elf ranger 4\nLute\n${page('Character: Bo\nHuman fighter 2', 'Axe')}Allies\nRoe - Elf wizard 9`
+    expect(charactersOn(group).map(({ name }) => name)).toEqual(['Ana Flint', 'Bo'])
+    expect(sheetFromLines(group)).toMatchObject({ name: 'Ana Flint', equipment: 'Rope', coins: { gp: 40 } })
   })
 
   test('takes a modifier for no score', () =>

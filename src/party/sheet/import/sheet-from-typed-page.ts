@@ -37,9 +37,43 @@ export function sheetFromTypedPage(printed: readonly PageLine[]): SheetReading |
   return sheetFromLines(typedText(printed))
 }
 
+/** Whose part of a document begins on a line, with a title such as "Milo Reed" above "Gnome wizard 3". */
+function nameInTitle(lines: readonly string[], at: number): string | undefined {
+  // On a photo, empty lines stand between them.
+  const beginning = lines
+    .slice(at, at + 6)
+    .filter(Boolean)
+    .slice(0, 3)
+  const [, name = ''] =
+    (beginning.some((line) => calling.test(line)) &&
+      /^\nName: (.+)\nRace: .*\nClass: .*\d/.exec(titleOf(beginning.join('\n')))) ||
+    []
+  return name && lines[at]?.includes(name) ? name : undefined
+}
+
+/** Each character of a document, by their labels or their titles. Whoever is only spoken of has no scores. */
+export function charactersOn(text: string): { name: string; text: string }[] {
+  const labelled = charactersIn(text)
+  if (labelled.length > 0) return labelled
+  const lines = text.split('\n')
+  const found: { name: string; start: number }[] = []
+  for (let at = lines.length - 1; at >= 0; at -= 1) {
+    const name = nameInTitle(lines, at)
+    const [next] = found
+    const part = name ? lines.slice(at, next?.start).join('\n') : ''
+    // A name may stand on each page.
+    if (next && name === next.name) next.start = at
+    else if (name && [/\bdex/i, /\bcon/i, /\bwis/i].every((score) => score.test(part)))
+      found.unshift({ name, start: at })
+  }
+  return found.map(({ name, start }, at) => {
+    return { name, text: lines.slice(at && start, found[at + 1]?.start).join('\n') }
+  })
+}
+
 /** The sheet that lines of text amount to, with all that it has no place for. */
 export function sheetFromLines(lines: string): SheetReading | undefined {
-  const { own, companions } = withCompanionApart(charactersIn(lines)[0]?.text ?? lines)
+  const { own, companions } = withCompanionApart(charactersOn(lines)[0]?.text ?? lines)
   const reading = sheetFieldsFromText(own + titleOf(own))
   if (!reading) return undefined
   const other = [untold(withPlainLabels(withEnglishCoins(own)), reading), companions].join('\n')
