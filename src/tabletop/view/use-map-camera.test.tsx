@@ -84,6 +84,27 @@ test('a player’s phone goes along with the own token when somebody moves it, u
   expect([isInSight(gate), isInSight(corner)]).toEqual([false, true])
 })
 
+test('a player’s phone keeps the own token in sight when the strip of turns takes room from the map', () => {
+  let resize = () => {}
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(heard: () => void) {
+        resize = heard
+      }
+      observe() {}
+      disconnect() {}
+    },
+  )
+  const own = { x: 0.5, y: 0.03 }
+  render(<Map own={own} />)
+  camera?.centreOn({ x: 0.5, y: 0.3 }, 4)
+  expect(isInSight(own)).toBe(true)
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
+  resize()
+  expect(isInSight(own)).toBe(true)
+})
+
 test('what the DM’s token form sets down comes into sight above the form', () => {
   vi.stubGlobal('innerWidth', 360)
   const setup = { tool: 'token' as const, arm: () => {}, panel: null, closePanel: () => {} }

@@ -78,7 +78,10 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
     const isSame = placed.current?.mapId === mapId && placed.current.nonce === asked?.nonce
     if (placed.current && placed.current.mapId !== mapId) remember()
     const room = { camera: before.camera, viewport, fitted }
-    camera.write({ ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) })
+    const next = { ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) }
+    // On a phone, the strip that says whose turn it is takes its room from the map.
+    const isLost = isSame && own && isSeen(before, own) && !isSeen(next, own)
+    camera.write({ ...next, camera: (isLost && withOwn(next)) || next.camera })
     placed.current = { mapId, nonce: asked?.nonce }
     placedId.write(mapId)
   })
