@@ -13,6 +13,19 @@ test('every control can be used by everybody, in every look', async () => {
   await page.getByRole('combobox', { name: 'Street' }).click()
   await page.getByRole('option', { name: 'Street 250' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
+
+  // Where the device sets the colours, the choice in hand still stands out, and an example isn't taken for an entry.
+  await page.emulateMedia({ forcedColors: 'active' })
+  await page.keyboard.press('ArrowDown')
+  const outlines = page.getByRole('option').evaluateAll((all) => all.map((one) => getComputedStyle(one).outlineStyle))
+  expect((await outlines).filter((style) => style === 'solid')).toHaveLength(1)
+  const [entry, example] = await page
+    .getByPlaceholder('Find an item…')
+    .first()
+    .evaluate((field) => [undefined, '::placeholder'].map((part) => getComputedStyle(field, part).color))
+  expect(example).not.toBe(entry)
+  await page.emulateMedia({ forcedColors: null })
+
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Close' }).click()
   expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
