@@ -128,6 +128,17 @@ test('the second of two hasty presses uses up the same as the first', async () =
   await page.getByRole('link', { name: /^Ana/ }).click()
   await page.getByRole('button', { name: 'Use Lay on Hands' }).dblclick()
   await page.getByText('7 of 9 remaining').waitFor()
+
+  // On a phone whose text is twice as large, what is being written isn't behind the way to save it.
+  await page.setViewportSize({ width: phone.width / 2, height: phone.height / 2 })
+  await page.getByRole('button', { name: 'Edit sheet' }).click()
+  const conditions = page.getByLabel('Conditions')
+  await conditions.focus()
+  const isInSight = await conditions.evaluate((field: HTMLInputElement) => {
+    const { left = 0, top = 0 } = field.labels?.[0]?.getBoundingClientRect() ?? {}
+    return field.labels?.[0]?.contains(document.elementFromPoint(left + 1, top + 1))
+  })
+  expect(isInSight).toBe(true)
   await page.getByRole('button', { name: 'Save character' }).click()
   await page.getByText('Character saved to this campaign.').waitFor()
 })
