@@ -8,11 +8,13 @@ import { pendingJourneyDowntime } from '../../rules/finance/pending-downtime.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroups, currentGroupId, isPartySplit } from '../../rules/party/party-groups.ts'
+import { haltedText } from '../../rules/travel/journey-progress.ts'
 import { destinationName, isUnderWay, journeyGroupId, journeysOf, openJourneyOf } from '../../rules/travel/journeys.ts'
 import { viewingOf } from '../../view/viewing.ts'
 import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { draftWorld } from '../groups/draft-group.ts'
 import { isAboard } from '../groups/group-checks.ts'
 import { assertJourneyPlan } from './assert-journey-plan.ts'
 import { cancelCoachOrder } from './coach-order.ts'
@@ -47,7 +49,7 @@ export const partyJourney = defineCommand({
     must(sent.id === journeyId, identity)
     const journey = stored ? changedJourney(context, stored, sent) : newJourney(context, withoutMainGroup(sent))
     if (journey.status === 'proposed') assertJourneyPlan(context, journey)
-    if (journey.status === 'stopped') assertNotPrepared(context, journeyId)
+    if (journey.status === 'stopped') halt(context, journey)
 
     storeJourney(context, journey)
     if (journey.status === 'denied' || journey.status === 'cancelled') cancelCoachOrder(context, journey)
@@ -160,8 +162,14 @@ function withoutDecision({ status: _, reason: _reason, decidedAt: _at, ...journe
   return journey
 }
 
-function assertNotPrepared({ before }: CommandContext, journeyId: string): void {
-  must(!pendingJourneyDowntime(before, journeyId), "Cancel the journey's pending downtime preview before stopping it.")
+function halt(context: CommandContext, { id: journeyId, groupId }: Journey): void {
+  must(
+    !pendingJourneyDowntime(context.before, journeyId),
+    "Cancel the journey's pending downtime preview before stopping it.",
+  )
+  const { groups = [], partyPosition } = draftWorld(context)
+  const position = groupId === undefined ? partyPosition : groups.find(({ id }) => id === groupId)?.position
+  if (position) position.description = haltedText(position.description)
 }
 
 const outcomes: Partial<Record<JourneyStatus, string>> = {

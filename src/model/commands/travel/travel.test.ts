@@ -158,6 +158,12 @@ describe('a journey', () => {
     expect([told(there), told(move('port'))]).toEqual([`${way}; waiting for the DM to move the party in`, way])
   })
 
+  test('that is stopped leaves its travellers bound for nowhere', () => {
+    const stoppedAfter = (days: number) =>
+      save(approve(plan(save(start, ofDm), days)), { status: 'stopped' }).journal.world?.partyPosition?.description
+    expect([stoppedAfter(3), stoppedAfter(5)]).toEqual(['On the road', 'Arrived near Stormport'])
+  })
+
   test('ends with any way to bring the travellers to where it led them', () => {
     const arrived = approve(plan(save(start, ofDm), 5))
     const bring = (locationId: string) =>

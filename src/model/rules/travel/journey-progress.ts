@@ -16,6 +16,13 @@ export function travelledShare({ frozen }: Pick<Journey, 'frozen'>, minutes: num
   return frozen ? Math.min(1, minutes / frozen.durationMinutes) : 0
 }
 
+const travelling = 'On the road'
+
+/** What is said of those who are still out there, but not bound for anywhere any more. */
+export function haltedText(description: string): string {
+  return description.startsWith(`${travelling} to `) ? travelling : description
+}
+
 /** Where the travellers are after some minutes on the road. */
 export function journeyPosition(table: CampaignTable, journey: Journey, minutes: number): PartyPosition {
   const { points = [], mapId, legs, destinationLocationId } = journey
@@ -23,7 +30,7 @@ export function journeyPosition(table: CampaignTable, journey: Journey, minutes:
   const weights = journeyLegWeights(journey)
   const { environment = 'Other', biome } = legs[legIndexAt(weights, share)] ?? {}
   const destination = journeyPlaceName(table, destinationLocationId)
-  const onTheRoad = destination ? `On the road to ${destination}` : 'On the road'
+  const onTheRoad = destination ? `${travelling} to ${destination}` : travelling
   const description = cutText(share === 1 && destination ? `Arrived near ${destination}` : onTheRoad, 200)
   const { x, y } = (share === 1 && points.at(-1)) || pointAlongLegs(points, weights, share)
   return { x: clamp(x, 0, 1), y: clamp(y, 0, 1), mapId, environment, ...(biome && { biome }), description }
