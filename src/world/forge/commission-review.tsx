@@ -8,6 +8,7 @@ import { GreatWorth } from '#ui/money/worth.tsx'
 export function CommissionReview({ quote }: { quote: SmithQuote }) {
   const { terms, laborCopper, smithMaterialCopper, contributedMaterialValue } = quote
   const { design, costCopper, valueCopper, workDays, description, makerName, shopName } = terms
+  const baseCopper = costCopper - laborCopper - smithMaterialCopper
   const paper = useRef<HTMLElement>(null)
   useEffect(() => {
     paper.current?.focus({ preventScroll: true })
@@ -26,6 +27,8 @@ export function CommissionReview({ quote }: { quote: SmithQuote }) {
         {formatCopper(valueCopper)}.
       </p>
       <p className="small">
+        {baseCopper > 0 &&
+          `${design.enchantmentKey ? 'Base price & enchantment' : 'Base price'}: ${formatCopper(baseCopper)}. `}
         Labor, styles & engraving: {formatCopper(laborCopper)}. Smith materials: {formatCopper(smithMaterialCopper)}.
         Your offered material value: {formatCopper(contributedMaterialValue)}.
       </p>
