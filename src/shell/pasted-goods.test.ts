@@ -202,6 +202,7 @@ test.each([
   ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
   ['Artigo\tQtd.\tPreço\nCorda\t6\t1 po\nÓleo\t3\t5 pp', ['Corda | 1 gp | 6', 'Óleo | 5 sp | 3']],
   ['Dana — Today at 7:04 PM\nRope 1 gp\nJo\n — \n19:06\nTorch 1 cp', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],
+  ['Dana\n  7:04 PM\nRope 1 gp\n7:05\nTorch 1 cp', ['Dana |  | ', 'Rope | 1 gp | ', 'Torch | 1 cp | ']],
   ['Bruna, [12.03.2026 19:04]\nCorda 1 gp', ['Corda | 1 gp | ']],
   ['Corde 1 po 5 pa\nBourse de 20 po\n20 po', ['Corde | 1 gp 5 sp | ', 'Bourse de 20 gp |  | ', '20 gp |  | ']],
   ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],

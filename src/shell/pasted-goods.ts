@@ -30,9 +30,12 @@ export interface PastedGoods {
 
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
-/** Above messages that are copied out of a chat: "Dana — Today at 7:04 PM", or in three lines; "Bruna, [12.03.2026 19:04]". */
+/**
+ * Above messages that are copied out of a chat: "Dana — Today at 7:04 PM", or in three lines; "Bruna, [12.03.2026 19:04]";
+ * or the time alone.
+ */
 const chatHead =
-  /^.{1,40}(?:\s{1,9}—\s{1,9}|, \[)(?:[\d./-]+,? |\p{L}+ \p{L}{1,3} )?\d{1,2}:\d\d(?:\s?[ap]m)?\]?\r?\n/gimu
+  /^.{1,40}(?:\s{1,9}—\s{1,9}|, \[)(?:[\d./-]+,? |\p{L}+ \p{L}{1,3} )?\d{1,2}:\d\d(?:\s?[ap]m)?\]?\r?\n|^[^\S\n]*\d{1,2}:\d\d(?:\s?[ap]m)?\s*\n/gimu
 
 /** "1½ gp", or "½" alone in a cell; half an inch is part of a name. */
 const fraction =
