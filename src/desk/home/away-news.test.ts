@@ -78,6 +78,14 @@ test('an evening that begins or ends is news, and so is what one of the playerâ€
     'Ana got 50 XP: The troll',
   ])
   expect(texts(after, buildAwayMark(after, mine))).toEqual([])
+
+  // A room that closes archives what was played without a session, and the few things that followed one.
+  const closed = (hours: number) => {
+    const report = { id: 'play', name: 'Harbour', at: Date.now() + hours * 3_600_000, snapshot: '' }
+    return { ...after, journal: { ...after.journal, reports: [...(after.journal.reports ?? []), report] } }
+  }
+  expect(texts(closed(0.5), buildAwayMark(after, mine))).toEqual([])
+  expect(texts(closed(24), buildAwayMark(after, mine))).toEqual(['An evening has ended: read its recap'])
 })
 
 test('a voyage that the DM ended is news to those who knew it under way, with the reason', () => {

@@ -7,12 +7,13 @@ import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { isReturn } from '#model/records/world/tabletop-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
+import { unnamedEvenings } from '#model/rules/journal/unnamed-evenings.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { toldName } from '#model/rules/items/told-holding.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { handoutAnchorId } from '#shell/links/handout-anchor.ts'
-import { journalEntryHref } from '#shell/links/journal-anchors.ts'
+import { journalEntryHref, journalSessionHref } from '#shell/links/journal-anchors.ts'
 
 /** Something that others did and that concerns a player. */
 export interface PlayerNews {
@@ -48,12 +49,17 @@ function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
 }
 
-/** The evening that began last. Its end is news of its own. */
+/** The evening that was played last. Its end is news of its own, and all there is of one that the DM never started. */
 function sessionNews({ journal }: CampaignTable): PlayerNews[] {
   const session = journal.sessions.reduce<PlaySession | undefined>(
     (last, each) => (last && last.startedAt > each.startedAt ? last : each),
     undefined,
   )
+  const report = unnamedEvenings(journal).at(-1)
+  if (report && report.at > (session?.startedAt ?? 0)) {
+    const text = 'An evening has ended: read its recap'
+    return [{ kind: 'session', id: `${report.id}-ended`, status: 'ended', text, href: journalSessionHref(report.id) }]
+  }
   if (!session) return []
   const { id, name, endedAt } = session
   const [status, text] = endedAt === undefined ? ['running', 'has begun'] : ['ended', 'has ended']

@@ -1,8 +1,12 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import { momentWords } from '#platform/format-moment.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { unnamedEvenings } from '#model/rules/journal/unnamed-evenings.ts'
+import { formatMoment, momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -22,10 +26,16 @@ export function RecordedSessions() {
   const [state, setState] = useState<State>('all')
   if (!table) return null
   const { sessions, reports = [] } = table.journal
+  const unnamed = <UnnamedEvenings reports={unnamedEvenings(table.journal)} />
   if (sessions.length === 0) {
     // A room's play that ended without a named session took the ledger along.
     const earlier = reports.length > 0 ? 'stands in the archived session reports' : 'remains in the ledger'
-    return <p className="hint">No sessions recorded yet. Earlier activity {earlier}.</p>
+    return (
+      <>
+        <p className="hint">No sessions recorded yet. Earlier activity {earlier}.</p>
+        {unnamed}
+      </>
+    )
   }
   const match = matcher(query)
   const shown = sessions
@@ -64,10 +74,27 @@ export function RecordedSessions() {
           </LongList>
         </>
       )}
+      {unnamed}
       <p className="small hint pt-3">
         Received/spent excludes internal coin transfers. Net is the balance movement; this is not a measure of newly
         earned wealth or changes in item valuations.
       </p>
     </div>
+  )
+}
+
+/** They have a recap, too. */
+function UnnamedEvenings({ reports }: { reports: readonly CampaignReport[] }) {
+  if (reports.length === 0) return null
+  return (
+    <ul aria-label="Played without a session" className="py-2">
+      {reports.toReversed().map(({ id, at }) => (
+        <li key={id}>
+          <AppLink href={journalSessionHref(id)} className="link">
+            Played without a session · {formatMoment(at)}
+          </AppLink>
+        </li>
+      ))}
+    </ul>
   )
 }

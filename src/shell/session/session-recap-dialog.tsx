@@ -137,6 +137,9 @@ function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
   const { role, purseIds } = useSeat()
   const shared = useSharedRecap(session)
   const isDm = role === 'dm'
+  // What was played without “Start session” has a recap, but no page of the journal can be its own.
+  const isNamed = useLedgerValue(({ journal }) => findById(journal.sessions, session.id) !== undefined)
+  const mayShare = isDm && isNamed && !shared
   const own = useMemo(
     () => buildSessionRecap(source, session, isDm ? { kind: 'dm' } : { kind: 'player', purseIds }),
     [source, session, isDm, purseIds],
@@ -153,13 +156,13 @@ function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
         </p>
       )}
       {isDm ? (
-        <Disclosure key={shared?.id} variant="inline" summary="Your full records (DM only)" open={shared !== undefined}>
+        <Disclosure key={shared?.id} variant="inline" summary="Your full records (DM only)" open={!mayShare}>
           <RecapSections recap={own} label="DM recap" />
         </Disclosure>
       ) : (
         <RecapSections recap={own} label="Your recap" none={none} />
       )}
-      {isDm && !shared && <ShareForm {...draft} source={source} session={session} />}
+      {mayShare && <ShareForm {...draft} source={source} session={session} />}
     </>
   )
 }

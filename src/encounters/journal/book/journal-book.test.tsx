@@ -146,6 +146,17 @@ describe('the book', () => {
     expect(screen.queryByRole('dialog')).toBeNull()
     expect(page()).toContain('About debts')
   })
+
+  test('has a recap of what was played though nobody had started a session', async () => {
+    await open(journalSessionHref('play'), 'player')
+    const found = { id: 'found', purseId: 'ana', shopId: null, copper: 500, at: 5, summary: 'Found coins' }
+    const snapshot = JSON.stringify(campaign({ ledger: [found] }))
+    const reports = [{ id: 'play', name: 'Harbour', at: 9, snapshot }]
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, reports } }))
+    await act(showNewest)
+    await press('Recap')
+    await screen.findByText('Found coins: 5 gp to Ana.')
+  })
 })
 
 describe('an award is linked', () => {

@@ -1,6 +1,7 @@
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
 import { movementParts } from '#model/rules/journal/period-totals.ts'
@@ -24,7 +25,9 @@ interface RecordedSessionProps {
 /** An evening that the address names: what it moved, and what was written of it. */
 export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
   const session = useLedgerValue(({ journal }) => findById(journal.sessions, id))
-  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], id))
+  const reports = useLedgerValue(({ journal }) => journal.reports) ?? []
+  const report = findById(reports, id)
+  const played = session ?? (report && unnamedEvening(report, reports))
   return (
     <ThemedDialog open onOpenChange={onClose} title="Recorded session">
       {session ? (
@@ -44,11 +47,17 @@ export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
       {(session || report) && (
         <DialogFoot>
           {report && <ReadReport report={report} />}
-          {session && <RecapButton session={session} archived={report} />}
+          {played && <RecapButton session={played} archived={report} />}
         </DialogFoot>
       )}
     </ThemedDialog>
   )
+}
+
+/** All that its records hold: they began anew when the ones before them were archived. */
+function unnamedEvening({ id, name, at }: CampaignReport, reports: readonly CampaignReport[]): PlaySession {
+  const earlier = reports.map((report) => report.at).filter((end) => end < at)
+  return { id, name, startedAt: Math.max(0, ...earlier), startLedgerIds: [] }
 }
 
 function Evening({ session }: { session: PlaySession }) {
