@@ -519,8 +519,8 @@ Languages: Elvish`)
     const page = (title: string, gear: string) =>
       `${title}\nSTR 8 DEX 14 CON 13 INT 17 WIS 12 CHA 10\nGear\n${gear}\nGold: 40\n`
     const ana = page('Ana Flint\nHalf-elf ranger 4', 'Rope')
-    const group = `Our party\n${ana}Ana Flint\nHalf-elf ranger 4\nLute\n${page('Character: Bo\nHuman fighter 2', 'Axe')}Allies\nRoe - Elf wizard 9`
-    expect(charactersOn(group).map(({ name }) => name)).toEqual(['Ana Flint', 'Bo'])
+    const group = `Our party\n${ana}Ana Flint\nHalf-elf ranger 4\nLute\n${page('Bo\nHuman fighter 2', 'Axe')}Allies\nRoe - Elf wizard 9\n${page('Cy\nRace: Gnome\nClass: Bard 2', 'Lute')}`
+    expect(charactersOn(group).map(({ name }) => name)).toEqual(['Ana Flint', 'Bo', 'Cy'])
     expect(sheetFromLines(group)).toMatchObject({ name: 'Ana Flint', equipment: 'Rope', coins: { gp: 40 } })
   })
 

@@ -44,10 +44,9 @@ function nameInTitle(lines: readonly string[], at: number): string | undefined {
     .slice(at, at + 6)
     .filter(Boolean)
     .slice(0, 3)
-  const [, name = ''] =
-    (beginning.some((line) => calling.test(line)) &&
-      /^\nName: (.+)\nRace: .*\nClass: .*\d/.exec(titleOf(beginning.join('\n')))) ||
-    []
+  const isCalling = (line: string) => calling.test(line.replace(/^class[^:]*:/i, ''))
+  const title = beginning.some(isCalling) ? titleOf(beginning.join('\n')) : ''
+  const [, name = ''] = /^\nName: (.+)(?:\nRace: .*\nClass: .*\d|$)/.exec(title) ?? []
   return name && lines[at]?.includes(name) ? name : undefined
 }
 
