@@ -96,9 +96,11 @@ export async function askForEncounter<Path extends AskedPath>(
 }
 
 async function list(code: string, signal?: AbortSignal): Promise<EncounterRequests['encounters']['answer']> {
+  // Without any here, nobody knows whether the room has some: a slow answer is worth waiting for.
+  const isHeld = (await readHeldEncounters()).length > 0
   try {
     assertLine()
-    const answer = await ask('encounters', {}, signal ?? AbortSignal.timeout(glance))
+    const answer = await ask('encounters', {}, signal ?? (isHeld ? AbortSignal.timeout(glance) : undefined))
     void hold(answer.encounters.filter((encounter) => encounter.code === code)).catch(() => undefined)
     return answer
   } catch (error) {
