@@ -15,6 +15,7 @@ import { recapText } from './recap-text.ts'
 import { buildRecapSafely, buildSessionRecap } from './session-recap.ts'
 import { splitGroups } from './split-groups.ts'
 import { harbour } from '../../testing/ship.ts'
+import { atSea as gullAtSea } from '../../testing/ship-at-sea.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const session = { id: 'evening', name: 'The harbour', startedAt: 100 }
@@ -259,6 +260,13 @@ test.each([
   ['Applied approved downtime finances once', 'Downtime approved and applied.'],
   ['Lesson approved: Ana learns to swim.', 'Lesson approved: Ana learns to swim.'],
 ])('“%s” reads “%s”', (summary, line) => expect(linesFor(tellEvent(summary), { kind: 'dm' })).toEqual([line]))
+
+test('a ship that landed is told with its place', () => {
+  const days = { kind: 'downtime-plan', id: 'days', name: 'The crossing', days: 30 }
+  const landed = play(gullAtSea(), days, { kind: 'downtime-apply', downtimeId: 'days', endSession: false })
+  const evening = { id: 'evening', name: 'The sea', startedAt: 0 }
+  expect(linesFor(landed, { kind: 'dm' }, evening)).toContain('Gull arrived at Mill.')
+})
 
 test('the days before an evening are counted, with what they brought', () => {
   const days = (id: string, appliedAt: number, length: number) => ({

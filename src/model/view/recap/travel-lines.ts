@@ -17,6 +17,7 @@ function travelLine({ summary, propertyId }: ActivityEvent, { table, journal }: 
     return `${table.holdings.find(({ id }) => id === propertyId)?.name ?? 'A ship'} set sail.`
   const landed = /^(.+) arrived at (.+); aboard characters and cargo retained\.$/s.exec(summary)
   if (!landed) return undefined
-  const place = journal.market?.locations.find(({ id }) => id === landed[2])
+  // Ships name the place where they land; older entries have its id.
+  const place = journal.market?.locations.find(({ id, name }) => name === landed[2] || id === landed[2])
   return `${landed[1]} arrived at ${place?.name ?? 'its destination'}.`
 }
