@@ -124,7 +124,18 @@ function unionById<T extends { id: string }>(first: Listed<T>, second: Listed<T>
   return [...records.values()]
 }
 
-const completedParts = ['lootClaim', 'lootPool', 'lootResolution', 'lootFavour', 'change', 'split', 'forParty'] as const
+const completedParts = [
+  'lootClaim',
+  'lootPool',
+  'lootResolution',
+  'lootFavour',
+  'change',
+  'split',
+  'forParty',
+  'progressOf',
+  'earnedBy',
+  'byHand',
+] as const
 
 /** An older client leaves out of an event whatever it has no name for. */
 function mergeEvents(sent: readonly ActivityEvent[], current: readonly ActivityEvent[]): readonly ActivityEvent[] {

@@ -168,7 +168,8 @@ describe('a client of an earlier version', () => {
   const path = (...steps: unknown[]) => ({ store: 'journal', id: `journal:${JSON.stringify(steps)}` })
 
   test('edits an event without taking away what it can’t know', () => {
-    const stored = event('e', { dmOnly: true, factionId: 'thieves', shopId: 'shop' })
+    const byHand = { holdingId: 'crown', name: 'Crown', quantity: 1 }
+    const stored = event('e', { dmOnly: true, factionId: 'thieves', shopId: 'shop', byHand, earnedBy: ['ana'] })
     const table = campaign({ journal: { events: [stored, event('f')] } })
     const seen = event('e')
     const changed = sendTo(table, [
