@@ -1,4 +1,4 @@
-import { act, render } from '@testing-library/react'
+import { act, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMapAssetBundle } from '#contract/maps/map-asset.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -70,4 +70,17 @@ test.each([
   expect(seen()).toBeUndefined()
   await show(awaited(4), 100)
   expect(seen()).toBeUndefined()
+})
+
+test('the preview stays in sight until the large picture can be drawn over it', async () => {
+  const decoding = Promise.withResolvers<void>()
+  Object.assign(HTMLImageElement.prototype, { decode: () => decoding.promise })
+  const { container } = render(<MapArtwork map={open} />)
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  const picture = container.querySelector('img[src^="blob:"]')
+  const isDrawn = () => picture?.matches('.is-drawn')
+  if (picture) fireEvent.load(picture)
+  expect(isDrawn()).toBe(false)
+  await act(async () => decoding.resolve())
+  expect(isDrawn()).toBe(true)
 })

@@ -97,7 +97,14 @@ function Artwork({
               src={address}
               alt={isCovered && place === 0 ? map.name : ''}
               aria-hidden={!isCovered || place > 0}
-              onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
+              onLoad={({ currentTarget }) => {
+                tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)
+                currentTarget.decode().then(
+                  () => currentTarget.classList.add('is-drawn'),
+                  // Another picture has taken its place, and loads as well.
+                  () => undefined,
+                )
+              }}
             />
           ))}
         {isFilm && isShowing && addresses[0] !== undefined && (
