@@ -35,12 +35,14 @@ interface LocationEditorProps {
   onRemoved: () => void
 }
 
-const fieldsOf = (location: MarketLocation | null, newName = '') => ({
-  kind: location?.kind ?? 'region',
-  parentId: location?.parentId ?? null,
-  name: location?.name ?? newName,
-  description: location?.description ?? '',
-  image: location?.image,
+type Fields = Pick<MarketLocation, 'kind' | 'parentId'> & Partial<MarketLocation>
+
+const fieldsOf = ({ kind, parentId, name = '', description = '', image }: Fields) => ({
+  kind,
+  parentId,
+  name,
+  description,
+  image,
   /** Names the region that is saved together with a first town. */
   regionName: '',
 })
@@ -60,7 +62,11 @@ export function LocationEditor({
     form: `place/${stored?.id ?? 'new'}`,
     subject: 'location configuration',
     stored: stored ? fieldsOf(stored) : undefined,
-    blank: () => fieldsOf(null, newName),
+    // One town of a region follows the other.
+    blank: () => {
+      const { kind, parentId } = market.locations.at(-1) ?? { kind: 'region', parentId: null }
+      return fieldsOf({ kind, parentId, name: newName })
+    },
     isHolding: isPreparing,
   })
   const { draft, change: set } = edit

@@ -135,6 +135,14 @@ describe('the DM’s places', () => {
       { kind: 'town', name: 'Reef' },
     ])
     expect(town?.parentId).toBe(region?.id)
+
+    // The next one is a town there, too.
+    await press('Create location')
+    await write(await screen.findByRole('form', { name: 'New location' }), /^Location name/, 'Cove')
+    await press('Save location')
+    await waitFor(() => expect(screen.queryByRole('form', { name: 'New location' })).toBeNull())
+    const next = (await readCampaign()).journal.market?.locations.at(-1)
+    expect(next).toMatchObject({ kind: 'town', name: 'Cove', parentId: region?.id })
   })
 
   test('a town’s size is sent only when its amounts can be read', async () => {
