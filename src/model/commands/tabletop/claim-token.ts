@@ -6,7 +6,8 @@ import { id } from '../../records/fields.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
-import { assertPlayersTurn, mapMovementMode } from '../../rules/maps/movement.ts'
+import { assertPlayersTurn, canPlayerMoveToken, mapMovementMode } from '../../rules/maps/movement.ts'
+import { isLand } from '../../rules/maps/party-elsewhere.ts'
 import { partyToken } from '../../rules/maps/party-move.ts'
 import { accessibleMaps } from '../../rules/maps/record-spots.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
@@ -22,7 +23,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
-import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
+import { foughtMapId, isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { assertMayStand } from './token-places.ts'
 
 /** Somebody puts a character on a map. */
@@ -61,22 +62,31 @@ export const mapTokenClaim = defineCommand({
     )
     must(!findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
     assertPlayersTurn(before, map, [token], actor, options)
-    const change = actor.role === 'player' ? changeOfGroup(context, purse, map) : undefined
+    const from = actor.role === 'player' ? mapLeft(context, purseId, map) : undefined
+    const change = actor.role === 'player' ? changeOfGroup(context, purse, map, from) : undefined
 
     draftMap(context, mapId).tokens = [...(map.tokens ?? []), token]
+    const left = from && foughtMapId(before, options) !== from.id ? tokenOf(from, purseId) : undefined
+    // Whoever takes the stairs stands on one floor, and sees no more of the other.
+    if (from && left && ![map, from].some(isLand) && canPlayerMoveToken(before, from, left, actor))
+      draftMap(context, from.id).tokens = from.tokens?.filter((other) => other !== left)
     writeMapEvent(context, map, `${name}'s token placed`, purseId)
     if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
   },
 })
 
+function mapLeft({ before, actor }: CommandContext, purseId: string, map: MapRecord): MapRecord | undefined {
+  const others = accessibleMaps(before, actor).filter((other) => other !== map)
+  return mapOfCharacter(before, others, purseId)
+}
+
 /** What the move does to the party's groups; refuses one that a player can't make. */
 function changeOfGroup(
-  { before, actor, options }: CommandContext,
+  { before, options }: CommandContext,
   purse: Purse,
   map: MapRecord,
+  from: MapRecord | undefined,
 ): GroupChange | undefined {
-  const others = accessibleMaps(before, actor).filter((other) => other !== map)
-  const from = mapOfCharacter(before, others, purse.id)
   if (characterPlace(before, purse.id, from?.id).kind === 'unknown') return undefined
   const check = checkZoneTravel(before, purse, map.id, from?.id)
   const obstacle = zoneTravelMessage(check)

@@ -149,8 +149,18 @@ describe('a player places a character', () => {
     const placed = claim(haven({ inn: { tokens: [token('ana', { vision })] } }), 'cellar')
     expect(tokenOn(placed, 'cellar')).toMatchObject({ id: 'new', label: 'ana', vision, ...at })
     expect(placed.journal.events).toMatchObject([{ summary: "ana's token placed", purseId: 'ana' }])
+    expect(tokensOn(placed, 'inn')).toEqual([])
     const split = claim(haven({}, { zones: [free] }), 'reef')
     expect(split.journal.world?.groups).toMatchObject([{ name: 'ana — reef', locationId: 'Reef' }])
+  })
+
+  test.each([
+    ['that the DM has locked', { inn: { tokens: [token('ana', { locked: true })] } }, {}],
+    ['in a fight', {}, { combat: fight }],
+    ['over the land', { inn: { type: 'regional' } }, {}],
+  ])('beside a token of theirs %s', (_, maps, world) => {
+    const placed = claim(haven(maps, world), 'cellar')
+    expect(['inn', 'cellar'].map((mapId) => tokensOn(placed, mapId).length)).toEqual([1, 1])
   })
 
   test.each<[string, CampaignTable, string, object, Actor, string]>([

@@ -21,7 +21,7 @@ export interface PartyElsewhere {
 }
 
 /** Over the land one travels by journeys: a token there is only a sign of the party. */
-const isLand = ({ type }: MapRecord) => type === 'regional'
+export const isLand = ({ type }: MapRecord) => type === 'regional'
 
 /** A picture without a place, and without a way to one, shows a corner of wherever the party is. */
 function isAnywhere(table: CampaignTable, { id, connected }: MapRecord): boolean {
