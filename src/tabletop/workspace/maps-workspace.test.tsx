@@ -149,6 +149,15 @@ test('the way back leads over the maps that were open, and the last one opens ne
   expect(Object.values(localStorage).join()).toContain('"lastMapId":"a"')
 })
 
+test('the browser’s Back leads to the map that was left, also when no address named it', async () => {
+  const router = await open('/maps', [map('a'), map('b')])
+  act(() => view?.selectMap('b'))
+  await becomes('b')
+  act(() => router.history.back())
+  await becomes('a')
+  expect(router.history.canGoBack()).toBe(false)
+})
+
 test('the DM puts things on the map, and finds the view behind an entrance', async () => {
   await open('/maps?map=a', [map('a'), map('b')])
   act(() => view?.setup?.arm('marker', { x: 0.5, y: 0.25 }))

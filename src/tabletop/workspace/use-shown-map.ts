@@ -100,14 +100,19 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
 
   const select = (nextId: string, view?: MapCamera, isBack = false) => {
     const next = { mapId: nextId, view, isBack }
-    if (nextId !== mapId) {
+    if (nextId === mapId)
+      return runWithContextGuard(() => {
+        take(next)
+        choose(nextId)
+      })
+    const go = () => {
       take(next)
-      return void navigate({ to: '/maps', search: { map: nextId } })
+      void navigate({ to: '/maps', search: { map: nextId } })
     }
-    return runWithContextGuard(() => {
-      take(next)
-      choose(nextId)
-    })
+    if (!currentId || mapId === currentId || record || quest || place) return go()
+    // The browser's Back finds the map that is left, though no address named it, or the DM had called the player there.
+    const here = { to: '/maps', search: { map: currentId }, replace: true, ignoreBlocker: true } as const
+    return void navigate(here).then(go)
   }
   // After a reload, the way by which the player's token came is left.
   const cameFrom = map?.tokens?.find((token) => token.cameFrom && isOwnToken(token, seat))?.cameFrom
