@@ -150,7 +150,7 @@ export const featureRegistry = {
     section: 'Table',
     icon: 'book',
     emblem: 'Music',
-    called: 'music, ambience, sound, soundtrack, playlist, audio',
+    called: 'music, ambience, sound, soundtrack, soundboard, playlist, audio, loudspeaker',
     summary: 'Device playlists, playback & audio credits',
     dm: true,
   },

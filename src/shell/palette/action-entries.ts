@@ -242,7 +242,7 @@ const dmTasks: readonly Action[] = [
     'Player display',
     'Maps → Map settings → Players & display',
     '/maps',
-    'tv, television, second screen, cast, monitor',
+    'tv, television, second screen, big screen, cast, chromecast, monitor, projector, beamer',
   ],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],
   ['Prices in dollars', 'Settings → Display', '/settings#appearance', 'dollar, modern money, estimates'],

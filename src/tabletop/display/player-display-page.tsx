@@ -32,7 +32,9 @@ export function PlayerDisplayPage() {
   }
   return (
     <main className="tv" data-fantasy-theme="ironbound-dragon" onPointerMove={() => setControls(true)}>
-      <PlayerDisplayDice />
+      <div className="tv-dice">
+        <PlayerDisplayDice />
+      </div>
       {hasControls && (
         <header className="tv-bar">
           <p>Coinreckoner · Player display</p>
