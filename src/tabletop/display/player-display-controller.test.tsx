@@ -12,22 +12,31 @@ import { campaign, combatOn, mapRecord, purse } from '#model/testing/campaign.ts
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { PlayerDisplayButton } from './player-display-button.tsx'
+import { PlayerDisplayButton, type PlayerDisplayRequest } from './player-display-button.tsx'
 import { PlayerDisplayController } from './player-display-controller.tsx'
 
 beforeEach(emptyDevice)
 
-const fightOn = (encounterId: string) =>
+const fightOn = (encounterId: string, mapId = 'bridge') =>
   changeCampaign(() => {
     const tabletop = tabletopSessionSchema.parse({ tvEnabled: true })
     const world = {
       ...emptyWorld(),
       maps: [mapRecord('bridge', { name: 'Bridge' }), mapRecord('cellar', { name: 'Cellar' })],
-      combat: combatOn('bridge', encounterId),
+      combat: combatOn(mapId, encounterId),
       tabletop,
     }
-    return campaign({ purses: [purse()], journal: { world } })
+    return campaign({
+      purses: [purse(), purse({ id: 'mira', name: 'Mira', control: 'npc', nonParty: true })],
+      journal: { world },
+    })
   })
+
+const create = (...names: string[]) => {
+  const combatants = names.map((name) => ({ ...newCustomEnemy(name), name }))
+  return createEncounter('device', { ...newEncounter(), name: names.join(' and '), combatants })
+}
+const isTold = async (name: string) => (await screen.findByRole<HTMLInputElement>('checkbox', { name })).checked
 
 test.each([
   ['concluded', true],
@@ -36,11 +45,7 @@ test.each([
   'the table goes on from a fight that was %s to the next one on its map, and knows there whom it knew',
   async (_, isConcluded) => {
     await ensureDeviceCampaignReady()
-    const create = (name: string) => {
-      const combatants = [newCustomEnemy('ana'), newCustomEnemy(name)].map((one) => ({ ...one, name: one.id }))
-      return createEncounter('device', { ...newEncounter(), name, combatants })
-    }
-    const [first, second] = [await create('orc'), await create('troll')]
+    const [first, second] = [await create('ana', 'mira', 'orc'), await create('ana', 'mira', 'troll')]
     await encounterRequest('encounters/start', { id: first, revision: 0 })
     if (isConcluded) await encounterRequest('encounters/conclude', { id: first, revision: 1 })
     await fightOn(first)
@@ -52,16 +57,49 @@ test.each([
       </>,
     )
     await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
-    for (const name of ['ana', 'orc']) await userEvent.click(await screen.findByRole('checkbox', { name }))
+    for (const name of ['ana', 'mira', 'orc']) await userEvent.click(await screen.findByRole('checkbox', { name }))
 
     await fightOn(second)
     await act(showNewest)
-    const troll = await screen.findByRole<HTMLInputElement>('checkbox', { name: 'troll' })
-    expect(troll.checked).toBe(false)
-    expect(screen.getByRole<HTMLInputElement>('checkbox', { name: 'ana' }).checked).toBe(true)
+    expect(await isTold('troll')).toBe(false)
+    expect(await isTold('ana')).toBe(true)
+    // The innkeeper who helped them may lie in wait for them now.
+    expect(await isTold('mira')).toBe(false)
     await waitFor(() => expect(screen.queryByRole('checkbox', { name: 'orc' })).toBeNull())
   },
 )
+
+test('a fight on the next map is shown there with one press, and one that is only prepared tells of nobody', async () => {
+  await ensureDeviceCampaignReady()
+  const [first, second] = [await create('ana', 'orc'), await create('ana', 'troll')]
+  await create('ana', 'dragon')
+  await fightOn(first)
+  onTestFinished(followCampaign())
+  const opened = (shown: PlayerDisplayRequest) => (
+    <>
+      <PlayerDisplayButton {...shown} />
+      <PlayerDisplayController />
+    </>
+  )
+  const { rerender } = render(opened({ mapId: 'bridge', encounterId: first }))
+  const button = await screen.findByRole('button', { name: 'Player display' })
+  await userEvent.click(button)
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'ana' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Show display' }))
+
+  await fightOn(second, 'cellar')
+  await act(showNewest)
+  // The tracker knows only its fight.
+  rerender(opened({ encounterId: second }))
+  fireEvent.click(button)
+  await userEvent.click(await screen.findByRole('button', { name: 'Show Cellar instead' }))
+  expect(await isTold('troll')).toBe(false)
+  expect(await isTold('ana')).toBe(true)
+
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display encounter' }), 'ana and dragon')
+  expect(await isTold('dragon')).toBe(false)
+  expect(await isTold('ana')).toBe(false)
+})
 
 test('each map is seen as it was left, and a new one whole', async () => {
   await ensureDeviceCampaignReady()

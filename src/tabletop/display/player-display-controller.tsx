@@ -5,11 +5,12 @@ import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useUnseenNews } from '#maps/sight/use-unseen-news.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
-import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
+import { buildPlayerDisplayFrame, isKnownAtTable } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -21,8 +22,13 @@ import { useDisplayEncounter } from './use-display-encounter.ts'
 import { useDisplayLine } from './use-display-line.ts'
 import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 
-/** Another encounter begins with nothing told of it. */
-const untold = { combatantIds: [], showHp: false, showConditions: false, showLoot: false }
+/** Another encounter begins with nothing told of it, but who of the party goes on fighting where players see it. */
+function turnToFight({ combatantIds }: PlayerDisplaySettings, encounterId: string): Partial<PlayerDisplaySettings> {
+  const { table } = getSnapshot()
+  const isSeen = table && shownFight(table)?.encounterId === encounterId
+  const known = isSeen ? combatantIds.filter((id) => isKnownAtTable(table, id)) : []
+  return { encounterId, combatantIds: known, showHp: false, showConditions: false, showLoot: false }
+}
 
 type Section = Pick<PlayerDisplaySettings, 'zoom' | 'panX' | 'panY'>
 
@@ -60,8 +66,9 @@ export function PlayerDisplayController() {
 
   const change = useCallback((changes: Partial<PlayerDisplaySettings>) => {
     setSettings((now) => {
-      const isOther = changes.encounterId !== undefined && changes.encounterId !== now.encounterId
-      return { ...now, ...(isOther && untold), ...turnTo(now, changes.mapId), ...changes }
+      const { encounterId = now.encounterId, mapId } = changes
+      const isOther = encounterId !== now.encounterId
+      return { ...now, ...(isOther && turnToFight(now, encounterId)), ...turnTo(now, mapId), ...changes }
     })
   }, [])
 
@@ -73,13 +80,14 @@ export function PlayerDisplayController() {
   const { detail } = encounter
   const hasLeft =
     useFightLeft(encounterId, `${detail?.body.round} ${detail?.body.activeId}`) && detail?.status === 'active'
-  const fought = useLedgerValue(useCallback((table) => shownFight(table, mapId), [mapId]))
+  const shownCombat = useLedgerValue(shownFight)
+  const fought = shownCombat?.mapId === mapId ? shownCombat.encounterId : undefined
   const [lastFought, setLastFought] = useState(fought)
   if (fought !== lastFought) {
     setLastFought(fought)
-    // The next fight on a map takes the place of one that is over. Whom the table knows, it goes on knowing.
+    // The next fight on a map takes the place of one that is over.
     if (fought !== undefined && detail && (hasLeft || combatStatus(detail.status) === 'concluded'))
-      change({ encounterId: fought, combatantIds: settings.combatantIds })
+      change({ encounterId: fought })
   }
   const frame = useLedgerValue(
     useCallback(
@@ -95,7 +103,9 @@ export function PlayerDisplayController() {
     if (frame) line?.show(frame.map && image ? { ...frame, map: { ...frame.map, image } } : frame)
   }, [line, frame, image])
 
-  const open = useEffectEvent(({ mapId: map = mapId, encounterId: fight = encounterId }: PlayerDisplayRequest) => {
+  const open = useEffectEvent((asked: PlayerDisplayRequest) => {
+    const ground = shownCombat?.encounterId === asked.encounterId ? shownCombat?.mapId : undefined
+    const { mapId: map = ground ?? mapId, encounterId: fight = encounterId } = asked
     const wanted = { mapId: map, encounterId: fight }
     const isOther = (mapId !== '' && mapId !== map) || (encounterId !== '' && encounterId !== fight)
     // Who opens the controls while preparing the next room leaves the table what it looks at.
@@ -109,7 +119,7 @@ export function PlayerDisplayController() {
 
   const throwDice = useEffectEvent((...[roll, origin]: Parameters<Parameters<typeof subscribeRolls>[0]>) => {
     const { table } = getSnapshot()
-    if (origin === 'table' && table && mayShowRollOnDisplay(table, roll.characterId ?? '')) line?.throwDice(roll)
+    if (origin === 'table' && table && isKnownAtTable(table, roll.characterId ?? '')) line?.throwDice(roll)
   })
   useEffect(() => subscribeRolls((roll, origin) => throwDice(roll, origin)), [])
 
@@ -160,10 +170,11 @@ function useFightLeft(encounterId: string, turn: string): boolean {
   return encounterId === fights.last && encounterId !== now && turn === fights.turn
 }
 
-/** The encounter that players see fought on a map. */
-function shownFight({ journal }: CampaignTable, mapId: string): string | undefined {
-  const { combat } = readWorld(journal.world)
-  return combat?.phase === 'active' && combat.showPlayers && combat.mapId === mapId ? combat.encounterId : undefined
+/** The fight that players see on a map. */
+function shownFight({ journal }: CampaignTable): CombatPresentation | undefined {
+  const { combat, maps } = readWorld(journal.world)
+  const isShown = combat?.phase === 'active' && combat.showPlayers && findById(maps, combat.mapId)?.visible
+  return isShown ? combat : undefined
 }
 
 /** What the screen shows of a map besides the small picture that its record has. */

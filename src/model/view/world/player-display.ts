@@ -160,8 +160,8 @@ function shownLoot(encounter: ShownEncounter) {
   return { receiptId: note.receiptId, text: note.text, items }
 }
 
-/** Whether the table's display may show what somebody rolled: a character of the party that everybody knows of. */
-export function mayShowRollOnDisplay(table: CampaignTable, characterId: string): boolean {
+/** Whether the table's display may show what somebody rolls, and that they fight: a character of the party whom everybody knows. */
+export function isKnownAtTable(table: CampaignTable, characterId: string): boolean {
   if (characterId === '') return false
   const purse = findById(table.purses, characterId) ?? table.purses.find(({ profileId }) => profileId === characterId)
   if (purse?.kind !== 'character') return false
