@@ -1,7 +1,9 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { RollNews } from '#contract/rooms/room-answers.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
-import { watchTableRolls } from './roll-watch.ts'
+import { setPrefs } from '#platform/preferences/preferences-store.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { pollWithRollWatch, watchTableRolls } from './roll-watch.ts'
 
 const shown: (string | undefined)[] = []
 afterAll(subscribeRolls(({ id }, origin) => origin === 'table' && shown.push(id)))
@@ -73,4 +75,18 @@ test('one fetch at a time, which may fail, take too long or come too late', asyn
   tell(news([[2, 15_000]], 15_000))
   await late
   expect(shown).toEqual([`${seats - 1}/1`])
+})
+
+test('who shows no dice doesn’t ask for them, but for the DM, whose table has a screen of its own', async () => {
+  setPrefs({ diceAnimation: false })
+  const asked: boolean[] = []
+  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+    asked.push(JSON.stringify(body).includes('watchRolls'))
+    return new Response('{}')
+  })
+  for (const role of ['player', 'dm'] as const) {
+    setSeat({ ...defaultSeat, role })
+    await pollWithRollWatch({ ...sit(), knownRevision: 0, knownSeatId: '' }).catch(() => {})
+  }
+  expect(asked).toEqual([false, true])
 })

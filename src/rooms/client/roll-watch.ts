@@ -1,6 +1,7 @@
 import { rollsProtocol, type RollNews, type SeatCredential } from '#contract/rooms/room-answers.ts'
 import { readPreferences } from '#platform/preferences/preferences-store.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
+import { readStoredSeat } from '#storage/device/seat.ts'
 import { askForNewRolls, sectionedRoomPoll } from './ask-room.ts'
 
 /*
@@ -33,9 +34,9 @@ function watchOf({ token }: SeatCredential, now: number): Watch {
   return watch
 }
 
-/** Asks the room for news, and for the dice of the others where this device shows dice. */
+/** Asks the room for news, and for the dice of the others where this device shows some: the DM's has the table's screen, too. */
 export const pollWithRollWatch: typeof sectionedRoomPoll = async (question) => {
-  if (!readPreferences().diceAnimation) return sectionedRoomPoll(question)
+  if (!readPreferences().diceAnimation && readStoredSeat().role !== 'dm') return sectionedRoomPoll(question)
   watchOf(question, Date.now())
   const answer = await sectionedRoomPoll({ ...question, watchRolls: true })
   void watchTableRolls(question, answer.rollSeq)
