@@ -25,6 +25,9 @@ function nextLevelXp(level: number): number | null {
   return xpThresholds[Math.max(1, Math.floor(level))] ?? null
 }
 
+/** The proficiency bonus of a level. */
+export const usualProficiency = (level: number) => 2 + Math.floor((level - 1) / 4)
+
 type Progress = Pick<CharacterSheet, 'level' | 'xp' | 'milestoneLevel'>
 
 /** The level that a character may rise to, if any. */

@@ -56,7 +56,40 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
   ['Money', 'Geld|Münzen', 'Argent|Bourse', 'Dinero|Monedas', 'Dinheiro|Moedas', 'Pieniądze|Monety'],
   ['Languages', 'Sprachen', 'Langues', 'Idiomas', 'Idiomas', 'Języki'],
   ['Attacks', 'Angriffe|Waffen', 'Attaques|Armes', 'Ataques|Armas', 'Ataques|Armas', 'Ataki|Broń'],
-  ['Spells', 'Zauber(?:sprüche)?', 'Sorts', 'Conjuros|Hechizos', 'Magias', 'Zaklęcia|Czary'],
+  [
+    'Spells',
+    '(?:Vorbereitete )?Zauber(?:sprüche)?',
+    'Sorts(?: préparés| connus)?',
+    '(?:Conjuros|Hechizos)(?: preparados| conocidos)?',
+    'Magias(?: preparadas| conhecidas)?',
+    '(?:Przygotowane )?(?:Zaklęcia|Czary)',
+  ],
+  [
+    'Slots',
+    '(?:Zauber)?plätze',
+    'emplacements?(?: de sorts?)?',
+    'espacios?(?: de conjuros?)?',
+    'espaços?(?: de magias?)?',
+    'komór(?:ki|ek)',
+  ],
+  [
+    'Proficiency bonus',
+    'Übungsbonus',
+    'Bonus de maîtrise',
+    'Bonificador (?:de|por) competencia',
+    'Bônus de proficiência',
+    'Premia z biegłości',
+  ],
+  ['Hit dice', 'Trefferwürfel', 'Dés? de vie', 'Dados de (?:golpe|vida)', 'Dados de vida', 'Kości wytrzymałości'],
+  [
+    'Saving throws',
+    'Rettungswürfe',
+    '(?:Jets de )?sauvegardes?',
+    '(?:Tiradas de )?salvaci(?:ón|ones)',
+    'Salvaguardas|Testes de resistência',
+    'Rzuty obronne',
+  ],
+  ['Skills', 'Fertigkeiten', 'Compétences', 'Habilidades', 'Perícias', 'Umiejętności'],
   ['Cantrips', 'Zaubertricks', 'Tours de magie', 'Trucos', 'Truques', 'Sztuczki'],
   ['Features', '(?:Klassen)?merkmale', 'Capacités|Aptitudes', 'Rasgos', 'Características', 'Cechy|Zdolności'],
   ['Feats', 'Talente', 'Dons', 'Dotes', 'Talentos', 'Atuty'],
@@ -83,6 +116,35 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
   ['Wizard', 'Magier(?:in)?', 'Magicien(?:ne)?', 'Mag[oa]', 'Mag[oa]', 'Czarodziej(?:ka)?'],
 ]
 
+/** The same for skills, where they have a bonus: in a text, "Histoire" is somebody's past. */
+const skills: typeof labels = [
+  ['Acrobatics', 'Akrobatik', 'Acrobaties?', 'Acrobacias', 'Acrobacia', 'Akrobatyka'],
+  [
+    'Animal Handling',
+    'Mit Tieren umgehen|Umgang mit Tieren',
+    'Dressage',
+    '(?:Trato con|Manejo de) animales',
+    '(?:Lidar com|Adestrar) animais',
+    'Opieka nad zwierzętami',
+  ],
+  ['Arcana', 'Arkane Kunde', 'Arcanes?', 'Arcanos|Conocimiento arcano', 'Arcanismo', 'Wiedza tajemna|Arkana'],
+  ['Athletics', 'Athletik', 'Athlétisme', 'Atletismo', 'Atletismo', 'Atletyka'],
+  ['Deception', 'Täusch(?:en|ung)', 'Tromperie|Supercherie', 'Engaño', 'Enganação', 'Oszustwo'],
+  ['History', 'Geschichte', 'Histoire', 'Historia', 'História', 'Historia'],
+  ['Insight', 'Motiv erkennen|Einsicht', 'Perspicacité|Intuition', 'Perspicacia', 'Intuição', 'Intuicja|Wnikliwość'],
+  ['Intimidation', 'Einschüchter(?:n|ung)', 'Intimidation', 'Intimidación', 'Intimidação', 'Zastraszanie'],
+  ['Investigation', 'Nachforschung(?:en)?', 'Investigation', 'Investigación', 'Investigação', 'Śledztwo'],
+  ['Medicine', 'Heilkunde', 'Médecine', 'Medicina', 'Medicina', 'Medycyna'],
+  ['Nature', 'Naturkunde', 'Nature', 'Naturaleza', 'Natureza', 'Przyroda'],
+  ['Perception', 'Wahrnehmung', 'Perception', 'Percepción', 'Percepção', 'Percepcja'],
+  ['Performance', 'Auftreten', 'Représentation', 'Interpretación', 'Atuação', 'Występy'],
+  ['Persuasion', 'Überzeugen', 'Persuasion', 'Persuasión', 'Persuasão', 'Perswazja'],
+  ['Religion', 'Religion', 'Religion', 'Religión', 'Religião', 'Religia'],
+  ['Sleight of Hand', 'Fingerfertigkeit', 'Escamotage', 'Juego de manos', 'Prestidigitação', 'Zwinne dłonie'],
+  ['Stealth', 'Heimlichkeit', 'Discrétion', 'Sigilo', 'Furtividade', 'Skradanie(?: się)?'],
+  ['Survival', 'Überlebenskunst', 'Survie', 'Supervivencia', 'Sobrevivência', '(?:Sztuka )?przetrwani[ae]'],
+]
+
 const ability = '(?:ST[RÄ]|SIŁ|FOR|FUE|GES|DE[SX]|ZR[ĘC]|[CK]ON|INT|WEI|WIS|SA[GB]|MĄD|RZT|CHA|CAR)'
 
 /** A label stands at the beginning of something, before its value, another label or nothing. */
@@ -91,6 +153,11 @@ const labelOf = (names: string) =>
     String.raw`(?<=^|[|,;:•·\t/(–—-][^\S\n]?|[^\S\n]{2}|\d\)?[^\S\n]|(?<!\p{L})${ability}[^\S\n])(?:${names})(?=[^\S\n]*(?:[:=|(),/]|[+-]?\d|$)|\t|[^\S\n]{2}|[^\S\n](?:${ability}(?!\p{L})|- ))`,
     'gimu',
   )
+
+const skillOf = (names: string) =>
+  new RegExp(String.raw`(?<!\p{L})(?:${names})(?:[^\S\n]*\([^()\n]*\))?(?=[^\S\n]*:?[^\S\n]*[+-]\d)`, 'giu')
+
+const rows = [...labels.map((row) => [row, labelOf] as const), ...skills.map((row) => [row, skillOf] as const)]
 
 /** Nobody else writes these; many an English form is filled in in another language. */
 const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equipment|speed)\b/i
@@ -102,8 +169,8 @@ const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equ
 export function englishLabels(sheet: string): (text: string) => string {
   if (english.test(sheet)) return (text) => text
   const languages = [1, 2, 3, 4, 5].map((language) =>
-    labels
-      .map((row) => [row[0], labelOf(row[language] ?? '')] as const)
+    rows
+      .map(([row, patternOf]) => [row[0], patternOf(row[language] ?? '')] as const)
       .filter(([, theirs]) => sheet.search(theirs) >= 0),
   )
   const found = languages.reduce((most, other) => (other.length > most.length ? other : most))
@@ -113,4 +180,7 @@ export function englishLabels(sheet: string): (text: string) => string {
       .reduce((read, [ours, theirs]) => read.replaceAll(theirs, ours), text)
       // The French leave a blank before it.
       .replaceAll(/[^\S\n]+:/g, ':')
+      // "1. Grad (4 Plätze)", "9W8"
+      .replaceAll(/\b([1-9])\. Grad\b/gi, 'Level $1')
+      .replaceAll(/(?<=\d)[wk](?=\d)/gi, 'd')
 }

@@ -185,7 +185,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
 }
 
 /** "Cantrips: …", "Level 1: …", "1st-level (4 slots): …", "2nd". */
-const spellHeader =
+export const spellHeader =
   /^(?:cantrips?|(?:spell\s+)?level\s*(\d)|(\d)(?:st|nd|rd|th)(?:[\s-]+level)?(?:\s+spells?)?)\b\s*(?:\([^()]*\))?\s*[:-]?\s*(.*)$/i
 
 /** "Cantrips: Light", "1st (4 slots): Shield": with "Level 1: Rage", a list of features may begin. */

@@ -3,7 +3,7 @@ import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { xpProgressText } from '#model/rules/characters/experience.ts'
+import { usualProficiency, xpProgressText } from '#model/rules/characters/experience.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -34,7 +34,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange } = open
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
-  const usualBonus = 2 + Math.floor((sheet.level - 1) / 4)
+  const usualBonus = usualProficiency(sheet.level)
   return (
     <div className="edit-columns">
       <EditGroup title="Character details">

@@ -6,6 +6,7 @@ import {
   type CharacterSheet,
   longSheetText,
   type SheetEquipmentLine,
+  type TrainingEntry,
 } from '#model/records/characters/character-sheet.ts'
 import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withEarned } from '#model/rules/characters/experience.ts'
@@ -90,6 +91,9 @@ function fieldOf(part: string): SheetField {
   return part.split('.')[0] as SheetField
 }
 
+/** As the sheet has it; the file knows it where nobody has entered any. */
+const trainingIn = (here: TrainingEntry | undefined, file: TrainingEntry) => (here?.rank || here?.extra ? here : file)
+
 /** Takes single scores, coins and bonuses; a bonus is the same on the sheet as it was in the file, whatever it is made of. */
 function mergeParts(
   merged: CharacterSheet,
@@ -105,14 +109,15 @@ function mergeParts(
   for (const coin of coinNames) if (takes(`coins.${coin}`)) merged.coins[coin] = imported.coins[coin]
   for (const ability of abilityKeys) {
     const bonus = trainedBonus(imported, imported.saves[ability], ability)
-    if (takes(`saves.${ability}`)) merged.saves[ability] = entryWithBonus(merged, sheet.saves[ability], ability, bonus)
+    const training = trainingIn(sheet.saves[ability], imported.saves[ability])
+    if (takes(`saves.${ability}`)) merged.saves[ability] = entryWithBonus(merged, training, ability, bonus)
   }
   for (const skill of skillNames) {
     const [ability, entry] = [skillAbilities[skill], imported.skills[skill]]
     if (entry && takes(`skills.${skill}`))
       merged.skills[skill] = entryWithBonus(
         merged,
-        sheet.skills[skill] ?? { rank: 0 },
+        trainingIn(sheet.skills[skill], entry),
         ability,
         trainedBonus(imported, entry, ability),
       )

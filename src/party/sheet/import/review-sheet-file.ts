@@ -1,9 +1,13 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
-import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import {
+  type CharacterSheet,
+  characterSheetSchema,
+  type TrainingEntry,
+} from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { parseLegacyExperience } from '#model/rules/characters/experience.ts'
+import { parseLegacyExperience, usualProficiency } from '#model/rules/characters/experience.ts'
 import { fieldsInReading, type UnclearText, unclearSheetTexts } from '#model/rules/sheet-import/fields-in-reading.ts'
-import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
+import { levelFromClasses, sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
@@ -53,11 +57,12 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   must(file.size <= largestFile || /\.json$/i.test(file.name), 'Choose a file smaller than 20 MB.')
   const read = await readCharacterSheetFile(file)
   if ('sheet' in read) return read
-  const { reading, warnings } = read
+  const { warnings } = read
+  const reading = withProficiency(read.reading)
   const name = reading.name || file.name.replace(/\.\w+$/, '')
   const { coins, experience } = reading
   const xp = parseLegacyExperience(reading)
-  const sheet = { ...sheetFromReading(reading, name), coins, source: credit, ...(xp !== null && { xp }) }
+  const sheet = { ...asTrained(sheetFromReading(reading, name)), coins, source: credit, ...(xp !== null && { xp }) }
   const isXpUnclear = xp === null && experience !== ''
   return {
     sheet: parseOrRefuse(characterSheetSchema, sheet),
@@ -69,4 +74,22 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
     reading,
     warnings,
   }
+}
+
+/** Many leave out what follows from the level; up to level 4, every sheet has it. */
+function withProficiency(reading: SheetReading): SheetReading {
+  const level = levelFromClasses(reading.classLevel) ?? 1
+  return reading.proficiency || level < 5 ? reading : { ...reading, proficiency: `+${usualProficiency(level)}` }
+}
+
+/** A file tells whole bonuses. Those that come from training are to rise with the next levels. */
+function asTrained(sheet: CharacterSheet): CharacterSheet {
+  const trained = <Entries extends Partial<Record<string, TrainingEntry>>>(entries: Entries, most: number) =>
+    Object.fromEntries(
+      Object.entries(entries).map(([name, entry]) => {
+        const rank = (entry?.extra ?? 0) / sheet.proficiency
+        return [name, rank === 1 || rank === most ? { rank, extra: 0 } : entry]
+      }),
+    ) as Entries
+  return { ...sheet, saves: trained(sheet.saves, 1), skills: trained(sheet.skills, 2) }
 }

@@ -1235,6 +1235,30 @@ Notes: owes 50 gp`
   ])
 })
 
+test.each(['', 'Spells\n'])('a spellbook goes on where its page was too narrow for a level (%j)', (heading) => {
+  const book = `Name: Wenzel
+Class: Wizard 5
+STR 8 DEX 17 CON 13 INT 16 WIS 10 CHA 14
+${heading}Cantrips: Light, Mage Hand
+1st level: Alarm, Burning Hands, Charm Person, Disguise
+Self, Feather Fall, Find Familiar, Fog Cloud, Grease, Unseen
+Servant
+2nd level: Blur, Web
+Equipment: rope`
+  const { spells, equipment } = sheetFromReading(sheetFieldsFromText(book))
+  expect(
+    Map.groupBy(spells, ({ level }) => level)
+      .get(1)
+      ?.map(({ name }) => name),
+  ).toEqual(
+    'Alarm,Burning Hands,Charm Person,Disguise Self,Feather Fall,Find Familiar,Fog Cloud,Grease,Unseen Servant'.split(
+      ',',
+    ),
+  )
+  expect(spells.slice(-2)).toMatchObject([{ name: 'Blur', level: 2 }, { name: 'Web' }])
+  expect(equipment).toMatchObject([{ name: 'rope' }])
+})
+
 function typedSheet(text: string) {
   const page = text
     .split('\n')

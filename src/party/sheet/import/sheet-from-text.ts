@@ -11,7 +11,7 @@ import {
   sheetFromFields,
   sheetSkills,
 } from '#model/rules/sheet-import/sheet-fields.ts'
-import { looseAttacks, looseSpells } from '#model/rules/sheet-import/sheet-lists.ts'
+import { looseAttacks, looseSpells, spellHeader } from '#model/rules/sheet-import/sheet-lists.ts'
 import {
   abilityNames,
   blanks,
@@ -88,7 +88,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
-  const text = withFactsApart(written)
+  const text = withSpellsTogether(withFactsApart(written))
   const fields = new Map<string, string>()
   const put = (key: string, value: string | undefined) => {
     const clean = cleanFieldValue(value)
@@ -191,6 +191,20 @@ function sectionsIn(text: string): Map<string, string[]> {
     sections.set(name, [...(sections.get(name) ?? []), section])
   }
   return sections
+}
+
+/** "1st level: Alarm, Disguise" above "Self, Sleep": what no longer fitted on a line of spells goes on in it. */
+function withSpellsTogether(text: string): string {
+  const together: string[] = []
+  let before: string | undefined
+  for (const line of text.split('\n')) {
+    const isHeader = spellHeader.test(line.trim())
+    const goesOn = before?.includes(',') && isWrapped(before) && !/^\s*$|[\d:]/.test(line) && !isSheetLabel(line)
+    if (goesOn && !isHeader) together.push(`${together.pop()} ${line.trim()}`)
+    else together.push(line)
+    before = isHeader || goesOn ? line : undefined
+  }
+  return together.join('\n')
 }
 
 /** Where a long line goes on in the middle of a sentence, or of a thing's name. */

@@ -15,6 +15,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterSheetSummary } from './character-sheet-summary.tsx'
+import { mergeImportedSheet } from './merge-imported-sheet.ts'
 import { SheetImport } from './sheet-import.tsx'
 
 function show(part: ReactNode) {
@@ -100,6 +101,27 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   await screen.findByText(/^Cleo is here already: this makes a second one\./)
   await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
   expect(taken[2]).toEqual([own, undefined, undefined])
+})
+
+test('what a file says of training rises with the next level', async () => {
+  const onImport = vi.fn()
+  show(<SheetImport onImport={onImport} />)
+  const abilities = { str: 8, dex: 16, con: 12, int: 10, wis: 10, cha: 10 }
+  const skills = { stealth: 9, perception: 3, arcana: 1 }
+  await choose('hero.json', { name: 'Ana', classLevel: 'Rogue 5', abilities, skills })
+  await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
+  const [sheet, supplied] = onImport.mock.lastCall ?? []
+  expect(supplied).toContain('proficiency')
+  expect(sheet).toMatchObject({
+    proficiency: 3,
+    skills: {
+      Stealth: { rank: 2, extra: 0 },
+      Perception: { rank: 1, extra: 0 },
+      Arcana: { rank: 0, extra: 1 },
+    },
+  })
+  const merged = mergeImportedSheet(blankCharacterSheet(), sheet, supplied, () => true)
+  expect(merged).toMatchObject({ proficiency: 3, skills: { Stealth: { rank: 2, extra: 0 } } })
 })
 
 test('a review tells what would become of the purse, and which coins it leaves out', async () => {

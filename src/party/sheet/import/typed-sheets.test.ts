@@ -3,6 +3,7 @@ import { emptyCoins } from '#model/base/money/coins.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 type Cells = readonly string[]
@@ -247,6 +248,52 @@ test('a sheet in another language is read by its own labels', () => {
     ).toEqual(['Ana Flint', 'Fighter 4', values, 14, 31, 45])
     expect(sheet.equipment.map((thing) => [thing.name, thing.quantity])).toEqual(goods)
   }
+})
+
+test.each([
+  `Nom : Ana
+Classe : Clerc 9
+CON 14
+SAG 18 (+4)
+CHA 12
+Bonus de maîtrise : +4
+Dés de vie : 9d8
+Jets de sauvegarde : Sagesse +8, Charisme +5
+Compétences : Médecine +8, Discrétion (DEX) +2
+Sorts préparés
+Niveau 1 (4 emplacements) : Bénédiction, Sanctuaire`,
+  `Name: Ana
+Klasse: Kleriker 9
+KON 14
+WEI 18 (+4)
+CHA 12
+Übungsbonus: +4
+Trefferwürfel: 9W8
+Rettungswürfe: Weisheit +8, Charisma +5
+Fertigkeiten: Heilkunde +8, Heimlichkeit +2
+Vorbereitete Zauber
+1. Grad (4 Plätze): Segen, Heiligtum`,
+  `Nombre: Ana
+Clase: Clérigo 9
+CON 14
+SAB 18 (+4)
+CAR 12
+Bonificador de competencia: +4
+Dados de golpe: 9d8
+Tiradas de salvación: Sabiduría +8, Carisma +5
+Habilidades: Medicina +8, Sigilo +2
+Conjuros preparados
+Nivel 1 (4 espacios): Bendición, Santuario`,
+])('what somebody can do is read in their language, too: %#', (sheet) => {
+  const { spells, ...read } = sheetFromReading(sheetFieldsFromText(englishLabels(sheet)(sheet)))
+  expect(read).toMatchObject({
+    proficiency: 4,
+    hitDice: '9d8',
+    saves: { wis: { extra: 4 }, cha: { extra: 4 } },
+    skills: { Medicine: { extra: 4 }, Stealth: { extra: 2 } },
+    slots: [{ level: 1, max: 4 }],
+  })
+  expect(spells.map(({ level }) => level)).toEqual([1, 1])
 })
 
 test('an English sheet keeps its words, though others have some of them', () => {
