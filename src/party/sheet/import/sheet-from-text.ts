@@ -59,13 +59,16 @@ const tellings = [
   'background|backstory|notes|spells|features|feats|proficiencies',
 ].map((names) => new RegExp(`(?<![a-z])(?:${names})(?![a-z])`, 'i'))
 
+/** Potions and spells give hit points back, and are nobody: "2d4+2 hit points". */
+const healing = /\dd\d+[ +\d]*(?:hp|hit points?)\b|\b(?:heal|regain|restor)/i
+
 /**
  * Below their character, many write what their wolf, familiar or hireling has: somebody has hit points again. It goes on
  * until something comes that wasn't told of the character yet.
  */
 export function withCompanionApart(text: string): { own: string; companions: string } {
   const lines = text.split('\n')
-  const isAlive = (line: string) => /\b(?:hp|hit points?)\b/i.test(line) && /\d/.test(line)
+  const isAlive = (line: string) => /\b(?:hp|hit points?)\b/i.test(line) && /\d/.test(line) && !healing.test(line)
   // On a photo, empty lines stand between them.
   const isCompanion = (at: number) => lines.slice(at).filter(Boolean).slice(0, 4).some(isAlive)
   const start = lines.findIndex(

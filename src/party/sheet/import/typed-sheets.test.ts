@@ -4,7 +4,7 @@ import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
-import { sheetFromTypedPage } from './sheet-from-typed-page.ts'
+import { sheetFromLines, sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
 type Cells = readonly string[]
 
@@ -349,4 +349,10 @@ test('a companion below a character takes nothing from them, and stands in the n
     const { notes } = expectAna([...typedParts(chance), companion.map((line) => [line])], chance)
     expect(notes).toContain(companion.slice(1).join('\n'))
   }
+})
+
+test('a horse above a potion that tells what it heals is equipment', () => {
+  const goods = 'Longbow\nRiding horse\nPotion of healing (2d4 + 2 hit points)\nRope'
+  const reading = sheetFromLines(`Ana Flint\nHalf-elf ranger 4\nDEX 16\nHP 31\nEquipment\n${goods}\nGold: 45`)
+  expect(reading?.equipment).toBe(goods)
 })
