@@ -110,7 +110,7 @@ async function askAccount<Path extends EncounterPath>(
   signal: AbortSignal | undefined,
 ): Promise<EncounterRequests[Path]['answer']> {
   if (changing.has(path) || awarding.has(path)) assertNotPreviewing()
-  if (awarding.has(path) && roomLink().joined) await (await loadRoomClient()).sendTurnSoFar()
+  if (awarding.has(path) && roomLink().joined) await (await loadRoomClient()).sendWhatWaits()
   const { askForEncounter } = await import('#rooms/client/room-encounters.ts')
   const operation = path as Exclude<Path, 'encounters/index' | 'encounters/generate'>
   return answerOfAccount(askForEncounter(operation, request, signal))

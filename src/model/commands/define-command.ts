@@ -38,12 +38,10 @@ export interface CommandTraits {
   /** Players also send it for a character that the DM has hidden. */
   forHidden?: true
   /**
-   * In a shared room it goes there at once and by itself. By turns, what was done in the turn so far is sent before it. In
-   * Live mode, where other actions only wait for a line, the sentence refuses it.
+   * In a shared room it goes there at once and by itself, after all that waits on the device. The sentence refuses it while
+   * something still does.
    */
   goesAlone?: string | ((command: object) => string | undefined)
-  /** With `goesAlone`: others are sent before it in Live mode, too. */
-  sendsOthersFirst?: true
   /** Without a connection it is refused instead of waiting: it is made anew from what the room has by then. */
   needsConnection?: true
   /**

@@ -3,7 +3,7 @@ import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { goesAlone, isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
-import { commandDefinition } from '#model/engine/vocabulary.ts'
+import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { serverNow } from '#platform/server-clock.ts'
@@ -160,8 +160,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
       assertAllowed()
       if (alone) {
-        await sendOthersFirst(alone, definition?.sendsOthersFirst)
-        await orWayOut(() => submitAlone(command.id, [command]))
+        await submitLast(command.id, [command], alone)
         return committed
       }
       const isAnyTurn = isForAnyTurn(definition, seat)
@@ -190,14 +189,16 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
 
 const committed: CommandOutcome = { status: 'committed' }
 
-/** By turns, something mostly waits, and whoever submits it has ended the turn. In Live mode, it waits for a line. */
-async function sendOthersFirst(otherwise: string, isWorthIt = !getRoomState().live): Promise<void> {
-  if (isWorthIt) await commitPending()
-  must(expectRoomSeat().pending.length === 0, otherwise)
-}
+/** Sends what is made from what the room has: all that waits here counts first. A turn goes on after that. */
+const submitLast = (batchId: string, commands: readonly Command[], otherwise: string) =>
+  orWayOut(async () => {
+    await commitPending()
+    must(expectRoomSeat().pending.length === 0, otherwise)
+    await submitAlone(batchId, commands)
+  })
 
 /** The same for what the room does by itself, such as handing out the loot of an encounter. */
-export const sendTurnSoFar = () => withRoomWriteLock(async () => getRoomState().live || commitPending())
+export const sendWhatWaits = () => withRoomWriteLock(commitPending)
 
 /** Sends several commands that only count together. */
 export function approveInOneStep(
@@ -209,8 +210,8 @@ export function approveInOneStep(
     async inTurn() {
       assertPlaying(expectRoomSeat())
       assertTurn()
-      await sendOthersFirst('Submit or discard your pending actions before approving in one step.')
-      await orWayOut(() => submitAlone(batchId, withBatchIds(batchId, inputs)))
+      const commands = withBatchIds(batchId, inputs)
+      await submitLast(batchId, commands, 'Submit or discard your pending actions before approving in one step.')
       return committed
     },
   })

@@ -858,13 +858,14 @@ test('in turns, the room keeps what it has when the next action is refused', asy
   expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
 })
 
-test('claims on treasure need no turn, and it is handed out after all that was done in the turn before', async () => {
+test.each(['turns', 'live'] as const)('treasure is handed out after all that waits, played %s', async (mode) => {
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
   const gem = holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'dm' } })
   const table = party()
-  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund], holdings: [gem] })
+  const dm = await openRoom(mode, { ...table, purses: [...table.purses, fund], holdings: [gem] })
   const ana = await join(dm, 'ana')
   const claim = { kind: 'loot-claim', holdingId: 'gem', purseId: 'ana', choice: 'need', before: null } as const
+  // By turns, that needs none.
   expect(await ana.run(({ queueRoomCommand }) => queueRoomCommand(claim))).toEqual({ status: 'committed' })
 
   await refresh(dm)
@@ -874,7 +875,11 @@ test('claims on treasure need no turn, and it is handed out after all that was d
     dm.run(({ queueRoomCommand }) =>
       queueRoomCommand({ kind: 'loot-resolve', method: 'round-robin', lots, expect: expected }),
     )
+  // In Live mode, things only wait for a line.
+  if (mode === 'live') dm.line = 'cut'
   await buy(dm, 'torch', 'ben')
+  expect(state(dm).pending).toBe(1)
+  dm.line = 'up'
   expect(await handOut()).toEqual({ status: 'committed' })
   expect(state(dm)).toMatchObject({ mine: true, pending: 0 })
   expect((await tableOf(dm)).holdings.map(({ name, purseId }) => [name, purseId]).toSorted()).toEqual([

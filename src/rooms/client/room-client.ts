@@ -1,6 +1,6 @@
 /** What is needed of a room wherever people play, in one piece of the program that is loaded once. */
 export { copyWholeRoom, ensureHistoryForExport } from './full-history.ts'
-export { approveInOneStep, queueDirectEdit, queueRoomCommand, sendTurnSoFar } from './queue-command.ts'
+export { approveInOneStep, queueDirectEdit, queueRoomCommand, sendWhatWaits } from './queue-command.ts'
 export { requestCampaignRoll } from './request-campaign-roll.ts'
 export { startRoomPolling } from './follow-room.ts'
 export { loadRoomImage } from './inline-images.ts'

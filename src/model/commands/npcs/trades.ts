@@ -33,7 +33,6 @@ export const tradeOffer = defineCommand({
   kind: 'trade-offer',
   forPlayers: true,
   goesAlone: sendFirst,
-  sendsOthersFirst: true,
   schema: z.object({
     tradeId: id,
     /** The version that is answered; null for a new offer. */
@@ -146,7 +145,6 @@ export const tradeDecision = defineCommand({
   kind: 'trade-decision',
   forPlayers: true,
   goesAlone: sendFirst,
-  sendsOthersFirst: true,
   ringsCoins: (command) => 'decision' in command && command.decision === 'accepted',
   schema: z.object({
     tradeId: id,
