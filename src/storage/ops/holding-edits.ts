@@ -51,7 +51,8 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
           }
         : {
             summary: `Recorded holding: ${name} ×${quantity}`,
-            byHand: handed(holding, quantity - (stored?.quantity ?? 0)),
+            // What waits in the pool is nobody's yet.
+            ...(!pool && { byHand: handed(holding, quantity - (stored?.quantity ?? 0)) }),
           }),
     })
     if (!stored && unidentified)

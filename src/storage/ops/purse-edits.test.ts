@@ -8,7 +8,7 @@ import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { campaign, dm, holding, mapRecord, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, mapRecord, position, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -308,10 +308,22 @@ describe('holdings', () => {
     const slip = holding({ id: 'slip', name: 'Crown' })
     const evening = { id: 'evening', name: 'One', startedAt: 0 }
     const edits = [saveHolding(nails), saveHolding({ ...nails, quantity: 9 }, nails), saveHolding(ring)]
-    const played = [...edits, saveHolding(slip), removeHolding('slip'), removeHolding('rope')].reduce(
-      (last, edit) => applyEdit(last, dm, edit).table,
-      table,
-    )
+    const world = { ...emptyWorld(), characterPositions: [position({ purseId: 'villain', inParty: false })] }
+    const start = campaign({
+      ...table,
+      purses: [...table.purses, purse({ id: 'villain', control: 'npc' })],
+      journal: { world },
+    })
+    const gem = holding({ id: 'gem', purseId: 'fund', pool: pooled })
+    const untold = [
+      saveHolding(slip),
+      removeHolding('slip'),
+      removeHolding('rope'),
+      saveHolding(gem),
+      saveHolding({ ...gem, quantity: 3 }, gem),
+      saveHolding(holding({ id: 'axe', purseId: 'villain' })),
+    ]
+    const played = [...edits, ...untold].reduce((last, edit) => applyEdit(last, dm, edit).table, start)
     const told = ['Given by the DM: 9 × Nail to Ana, a Ring to Ana.']
     for (const viewer of [{ kind: 'dm' }, { kind: 'player', purseIds: ['ana'] }] as const)
       expect(buildSessionRecap(played, evening, viewer).sections.map(({ lines }) => lines)).toEqual([told])

@@ -2,6 +2,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { piecesText } from '../../base/text.ts'
 import { foundCoins, type LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { settled } from '../../rules/ledger/daily-summary.ts'
+import { isHero } from '../../rules/party/character-placement.ts'
 import type { RecapSource } from './recap-source.ts'
 import { encounterName, ownShare, type SplitGroup, splitGroups, splitSourceId } from './split-groups.ts'
 
@@ -20,15 +21,17 @@ const fromDm = 'Given by the DM'
 
 /** Many groups have no encounter award their loot: the DM puts it into their purses by hand. */
 function handedLines(source: RecapSource, splits: readonly SplitGroup[]): string[] {
-  const { viewer, lines, isFund, nameOf } = source
-  // What one character got from the DM alone may be a secret; what was found isn't.
-  const isTold = (purseId: string) => viewer.kind !== 'party' || isFund(purseId)
+  const { viewer, table, lines, isFund, nameOf } = source
+  // What one character got from the DM alone may be a secret, and what the DM's own people have is no loot.
+  const isCompany = (purseId: string) => table.purses.some((purse) => purse.id === purseId && isHero(table, purse))
+  const isTold = (purseId: string) =>
+    isFund(purseId) || viewer.kind === 'player' || (viewer.kind === 'dm' && isCompany(purseId))
   const parts = new Map<string, string[]>()
   for (const [label, purses] of handedCoins(lines, splits))
     for (const [purseId, copper] of purses)
       if (copper > 0 && (label === foundCoins || isTold(purseId)))
         parts.set(label, [...(parts.get(label) ?? []), `${formatCopper(copper)} to ${nameOf(purseId)}`])
-  const goods = handedGoods(source)
+  const goods = handedGoods(source, isTold)
   if (goods.length > 0) parts.set(fromDm, [...(parts.get(fromDm) ?? []), ...goods])
   const gifts = lines.flatMap(({ byHand, gift, purseId }) => (byHand && gift && isTold(purseId) ? `${gift}.` : []))
   return [...Array.from(parts, ([label, told]) => `${label.replace(/\.$/, '')}: ${told.join(', ')}.`), ...gifts]
@@ -65,7 +68,7 @@ function handedAs({ summary, copper, transactionType }: LedgerLine): string | un
 }
 
 /** What was taken out again was a slip, and what went into the treasure pool is told with its claims. */
-function handedGoods({ events, nameOf }: RecapSource): string[] {
+function handedGoods({ events, nameOf }: RecapSource, isTold: (purseId: string) => boolean): string[] {
   const goods = new Map<string, { name: string; quantity: number; purseId: string }>()
   for (const { byHand, lootPool, purseId = '' } of events) {
     if (lootPool?.pooled) goods.delete(lootPool.holdingId)
@@ -74,7 +77,7 @@ function handedGoods({ events, nameOf }: RecapSource): string[] {
     goods.set(holdingId, { name, purseId, quantity: quantity + (goods.get(holdingId)?.quantity ?? 0) })
   }
   return [...goods.values()]
-    .filter(({ quantity }) => quantity > 0)
+    .filter(({ quantity, purseId }) => quantity > 0 && isTold(purseId))
     .map(({ name, quantity, purseId }) => `${piecesText(quantity, name)} to ${nameOf(purseId)}`)
 }
 
