@@ -11,6 +11,7 @@ import type { Journey } from '#model/records/party/journey.ts'
 import { campaign, dm, holding, mapRecord, position, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
@@ -90,18 +91,25 @@ describe('purses', () => {
     const { purses, holdings } = sampleCampaign(() => `sample-${(count += 1)}`)
     let left = campaign({ purses, holdings })
     const leaving = purses.filter(({ kind }) => kind === 'character').map(({ id }) => id)
-    const settled = (used: Partial<Purse>, booked = 0) => {
+    const settled = (used: Partial<Purse>, line: Partial<LedgerLine> = {}) => {
       const held = purses.map((each) => (each.kind === 'party' ? { ...each, ...used } : each))
-      const ledger = [{ id: 'loot', purseId: 'sample-1', shopId: null, summary: '', copper: booked, at: 1 }]
+      const ledger = [{ id: 'loot', purseId: 'sample-1', shopId: null, summary: '', copper: 0, at: 1, ...line }]
       const start = campaign({ purses: [purse(), ...held], holdings, ledger })
       return whatGoes(start, applyEdit(start, dm, settleSample(leaving)).table)
     }
     expect(settled({})).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
-    expect(settled({ coins: { ...emptyCoins(), gp: 99 } })).toEqual(['5 characters'])
+    // The DM set it to what the party really has.
+    const recount = { copper: 5190, transactionType: 'adjustment' } as const
+    expect(settled({ coins: { ...emptyCoins(), gp: 99 } }, recount)).toEqual(['5 characters'])
     // The first hoard often comes before the party's own people.
     const hoard = { ...emptyCoins(), gp: 2395, sp: 25, cp: 30 }
-    expect(settled({ coins: hoard }, 235_070)).toEqual(['5 characters', '1 item', '1 property', '47 gp, 1 sp'])
-    expect(settled({ coins: { ...emptyCoins(), gp: 47 } }, -10)).toEqual(['5 characters'])
+    expect(settled({ coins: hoard }, { copper: 235_070 })).toEqual([
+      '5 characters',
+      '1 item',
+      '1 property',
+      '47 gp, 1 sp',
+    ])
+    expect(settled({ coins: { ...emptyCoins(), gp: 47 } }, { copper: -10 })).toEqual(['5 characters'])
     const oneByOne = leaving.map((id) => {
       const next = applyEdit(left, dm, removePurse(id)).table
       const gone = whatGoes(left, next)

@@ -138,8 +138,10 @@ function emptySampleFund(context: CommandContext): void {
   const { purses, holdings, ledger } = context.before
   const worth = coinsToCopper(sampleCoins)
   const fund = purses.find(({ id, kind, coins }) => {
-    // The ledger never had the sample's coins come in, and says so of all others.
-    const booked = ledger.reduce((sum, { purseId, copper }) => (purseId === id ? sum + copper : sum), 0)
+    // The ledger never had the sample's coins come in, and says so of all others. A DM who counted them anew means what is there.
+    const booked = ledger
+      .filter((line) => line.purseId === id && (line.transactionType !== 'adjustment' || line.award || line.split))
+      .reduce((sum, { copper }) => sum + copper, 0)
     return kind === 'party' && booked >= 0 && coinsToCopper(coins) === worth + booked
   })
   const coins = fund && subtractCopper(fund.coins, worth)
