@@ -17,6 +17,7 @@ export function LookUpLink({ text, onClick }: LookUpLinkProps) {
     .replaceAll(aroundName, '')
     .trim()
     .slice(0, 100)
+  if (!name) return null
   return (
     <AppLink href={`/catalog?pane=open5e&find=${encodeURIComponent(name)}`} className="link" onClick={onClick}>
       Look up “{name}” in the open rules

@@ -74,10 +74,14 @@ const savedQueries = (): Open5eQuery[] =>
   )
 const unavailable = { message: 'Open5e is unavailable. Try again later.' }
 
-test('what another search didn’t find is looked up at once', async () => {
-  await open(undefined, '/?pane=open5e&find=long%20sword')
-  await screen.findByText('Longsword')
-  expect(asked.map(({ kind, query }) => [kind, query])).toEqual([['items', 'long sword']])
+test('what another search didn’t find is looked up at once, in whatever section has it', async () => {
+  reply = ({ kind }) => ({ entries: kind === 'spells' ? [{ ...sword, kind, name: 'Fire Bolt' }] : [] })
+  await open(undefined, '/?pane=open5e&find=fire%20bolt')
+  await screen.findByText('Fire Bolt')
+  expect(asked.map(({ kind, query }) => [kind, query])).toEqual([
+    ['items', 'fire bolt'],
+    ['spells', 'fire bolt'],
+  ])
 })
 
 test('what was found before is there while the service is down, and only that', async () => {

@@ -33,6 +33,9 @@ const sections: readonly Option<Open5eKind>[] = [
   { value: 'conditions', label: 'Conditions' },
 ]
 
+/** Where a name is looked for whose section nobody knows. A necklace of fireballs is worth less than the spell. */
+const lookUpOrder: readonly Open5eKind[] = ['items', 'spells', 'creatures', 'conditions', 'magicitems']
+
 interface Open5eBrowserProps {
   /** Chooses an item for the caller, which is then saved nowhere else. */
   onSelect?: (item: CatalogItem) => void
@@ -41,18 +44,22 @@ interface Open5eBrowserProps {
 /** Looks things up in the open rules. */
 export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
   const { role } = useSeat()
-  const { access } = useReferenceAccess()
+  const { ready, access } = useReferenceAccess()
   const [kind, setKind] = useState<Open5eKind>('items')
   const [edition, setEdition] = useState<Open5eEdition>('srd-2014')
   const [text, setText] = useState('')
+  /** What another search led here for, until a section has it. */
+  const [sought, setSought] = useState<string | null>(null)
   const address = useLocation({ select: ({ searchStr }) => searchStr })
   const [lastAddress, setLastAddress] = useState<string>()
   if (address !== lastAddress) {
     setLastAddress(address)
     const wanted = new URLSearchParams(onSelect ? '' : address)
     const named = sections.find(({ value }) => value === wanted.get('kind'))
-    if (named) setKind(named.value)
-    setText(wanted.get('find') ?? text)
+    const name = wanted.get('find')
+    if (named || name) setKind(named?.value ?? 'items')
+    setText(name ?? text)
+    setSought(name)
   }
 
   const { allowed, reason } = access(referenceSectionFor(kind))
@@ -66,11 +73,17 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
     keepFocus(focusAfter)
     void ask({ kind, edition, query, page })
   }
+  if (query === sought && (allowed ? results && !isStale : ready)) {
+    const others = results?.entries.length ? [] : lookUpOrder.slice(lookUpOrder.indexOf(kind) + 1)
+    const next = others.find((other) => access(referenceSectionFor(other)).allowed)
+    if (next) setKind(next)
+    else setSought(null)
+  }
   // Whoever comes from another search has asked already.
-  const searchNamed = useEffectEvent(() => {
-    if (!onSelect && query === new URLSearchParams(address).get('find')) search(1)
+  const lookUp = useEffectEvent(() => {
+    if (query === sought && (!asked || isStale)) search(1)
   })
-  useEffect(() => searchNamed(), [address, allowed])
+  useEffect(() => lookUp(), [sought, allowed, kind])
   // On a phone, what was found begins below the screen.
   useEffect(() => {
     const { current } = answer
