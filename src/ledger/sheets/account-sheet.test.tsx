@@ -177,15 +177,21 @@ test('without a connection, a new page has the account’s characters as they we
       line === 'cut' ? Promise.reject(new TypeError('Failed to fetch')) : new Promise(() => {}),
     )
     const sheets = renderHook(() => ({ all: useAccountSheets(), one: useAccountSheet(id) }))
-    await new Promise((done) => setTimeout(done, 500))
+    await waitFor(() => {
+      const { all, one } = sheets.result.current
+      expect(line === 'cut' ? all.error && one.fault : all.list && one.open).toBeTruthy()
+    })
     const { all, one } = sheets.result.current
     sheets.unmount()
-    return [all.list?.characters.map(({ body }) => body.name), one.open?.sheet.hp]
+    return [all.list?.characters.map(({ body }) => body.name), one.open?.sheet.hp, all.error]
   }
-  for (const line of ['cut', 'silent'] as const) expect(await open(line)).toEqual([['Mira'], 50])
+  const asTheyWere = expect.stringContaining('here as this device last had them')
+  expect(await open('cut')).toEqual([['Mira'], 50, asTheyWere])
+  expect(await open('silent')).toEqual([['Mira'], 50, ''])
+  const gone = [undefined, undefined, expect.stringContaining('can’t be reached')]
   keepVerifiedAccount('somebody-else')
-  expect(await open('cut')).toEqual([undefined, undefined])
+  expect(await open('cut')).toEqual(gone)
   keepVerifiedAccount(account)
   await forgetAccountCopies()
-  expect(await open('cut')).toEqual([undefined, undefined])
+  expect(await open('cut')).toEqual(gone)
 })

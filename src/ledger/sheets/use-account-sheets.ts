@@ -34,12 +34,13 @@ export function useAccountSheets() {
     )
     return () => abort.abort()
   }, [isOpen, asked])
-  const error = isOpen ? (answer?.error ?? '') : ''
+  const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
+  const fault = isOpen ? (answer?.error ?? '') : ''
+  const error = list && fault === unreachable ? unreachableNow : fault
   const reload = useCallback(() => read((count) => count + 1), [])
   useEffect(() => (error ? whileSeen(reload) : undefined), [error, reload])
   // Another name, or another campaign.
   useEffect(() => onCharacterSheetChange(reload), [reload])
-  const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
   return {
     list,
     hasAccount: isOpen,
@@ -49,8 +50,10 @@ export function useAccountSheets() {
   }
 }
 
+const unreachable = 'The characters of your account can’t be reached now. Those of this campaign are here.'
+const unreachableNow = 'Your account can’t be reached now. Its characters are here as this device last had them.'
+
 function faultOf(fault: unknown): string {
   if (fault instanceof AccountError && fault.status === 401) return ''
-  const unreachable = 'The characters of your account can’t be reached now. Those of this campaign are here.'
   return fault instanceof Refusal ? failureText(fault, unreachable) : unreachable
 }
