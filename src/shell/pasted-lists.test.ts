@@ -26,6 +26,8 @@ const others = [
   'N P, qty: C',
   'N P 1d8 slashing W Light',
   'N 1d8 Slashing Sap W P',
+  'N, P xC, W',
+  'N, W (xC) – P',
 ]
 const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']
 test('each line of a list may be written in its own way', () => {

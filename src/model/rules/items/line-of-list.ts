@@ -30,7 +30,7 @@ const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?|szt(?:
 const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const price = String.raw`\d[\d.,'’]*\s*${coin}`
-const amount = String.raw`(?:${price}[,\s]*(?:(?:and|&|\+)\s+(?=\d))?)+`
+const amount = String.raw`${price}(?:[,\s]*(?:(?:and|&|\+)\s+)?${price})*`
 const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
@@ -68,19 +68,19 @@ const priceBehind = part(
 )
 /** What inns and ferries charge for: "Bed 5 sp/night". */
 const perUnit = part(
-  String.raw`(?:${sign}|${noSign})\s*(${amount})(?:/|per|a)\s*(night|day|week|month|mile|person|head|gallon|pint|mug|bottle|lb|pound)\b\.?[)\]]?$`,
+  String.raw`(?:${sign}|${noSign})\s*(${amount})\s*(?:/|per|a)\s*(night|day|week|month|mile|person|head|gallon|pint|mug|bottle|lb|pound)\b\.?[)\]]?$`,
 )
 /** What is told behind a price: "5 sp/Nacht", "10 gp (sold out)", "2 gp, frayed", "5 sp la nuit". */
 const remark = part(
   String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
-  String.raw`(?:/|(?<=[,;]\s)|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
+  String.raw`(?:/|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
 )
 /** "3 potions @ 50 gp = 150 gp": what all of them come to is no price of one. */
 const sumBehind = part(
-  String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}(?:in )?total[)\]])$`,
+  String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}\s*(?:in )?total[)\]])$`,
 )
 /** "75 gp → 60 gp": the last one counts. */
-const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})(?:→|[-=–]>|now\b)\s*(?=${amount})`)
+const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})\s*(?:→|[-=–]>|now\b)\s*(?=${amount})`)
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
 const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
@@ -136,7 +136,10 @@ export function counted(written: string, isBundle: boolean): Counted {
   return { name: thing, quantity: '' }
 }
 
-/** A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". It is taken apart from its end. */
+/**
+ * A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". What is told of a thing stands behind
+ * it in any order, and is taken from the end.
+ */
 export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
   if (pasted.length > longest) return { name: pasted, price: '', quantity: '' }
   const written = pasted
@@ -146,21 +149,28 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
     .trim()
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
-  const [weighed, last] = apart(line, countBehind)
-  const [priced, behind] = apart(weighed, weightBehind)
-  const told = priced
-    .replace(perUnit, ' (per $2) – $1')
-    .replace(formerPrice, (_, price: string) => ` (was ${price.trim()}) – `)
-    .replace(remark, (_, price: string, ...words) => ` (${words.find(Boolean)}) – ${price.replace(/[,\s]+$/, '')}`)
-  const [thing, priceAtEnd] = apart(told, priceBehind)
-  const [sold, before] = behind ? [thing, ''] : apart(thing, weightBehind)
-  const weight = behind || before
-  const { name: called, quantity } = counted(sold, priceAtEnd !== '' && !eachInPrice.test(line.slice(thing.length)))
-  const [name, price] = priceAtEnd ? [called, priceAtEnd] : apart(called, priceBefore)
-  const good = { name, price: withOurCoins(price).trim(), quantity: last || quantity }
-  if (!weight) return good
+  const told = { quantity: '', weight: '', price: '' }
+  let [thing, before, weighed] = [line, '', '']
+  while (thing !== before) {
+    before = thing
+    if (!told.quantity) [thing, told.quantity] = apart(thing, countBehind)
+    const whole = thing
+    if (!told.weight) [thing, told.weight] = apart(whole, weightBehind)
+    weighed += whole.slice(thing.length)
+    if (told.price) continue
+    thing = thing
+      .replace(perUnit, ' (per $2) – $1')
+      .replace(formerPrice, ' (was $1) – ')
+      .replace(remark, ' ($2$3) – $1')
+    ;[thing, told.price] = apart(thing, priceBehind)
+  }
+  const isBundle = told.price !== '' && !eachInPrice.test(line.slice(thing.length))
+  const sold = told.quantity ? { ...told, name: thing } : counted(thing, isBundle)
+  const [name, price] = told.price ? [sold.name, told.price] : apart(sold.name, priceBefore)
+  const good = { name, price: withOurCoins(price), quantity: sold.quantity }
+  if (!told.weight) return good
   // A pound of flour is sold as such.
-  return price || isWeighed ? { ...good, weight } : { ...good, name: name + weighed.slice(priced.length) }
+  return price || isWeighed ? { ...good, weight: told.weight } : { ...good, name: name + weighed }
 }
 
 /** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one price. */
