@@ -1,20 +1,11 @@
 import type { ClipboardEvent } from 'react'
-import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
+import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
-import { sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
-import {
-  goodsInLine,
-  groupLine,
-  headLine,
-  isSum,
-  lineOfList,
-  sumLine,
-  withOurCoins,
-} from '#model/rules/items/line-of-list.ts'
+import { goodsInLine, groupLine, headLine, lineOfList, sumLine } from '#model/rules/items/line-of-list.ts'
 import { cellsOf, goodsOfTable, headsPrices } from './table-of-goods.ts'
 
 /** Goods as the three fields of a form hold them. */
@@ -90,7 +81,7 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   const { goods, leftOut } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
-  return goods.map(withCoinsAsSum)
+  return goods
 }
 
 function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[] } {
@@ -117,18 +108,6 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
   if ('weight' in form) return { goods, leftOut: [] }
   const leftOut = goods.some(({ weight }) => weight) ? ['weight'] : []
   return { goods: goods.map(({ weight: _, ...good }) => good), leftOut }
-}
-
-/**
- * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. But of one for 50 gp, the price tells how
- * much it is; and at fifty coins a pound, merchants sell the metal.
- */
-function withCoinsAsSum<Good extends PastedGoods>(good: Good): Good {
-  const { name, price, quantity } = good
-  const sum = `${quantity} ${name}`
-  if (!quantity || !isSum(sum) || (quantity === '1' && price)) return good
-  const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
-  return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
 /**

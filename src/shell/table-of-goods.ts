@@ -2,6 +2,7 @@ import type { Coin } from '#model/base/money/coins.ts'
 import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { listMark } from '#model/base/text.ts'
+import { sumNamed } from '#model/rules/items/names-money.ts'
 import {
   count,
   countWithSign,
@@ -16,6 +17,12 @@ import {
 } from '#model/rules/items/line-of-list.ts'
 
 type Row = readonly string[]
+
+interface Good {
+  name: string
+  quantity: string
+  price: string
+}
 
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
@@ -116,19 +123,30 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
     ? head
     : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
   const read = new Set([...taken, ...coins.values(), ...further.map(([, at]) => at)])
+  const priceOf = (cells: Row) =>
+    [...coins]
+      .map(([coin, at]) => priceIn(cells[at], head[at], coin))
+      .filter((price) => coins.size === 1 || /\d/.test(price))
+      .join(' ')
   return {
     goods: goods.map((cells) => ({
-      ...withToldCount({
-        ...nameIn(cells, places),
-        price: [...coins]
-          .map(([coin, at]) => priceIn(cells[at], head[at], coin))
-          .filter((price) => coins.size === 1 || /\d/.test(price))
-          .join(' '),
-      }),
+      ...withCoinsAsSum(withToldCount({ ...nameIn(cells, places), price: priceOf(cells) })),
       ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
     })),
     leftOut: columns.filter((heading, at) => heading && !read.has(at)),
   }
+}
+
+/**
+ * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. But of one for 50 gp, the price tells how
+ * much it is; and at fifty coins a pound, merchants sell the metal.
+ */
+function withCoinsAsSum(good: Good): Good {
+  const { name, price, quantity } = good
+  const sum = `${quantity} ${name}`
+  if (!quantity || !isSum(sum) || (quantity === '1' && price)) return good
+  const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
+  return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
 function isHead(first: Row, below: readonly Row[]): boolean {
@@ -187,7 +205,7 @@ function coinColumns(head: Row, goods: readonly Row[], places: Places): Readonly
 
 const noneLeft = /^(?:sold out|out of stock|ausverkauft|none)$/i
 
-function nameIn(cells: Row, places: Places): { name: string; quantity: string } {
+function nameIn(cells: Row, places: Places): Omit<Good, 'price'> {
   const name = (cells[places.name] ?? '').replaceAll(/\s+/g, ' ')
   return places.quantity < 0
     ? counted(name, places.price >= 0)
@@ -195,7 +213,7 @@ function nameIn(cells: Row, places: Places): { name: string; quantity: string } 
 }
 
 /** "5 gp each (12 in stock)" is read as it is behind a name in a list. */
-function withToldCount<Good extends { quantity: string; price: string }>(good: Good): Good {
+function withToldCount(good: Good): Good {
   if (readMoney(good.price, 'gp').fault === undefined) return good
   const { name, price, quantity } = lineOfList(`Thing – ${good.price}`, false)
   return name === 'Thing' && price ? { ...good, price, quantity: good.quantity || quantity } : good

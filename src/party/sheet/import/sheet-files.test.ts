@@ -913,6 +913,7 @@ describe('a page that was typed', () => {
     ['Item|Value', 'Pike|5 gp', 'Gold|1200', 'Rope|1 gp'],
     ['Item|Qty', 'Pike|1', 'Gold|1 200', 'Rope|1'],
     ['Item|Qty|Value', 'Pike|1|5 gp', 'Gold|1|1200 gp', 'Rope|1|1 gp'],
+    ['Item|#|Value (sp)', 'Pike|1|50', 'Gold|1200|', 'Rope|1|10'],
   ])('loses no coins in a table of %s', (...rows) => {
     const table = rows.map((row) => across(...row.split('|')))
     const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], ...table))

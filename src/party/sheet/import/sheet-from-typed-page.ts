@@ -4,7 +4,8 @@ import { cutText } from '#model/base/text.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
-import { groupLine, sumLine } from '#model/rules/items/line-of-list.ts'
+import { groupLine } from '#model/rules/items/line-of-list.ts'
+import { goodsOfTable } from '#shell/table-of-goods.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import { charactersIn, sheetFieldsFromText, withCompanionApart } from './sheet-from-text.ts'
@@ -264,15 +265,11 @@ function goodsBelow(head: Row, below: readonly Row[]): Table | undefined {
   if (!columns) return undefined
   const rows = rowsBelow(head, below, 1, isAmongGoods)
   const cellBelow = columnsOf(head, rows)
-  const lines = withoutWraps(rows).flatMap((row) => {
-    const [thing = '', many, worth] = columns.map((heading) => cellBelow(heading, row))
-    if (sumLine.test(thing) || (row.length === 1 && groupLine.test(thing))) return []
-    // Of one piece of gold for 50 gp, the price tells how much it is.
-    const sum = many && !(many === '1' && worth) ? many : (worth ?? '')
-    if (isCoin(thing)) return /\d$/.test(sum) ? `${sum} ${thing}` : sum
-    const count = /^\d+/.exec(many ?? '')?.[0] ?? ''
-    const price = /\d$/.test(worth ?? '') ? `${worth} gp` : worth
-    return `${thing}${count && ` × ${count}`}${price && ` (${price})`}`
+  const cells = withoutWraps(rows).map((row) => columns.map((heading) => cellBelow(heading, row)))
+  const { goods } = goodsOfTable([['Item', 'Qty', columns[2]?.text ?? ''], ...cells], {})
+  const lines = goods.map(({ name, quantity, price }) => {
+    const count = Number(/^\d+/.exec(quantity)?.[0] ?? 1)
+    return name + (count === 1 ? '' : ` × ${count}`) + (price && ` (${price.replace(/\d$/, '$& gp')})`)
   })
   return { lines: ['Items', ...lines], rows: rows.length }
 }
