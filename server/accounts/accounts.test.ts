@@ -236,13 +236,16 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
     expect(await signIn('dan@example.org', password)).toMatchObject({ status: 400 })
     expect((await signIn('dan@example.org', 'a whole new password')).token).not.toBe('')
+    // The next one is pasted with all of the file that keeps it.
+    const recoveryKey = both.find(({ status }) => status === 200)?.answer.key
+    const recovered = await recover(JSON.stringify({ email: 'dan@example.org', recoveryKey }, undefined, 2))
+    expect(recovered).toMatchObject({ status: 200 })
 
     const stored = JSON.stringify([
       await database.db.selectFrom('account').selectAll().execute(),
       await database.db.selectFrom('recoveryKey').selectAll().execute(),
     ])
-    const next = both.find(({ status }) => status === 200)?.answer.key ?? ''
-    for (const secret of [first, next])
+    for (const secret of [first, recovered.answer.key])
       for (const form of [secret, secret.replaceAll('-', '')]) expect(stored).not.toContain(form)
     expect(stored).not.toContain(password)
   })

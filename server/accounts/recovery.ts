@@ -19,12 +19,13 @@ function createKey(): string {
   return key.match(/.{5}/g)?.join('-') ?? key
 }
 
-/** The key as it was made, however somebody typed it from paper. */
+/** The key as it was made, however somebody typed it from paper, or with all of the saved file around it. */
 function plainKey(typed: string): string {
   return typed
     .normalize('NFKC')
     .toUpperCase()
     .replace(/[^0-9A-Z]/g, '')
+    .slice(-keyLength)
     .replace(/O/g, '0')
     .replace(/[IL]/g, '1')
 }

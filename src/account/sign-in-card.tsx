@@ -158,7 +158,10 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
           </p>
         )}
         {mode === 'recover' && (
-          <p className="small hint">No key? Whoever runs this server can print a new one for you.</p>
+          <p className="small hint">
+            No key? Make one in My account → Profile on a device that is still signed in. Otherwise, whoever runs this
+            server can print one for you.
+          </p>
         )}
         {mode === 'signup' && (
           <p className="small hint">

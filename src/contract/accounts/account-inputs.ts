@@ -53,7 +53,7 @@ export const signUpInput = z.object({
 
 export const recoverInput = z.object({
   email,
-  key: z.string().min(1).max(100),
+  key: z.string().min(1).max(500),
   password: newPassword,
   deviceProofs,
 })

@@ -31,7 +31,7 @@ export const safety: HelpGroup = {
         'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
         'A player can’t get back to their character? Free it with “Dismiss player” under “Room settings”, and let them join again.',
         'If the campaign itself doesn’t open, the settings still do. Load your last copy there.',
-        'Forgot your account’s password, and have no recovery key? Whoever runs this server can print a new one. If the account itself is gone, make one on the same device: “Claim this device’s existing DM campaign” makes the campaign yours again.',
+        'Forgot your account’s password, and have no recovery key? Make one in My account → Profile on a device that is still signed in. Otherwise, whoever runs this server can print one. If the account itself is gone, make one on the same device: “Claim this device’s existing DM campaign” makes the campaign yours again.',
         'If a player had the device just then, the campaign asks for its password first. Forgot that one, too? Whoever runs this server can name you the site’s owner: then it opens without.',
       ],
       links: [
