@@ -10,7 +10,7 @@ import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model
 import { readWorld } from '#model/records/world/world-state.ts'
 import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
-import { buildPlayerDisplayFrame, isKnownAtTable } from '#model/view/world/player-display.ts'
+import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -26,7 +26,7 @@ import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 function turnToFight({ combatantIds }: PlayerDisplaySettings, encounterId: string): Partial<PlayerDisplaySettings> {
   const { table } = getSnapshot()
   const isSeen = table && shownFight(table)?.encounterId === encounterId
-  const known = isSeen ? combatantIds.filter((id) => isKnownAtTable(table, id)) : []
+  const known = isSeen ? combatantIds.filter((id) => mayShowRollOnDisplay(table, id)) : []
   return { encounterId, combatantIds: known, showHp: false, showConditions: false, showLoot: false }
 }
 
@@ -119,7 +119,7 @@ export function PlayerDisplayController() {
 
   const throwDice = useEffectEvent((...[roll, origin]: Parameters<Parameters<typeof subscribeRolls>[0]>) => {
     const { table } = getSnapshot()
-    if (origin === 'table' && table && isKnownAtTable(table, roll.characterId ?? '')) line?.throwDice(roll)
+    if (origin === 'table' && table && mayShowRollOnDisplay(table, roll.characterId ?? '')) line?.throwDice(roll)
   })
   useEffect(() => subscribeRolls((roll, origin) => throwDice(roll, origin)), [])
 

@@ -15,7 +15,7 @@ import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import type { Truth } from '../../testing/secrets/secret.ts'
 import { secrets } from '../../testing/secrets/secrets.ts'
 import { playerView } from '../player-view.ts'
-import { buildPlayerDisplayFrame, isKnownAtTable, type ShownEncounter } from './player-display.ts'
+import { buildPlayerDisplayFrame, mayShowRollOnDisplay, type ShownEncounter } from './player-display.ts'
 
 const open = { ...defaultPlayerDisplaySettings, paused: false, grid: true }
 
@@ -224,7 +224,7 @@ test('the screen throws the dice of those whom everybody knows', () => {
     } as never,
   })
   const shown = ['ana', 'p-ana', 'away', 'hidden', 'studying', 'scout', 'guide', 'fund', '', 'gone'].filter((id) =>
-    isKnownAtTable(table, id),
+    mayShowRollOnDisplay(table, id),
   )
   expect(shown).toEqual(['ana', 'p-ana'])
 })

@@ -161,7 +161,7 @@ function shownLoot(encounter: ShownEncounter) {
 }
 
 /** Whether the table's display may show what somebody rolls, and that they fight: a character of the party whom everybody knows. */
-export function isKnownAtTable(table: CampaignTable, characterId: string): boolean {
+export function mayShowRollOnDisplay(table: CampaignTable, characterId: string): boolean {
   if (characterId === '') return false
   const purse = findById(table.purses, characterId) ?? table.purses.find(({ profileId }) => profileId === characterId)
   if (purse?.kind !== 'character') return false
