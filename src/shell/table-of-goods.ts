@@ -38,7 +38,7 @@ export const headsPrices = (cell: string) => headings.price.test(cell)
 /** "Items", but no "Nameless ring". */
 const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(headings.name, '').length < 2
 
-/** Without a heading, the cells tell it. */
+/** What only some forms have a field for. Without a heading, the cells tell it. */
 const furtherColumns = {
   notes: {
     heading: /descr|notes?$|comment|remark|^info|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
@@ -107,22 +107,16 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const hasHead = isHead(first, below)
   const head = hasHead ? first : []
   const goods = withoutTitles(withoutLowerPrices(head, hasHead ? below : rows))
-  const places = columnsOf(head, goods, 'notes' in form)
+  const places = columnsOf(head, goods, form)
   // Without a name, the last row adds the others up.
   if (goods.length > 1 && !goods.at(-1)?.[places.name]) goods.pop()
   const coins = coinColumns(head, goods, places)
-  const taken = Object.values(places)
-  const further = Object.entries(furtherColumns)
-    .map(([field, { heading, cell }]) => {
-      const isIt = (at: number) => (hasHead ? heading.test(head[at] ?? '') : isMostly(goods, at, cell))
-      return [field, field in form ? first.findIndex((_, at) => !taken.includes(at) && isIt(at)) : -1] as const
-    })
-    .filter(([, at]) => at >= 0)
   // Without headings, what stands in a column tells which it is.
   const columns = hasHead
     ? head
     : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
-  const read = new Set([...taken, ...coins.values(), ...further.map(([, at]) => at)])
+  const read = new Set([...Object.values(places), ...coins.values()])
+  const further = Object.entries(places).filter(([field, at]) => field in furtherColumns && at >= 0)
   const priceOf = (cells: Row) =>
     [...coins]
       .map(([coin, at]) => priceIn(cells[at], head[at], coin))
@@ -190,7 +184,7 @@ function withoutLowerPrices(head: Row, rows: readonly Row[]): readonly Row[] {
   return rows.map((cells) => cells.map((cell, at) => (others.some((other) => other.at === at) ? '' : cell)))
 }
 
-type Places = Record<keyof typeof headings, number>
+type Places = Record<keyof typeof headings | keyof typeof furtherColumns, number>
 
 /** The columns of prices by their coin, as each may have one of its own; the only one where no heading names any. */
 function coinColumns(head: Row, goods: readonly Row[], places: Places): ReadonlyMap<string, number> {
@@ -261,10 +255,10 @@ function isMostly(rows: readonly Row[], at: number, sign: RegExp): boolean {
 const numberIn = (cell = '') => readNumber(cell.replace(/[.)]$/, '')).number ?? Number.NaN
 
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
-function columnsOf(head: Row, rows: readonly Row[], isOwned: boolean): Places {
-  const places = { price: -1, quantity: -1, name: -1 }
+function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
+  const places: Places = { price: -1, quantity: -1, name: -1, notes: -1, category: -1, weight: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
-  const find = (field: keyof typeof headings, isIt: (at: number) => boolean) => {
+  const find = (field: keyof Places, isIt: (at: number) => boolean) => {
     const taken = Object.values(places)
     const free = Array.from({ length: width }, (_, at) => at).filter((at) => !taken.includes(at))
     if (places[field] < 0) places[field] = free.find(isIt) ?? -1
@@ -291,9 +285,14 @@ function columnsOf(head: Row, rows: readonly Row[], isOwned: boolean): Places {
   find('name', isWord)
   find('name', () => true)
   // Below a heading of its own, it may be charges, an armor class or a page.
-  if (head.length > 0) return places
-  const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1'))
-  find('quantity', (at) => isCount(at) && (isOwned || at < places.name))
-  for (const field of ['price', 'quantity'] as const) find(field, isNumber)
+  if (head.length === 0) {
+    const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1'))
+    find('quantity', (at) => isCount(at) && ('notes' in form || at < places.name))
+    for (const field of ['price', 'quantity'] as const) find(field, isNumber)
+  }
+  for (const field of ['notes', 'category', 'weight'] as const) {
+    const { heading, cell } = furtherColumns[field]
+    if (field in form) find(field, (at) => (head.length > 0 ? heading.test(head[at] ?? '') : isMostly(rows, at, cell)))
+  }
   return places
 }
