@@ -45,7 +45,7 @@ export function listsInReading(reading: SheetReading): SheetLists {
     spells: readSpells(spells).slice(0, mostSpells),
     slots: readSpellSlots(reading),
     resources: [
-      ...linesOf(features),
+      ...linesOf(features).map((line) => looseResources(line)[0] ?? line),
       ...linesOf(other)
         .filter((line) => !isFact(line))
         .flatMap(looseResources),
@@ -184,19 +184,25 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     })
 }
 
-/** "Cantrips: …", "Level 1: …", "1st-level (4 slots): …", "2nd". */
+/** "Cantrips known: …", "Level 1: …", "1st-level (4 slots): …", "Lvl 1 - 4 slots: …", "2nd". */
 export const spellHeader =
-  /^(?:cantrips?|(?:spell\s+)?level\s*(\d)|(\d)(?:st|nd|rd|th)(?:[\s-]+level)?(?:\s+spells?)?)\b\s*(?:\([^()]*\))?\s*[:-]?\s*(.*)$/i
+  /^(?:cantrips?(?:\s+known)?|(?:spell\s+)?(?:level|lvl\.?)\s*(\d)|(\d)(?:st|nd|rd|th)(?:[\s-]+level)?(?:\s+spells?)?)\b\s*(?:\([^()]*\)|[-,:]?\s*\d{1,2}\s+slots?\b)?\s*[:-]?\s*(.*)$/i
+
+/** "Shield (1st)", "Web (2): sticky, 20 ft", "Light (cantrip)": what stands under no header tells its own level. */
+const spellWithLevel =
+  /^(?!spell\b)([^,;:()]*[^,;:()\s])\s*\((?:cantrip|(?:level |lvl\.? )?(\d)(?:st|nd|rd|th)?(?:[ -]level)?)\)\s*(?:[:-]\s*(.*))?$/i
 
 /** "Cantrips: Light", "1st (4 slots): Shield": with "Level 1: Rage", a list of features may begin. */
-const looseSpellHeader = /^(?:cantrips?\b|\d(?:st|nd|rd|th)\b.*\b(?:slots?|spells?)\b).*:\s*\S/i
+const looseSpellHeader =
+  /^(?:cantrips?\b|\d(?:st|nd|rd|th)\b.*\b(?:slots?|spells?)\b|(?:level|lvl\.?) ?\d\b.*\bslots?\b).*:\s*\S/i
 
 /** The same for spells, down to where something else begins. */
 export function looseSpells(text: string): string {
   let isWithin = false
   return linesOf(text)
     .filter((line, at, lines) => {
-      const goesOn = spellHeader.test(line) || /[,;]$/.test(lines[at - 1] ?? '')
+      const before = lines[at - 1] ?? ''
+      const goesOn = spellHeader.test(line) || /[,;]$/.test(before) || spellHeader.exec(before)?.[3] === ''
       isWithin = looseSpellHeader.test(line) || (isWithin && goesOn)
       return isWithin
     })
@@ -213,24 +219,31 @@ function readSpells(text: string): SheetSpell[] {
     const header = spellHeader.exec(line)
     if (header) level = Number(header[1] ?? header[2] ?? 0)
     const spellLevel = level
-    if (spellLevel === undefined || (!header && (isFact(line) || pactTitle.test(line)))) return []
+    if (spellLevel === undefined)
+      return (spellWithLevel.test(line) ? [line] : line.split(/[,;]/)).flatMap((part) => {
+        const [, name, own = 0, description] = spellWithLevel.exec(part.trim()) ?? []
+        return name ? [spellRead(name, Number(own), description)] : []
+      })
+    if (!header && (isFact(line) || pactTitle.test(line) || readAttack(line))) return []
     return (
       (header ? (header[3] ?? '') : line)
         .split(/[,;]/)
-        .map(shortSheetText)
         // "1st 4" counts slots.
         .filter((name) => /\p{L}/u.test(name))
-        .map((name) => ({
-          name,
-          level: spellLevel,
-          prepared: false,
-          description: unreadSpell,
-          formula: '',
-          source: 'Imported character sheet',
-        }))
+        .map((name) => spellRead(name, spellLevel))
     )
   })
 }
+
+/** Many mark with a star what is prepared, or a ritual, or in italics. */
+const spellRead = (name: string, level: number, description = unreadSpell): SheetSpell => ({
+  name: shortSheetText(name.replaceAll(/\*|\(prepared\)/gi, '')),
+  level,
+  prepared: /\(prepared\)/i.test(name),
+  description,
+  formula: '',
+  source: 'Imported character sheet',
+})
 
 const slotsTitle = /^\W*(?:spell )?slots\b\W*/i
 /** "1st: 4", "Level 2 (3)", "3rd-level x2"; with "2 of 4", or "2/4", two are left. */
@@ -238,8 +251,9 @@ const slotsOfLevel =
   /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?)\b(?: slots)?\W{1,3}(?:x ?)?(?:(\d{1,2}) ?(?:of|\/) ?)?(\d{1,2})\b/gi
 /** "4/3/2", from the first level on. */
 const slotsInTurn = /^\d{1,2}(?: ?\/ ?\d{1,2}){2,8}$/
-/** "1st level (4 slots): Bless". */
-const slotsOfHeader = /\b(?:level ([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?) ?\(()(\d{1,2}) slots?\)/gi
+/** "1st level (4 slots): Bless", "Level 1 - 4 slots". */
+const slotsOfHeader =
+  /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?) ?[(:,-] ?()(\d{1,2}) slots?\b/gi
 
 /** Wherever they stand: no other list has a place for them. */
 function readSpellSlots({ other, spells, attacks, features, equipment }: SheetReading): CharacterSheet['slots'] {
@@ -260,13 +274,13 @@ function readSpellSlots({ other, spells, attacks, features, equipment }: SheetRe
   return [...found.values()].filter(({ max }) => max > 0).toSorted((a, b) => a.level - b.level)
 }
 
-/** "Wild Shape (2/2)" or "Spell points: 84/133" on a line of its own. */
+/** "Wild Shape (2/2)", "Bardic Inspiration (d8): 4/4, long rest" or "Ki points 8 per short rest", on a line of its own. */
 function looseResources(line: string): string[] {
-  const [, name, counts] =
-    /^(?!.*\bslots?:)(?:resources: )?([^:()\d]*[^:()\d\s])\s*(?:: *(?=[\d /]+$)|\()(\d+ ?(?:\/ ?\d+|[^()]* rest))\)?$/i.exec(
+  const [, name, now, most = '', rest = ''] =
+    /^(?!.*\bslots?:)(?:resources: )?([^:()\d]*[^:()\d\s])\s*(?:\(d\d+\)\s*)?(?:[:(]|(?=\d.* rest\b))\s*(\d+) ?(\/ ?\d+)?(?: uses?)?(?:[\s,;(/-]*(?:(?:per|every) )?((?:short|long)(?: or long)?[ -]rest))?\)*$/i.exec(
       line,
     ) ?? []
-  return name && counts ? [`${name} (${counts})`] : []
+  return name && (most || rest) ? [`${name} (${now}${most}${rest && `, ${rest}`})`] : []
 }
 
 /** "Rage (2 / 3)", or "Rage (3/long rest)", which says how it comes back. */

@@ -1244,9 +1244,12 @@ ${heading}Cantrips: Light, Mage Hand
 1st level: Alarm, Burning Hands, Charm Person, Disguise
 Self, Feather Fall, Find Familiar, Fog Cloud, Grease, Unseen
 Servant
-2nd level: Blur, Web
-Equipment: rope`
-  const { spells, equipment } = sheetFromReading(sheetFieldsFromText(book))
+2nd level: Blur, Invisibility, Misty Step, Suggestion, Web
+Rapier +5 1d8+3 piercing
+Equipment: dagger, explorer's pack, bedroll, potion of Greater
+Healing
+45 gp`
+  const { spells, attacks, equipment } = sheetFromReading(sheetFieldsFromText(book))
   expect(
     Map.groupBy(spells, ({ level }) => level)
       .get(1)
@@ -1256,8 +1259,23 @@ Equipment: rope`
       ',',
     ),
   )
-  expect(spells.slice(-2)).toMatchObject([{ name: 'Blur', level: 2 }, { name: 'Web' }])
-  expect(equipment).toMatchObject([{ name: 'rope' }])
+  expect(spells.at(-1)).toMatchObject({ name: 'Web', level: 2 })
+  expect(attacks).toMatchObject([{ name: 'Rapier' }])
+  expect(equipment.at(-1)).toMatchObject({ name: 'potion of Greater Healing' })
+})
+
+test.each([
+  'Spellbook\n1st Level\nAlarm\nShield\n2nd Level\nWeb',
+  'Spellbook:\nLevel 1: *Alarm*, Shield*\nLevel 2: Web',
+  'Spells\nLvl 1: Alarm, Shield\nLvl 2: Web',
+  'SPELLCASTING\nSpell Save DC: 15\nLevel 1 - 4 slots: Alarm, Shield\nLevel 2 - 3 slots: Web',
+  'Prepared Spells (3)\nAlarm (1st)\nShield (1st): reaction, +5 AC\nWeb (2nd)',
+  'Cantrips Known: none\n1st Level Spells\nAlarm, Shield\n2nd Level Spells\nWeb',
+])('the spells of %j have their levels', (lines) => {
+  const { spells, equipment } = typedSheet(`Name: Bram\nClass: Wizard 5\nSTR 8\n${lines}\nEquipment: spellbook, rope`)
+  const known = spells.filter(({ level }) => level > 0).map(({ name, level }) => `${name} ${level}`)
+  expect(known).toEqual(['Alarm 1', 'Shield 1', 'Web 2'])
+  expect(equipment).toHaveLength(2)
 })
 
 function typedSheet(text: string) {
@@ -1271,6 +1289,10 @@ test.each([
   ['Features\nRage (2/3)\nBrave (until your next long rest)', ['Rage 2/3 manual']],
   ['Features\nRage (3/long rest)\nSecond Wind (1 use per short rest)', ['Rage 3/3 long', 'Second Wind 1/1 short']],
   ['Wild Shape (1/2, short or long rest)', ['Wild Shape 1/2 short']],
+  [
+    'Bardic Inspiration (d8): 3/4, long rest\nKi points: 8 (short rest)\nChannel Divinity: 1/short rest\nLuck 2/3 - long rest',
+    ['Bardic Inspiration 3/4 long', 'Ki points 8/8 short', 'Channel Divinity 1/1 short', 'Luck 2/3 long'],
+  ],
   [
     'Current HP: 24/30\nSpell points: 24/38\nSanity: 12 / 15\nPact slots: 1/2',
     ['Spell points 24/38 manual', 'Sanity 12/15 manual', 'Pact slots 1/2 short'],

@@ -91,7 +91,9 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
-  const text = withSpellsTogether(withFactsApart(written))
+    // "WIS +9*", where a star marks training.
+    .replaceAll(/(?<=[+-]\d{1,2})\*/g, '')
+  const text = withListsTogether(withFactsApart(written))
   const fields = new Map<string, string>()
   const put = (key: string, value: string | undefined) => {
     const clean = cleanFieldValue(value)
@@ -196,16 +198,23 @@ function sectionsIn(text: string): Map<string, string[]> {
   return sections
 }
 
-/** "1st level: Alarm, Disguise" above "Self, Sleep": what no longer fitted on a line of spells goes on in it. */
-function withSpellsTogether(text: string): string {
+const goodsBeside = new RegExp(`^${blanks}(?:${equipmentNames.join('|')}):.*,`, 'i')
+/** A fact, an attack or coins. */
+const isOther = new RegExp(`:|\\dd\\d|^${blanks}(?:(?:${labelPattern})\\b.*\\d|[\\d.,]+ ?[csegp]p\\b)`, 'i')
+
+/** "1st level: Alarm, Disguise" above "Self, Sleep": what no longer fitted on a line of spells or goods goes on in it. */
+function withListsTogether(text: string): string {
   const together: string[] = []
-  let before: string | undefined
+  let before = ''
+  let full = Infinity
   for (const line of text.split('\n')) {
-    const isHeader = spellHeader.test(line.trim())
-    const goesOn = before?.includes(',') && isWrapped(before) && !/^\s*$|[\d:]/.test(line) && !isSheetLabel(line)
-    if (goesOn && !isHeader) together.push(`${together.pop()} ${line.trim()}`)
+    const isWrapped = before.length >= full && before.includes(',') && line.trim() !== ''
+    const starts = spellHeader.test(line.trim()) ? 40 : goodsBeside.test(line) ? 60 : undefined
+    const goesOn = !starts && isWrapped && !isOther.test(line) && !isSheetLabel(line)
+    if (goesOn) together.push(`${together.pop()} ${line.trim()}`)
     else together.push(line)
-    before = isHeader || goesOn ? line : undefined
+    full = starts ?? (goesOn ? full : Infinity)
+    before = line.trim()
   }
   return together.join('\n')
 }

@@ -76,9 +76,9 @@ const goodsTitle = new RegExp(
   'gim',
 )
 
-/** "Prepared spells", "Spells known", "Spell list". */
+/** "Prepared spells (11)", "Spells known", "Spell list"; a spellbook is a thing, unless levels stand in it. */
 const spellsTitle = new RegExp(
-  `^${blanks}(?:(?:my|known|prepared) spells|spells? (?:list|known|prepared)|cantrips (?:and|&) (?:prepared )?spells)${blanks}(?=:|$)`,
+  `^${blanks}(?:(?:(?:my|known|prepared) spells|spells? (?:list|known|prepared)|cantrips (?:and|&) (?:prepared )?spells)(?: \\(\\d+\\))?${blanks}(?=:|$)|spell ?book(?=:?\\s*\\n${blanks}(?:cantrips|level|lvl|\\d(?:st|nd|rd|th))\\b))`,
   'gim',
 )
 
