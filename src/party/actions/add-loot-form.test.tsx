@@ -7,6 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -147,4 +148,14 @@ test('a list that is pasted again waits once, and what somebody has already is t
   screen.getByText('Party fund has 1 of these already.')
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))
   expect([field('Holding name').value, field('Holding value').value]).toEqual(['Tent', '2 gp'])
+})
+
+test('all of a pasted hoard is added, after the question whether some of it is money', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t50 gp\n12 gp\t\nDagger\t2 gp')
+  await user.click(screen.getByRole('button', { name: 'Add all 3' }))
+  await unhurried()
+  await user.click(await screen.findByRole('button', { name: 'Add as coins' }))
+  await waitFor(() => expect(added().map(({ name }) => name)).toEqual(['Ruby', 'Dagger']))
+  expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })

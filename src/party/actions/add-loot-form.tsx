@@ -75,7 +75,7 @@ export function AddLootForm(props: LinkedActionProps) {
   const clear = () => edit.settle({ ...blank(), ownerId, kind, isPooled })
   /** The user said it by hand: the notes have no say any more. */
   const [isAttunementTouched, setAttunementTouched] = useState(false)
-  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
+  const { isBusy, whileBusy, fault: error, setFault: setError, carryOut } = useAction()
   /** Marks the fields that kept it from being added. */
   const [isRefused, setRefused] = useState(false)
   /** The name of which the user was asked whether it is money. */
@@ -129,14 +129,15 @@ export function AddLootForm(props: LinkedActionProps) {
     focusField('name')
     return following !== undefined
   }
-  const addCoins = async () => {
-    const lineId = await coins.receive()
-    if (lineId === undefined) return
-    receive(lineId)
-    if (!follow()) setSource('coins')
-  }
+  const addCoins = () =>
+    whileBusy(async () => {
+      const lineId = await coins.receive()
+      if (lineId === undefined) return
+      receive(lineId)
+      if (!follow()) setSource('coins')
+    })
   const add = async (isItem = !mayBeMoney) => {
-    if (isBusy || coins.isBusy) return
+    if (isBusy) return
     if (!owner || !name || unitCopper === undefined || quantity === undefined) {
       setRefused(true)
       setError('Enter a name, value, recipient, and a positive whole-number quantity.')
@@ -244,7 +245,7 @@ export function AddLootForm(props: LinkedActionProps) {
       />
       <PastedWaiting
         waiting={draft.next}
-        isBusy={isBusy || coins.isBusy}
+        isBusy={isBusy}
         onSkip={(following, next) => change({ ...pasted(following), next })}
       />
       <div className="grid grid-cols-2 gap-3">
@@ -314,12 +315,12 @@ export function AddLootForm(props: LinkedActionProps) {
             <p role="status" className="small mr-auto max-sm:basis-full">
               Is it money? An item has to be sold first, for less.
             </p>
-            <Button variant="secondary" disabled={isBusy || coins.isBusy} onClick={() => void add(true)}>
+            <Button variant="secondary" disabled={isBusy} onClick={() => void add(true)}>
               Add as an item
             </Button>
           </>
         )}
-        <Button type="submit" disabled={isBusy || coins.isBusy || purses.length === 0}>
+        <Button type="submit" disabled={isBusy || purses.length === 0}>
           {isBusy ? 'Adding…' : isDoubted ? 'Add as coins' : 'Add loot'}
         </Button>
       </DialogFoot>
