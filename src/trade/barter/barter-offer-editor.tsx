@@ -38,6 +38,8 @@ interface BarterOfferEditorProps {
   table: CampaignTable
   /** The offer that is answered; none for a new one. */
   offer?: BarterTrade | undefined
+  /** Whom a new one is for, unless somebody else is chosen. */
+  partnerId?: string | undefined
   close: () => void
 }
 
@@ -90,7 +92,7 @@ const trayOfKept = ({ copper, picked }: KeptTray): Tray => ({
 const nothingLaid = keptTray(emptyTray)
 
 /** Two trays face each other on the counter; nothing moves until the other side accepts them as they are. */
-export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProps) {
+export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOfferEditorProps) {
   const seat = useSeat()
   const participants = barterParticipants(table, seat)
   const own = participants.filter(({ id }) => actsInBarter(table, seat, id))
@@ -103,7 +105,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       return {
         newId: randomId(),
         leftId: firstId,
-        rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId))?.id ?? '',
+        rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId), partnerId)?.id ?? '',
         left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
         right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
         note: offer?.note ?? '',

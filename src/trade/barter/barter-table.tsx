@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -24,8 +25,10 @@ const wholeTable = (table: CampaignTable) => table
 export function BarterTable({ dm }: FeatureProps) {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
+  /** To whom somebody wants to make an offer who comes from their page. */
+  const partnerId = useLocation({ select: ({ search }) => (search as { npc?: string }).npc })
   /** The answered offer stays as it was opened: if others decide it meanwhile, the trays are still there. */
-  const [editing, edit] = useState<{ offer?: BarterTrade }>()
+  const [editing, edit] = useState<{ offer?: BarterTrade } | undefined>(partnerId === undefined ? undefined : {})
   const [decidedId, setDecided] = useState<string>()
   const isWriting = editing !== undefined
   const leave = useWayBack(isWriting)
@@ -63,6 +66,7 @@ export function BarterTable({ dm }: FeatureProps) {
           key={editing.offer?.id ?? 'new'}
           table={table}
           offer={editing.offer}
+          partnerId={partnerId}
           close={() => edit(undefined)}
         />
       )}

@@ -17,9 +17,10 @@ import { BarterTable } from './barter-table.tsx'
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
-function openTable() {
+function openTable(address = '/') {
   const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  const history = createMemoryHistory({ initialEntries: [address] })
+  render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
 }
 
 const offer: BarterTrade = {
@@ -53,6 +54,16 @@ test('an offer says in what state its goods are, to the DM what they truly are, 
   const answer = { tradeId: 'offer', revision: 0, actorId: 'ana', decision: 'cancelled' } as const
   await runCommand({ kind: 'trade-decision', ...answer })
   await screen.findByText('This offer was cancelled meanwhile. Close it, and make a new one.')
+})
+
+test('whoever comes from somebody’s page begins an offer to them', async () => {
+  await ensureDeviceCampaignReady()
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })]
+  await changeCampaign(() => campaign({ purses }))
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  onTestFinished(followCampaign())
+  openTable('/?npc=cleo')
+  expect((await screen.findByRole<HTMLInputElement>('combobox', { name: 'Other participant' })).value).toBe('Cleo')
 })
 
 test('an offer whose page ends stands there again, with its goods, and is empty once it is sent', async () => {

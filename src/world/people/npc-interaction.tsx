@@ -92,7 +92,7 @@ export function NpcInteraction({ npc, table }: { npc: Npc; table: CampaignTable 
 
 export function BarterLink({ npc }: { npc: Npc }) {
   return (
-    <AppLink href="/features/trading" className="link justify-self-start">
+    <AppLink href={`/features/trading?npc=${encodeURIComponent(npc.id)}`} className="link justify-self-start">
       Propose a barter with {npc.name} <span className="arrow">→</span>
     </AppLink>
   )

@@ -119,6 +119,7 @@ export function NpcRecord(props: NpcRecordProps) {
         >
           <p className="small hint">{[services, ...facts].filter(Boolean).join(' · ')}</p>
           {!isEditing && description && <p>{description}</p>}
+          {!isEditing && barterAllowed && talk.isHere && <BarterLink npc={npc} />}
         </RecordHead>
       )}
       {isEditing ? (
@@ -175,7 +176,6 @@ export function NpcRecord(props: NpcRecordProps) {
               hint={[countText(goods.length, 'item'), funds].filter(Boolean).join(' · ')}
             >
               <NpcGoods npc={npc} table={table} />
-              {barterAllowed && talk.isHere && <BarterLink npc={npc} />}
             </Subject>
           )}
           {(isDm || quests > 0) && (

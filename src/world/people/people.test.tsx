@@ -69,6 +69,13 @@ test('what was heard and written stays readable far away, but only a visit lets 
   expect(screen.queryByLabelText('Message')).toBeNull()
 })
 
+test('whoever has a player to speak for them is offered a barter at once, though they carry nothing', async () => {
+  await open('ana')
+  await moveElm('docks')
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  screen.getByRole('link', { name: /^Propose a barter with Elm/ })
+})
+
 test('a link to a conversation opens that one, though somebody else waits for an answer', async () => {
   await open(undefined, [], '/?npc=elm&talk=elm:ben')
   await screen.findByText('So be it.', { exact: false })
