@@ -143,6 +143,9 @@ const withoutTables = (text: string) =>
 export const withPlainLabels = (text: string) =>
   withBoldLabels(withoutTables(text).replaceAll(listedLabel, ''))
     .replaceAll(/\b(?:(?:character|total) level|lvl?\b\.?)(?= ?[:=] ?\d)/gi, 'Level')
+    // "Classes: Bard 4, Rogue 3", "Class: Wizard (Lvl 14)"
+    .replaceAll(/(?<=^\s*class)(?:es|\(es\))(?=\s*:)/gim, '')
+    .replaceAll(/(?<=^\s*class\s*:.*)\((?:level|lvl\.?) ?(\d{1,2})\)/gim, '$1')
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')

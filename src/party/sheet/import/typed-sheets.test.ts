@@ -53,6 +53,7 @@ function typedParts(chance: Chance): Cells[][] {
       fact('Alignment', 'Neutral'),
     ],
     [fact('Name', 'Ana Flint'), ['Class: Level 4 Ranger'], fact('Race', 'Half-elf')],
+    [fact('Name', 'Ana Flint'), ['Classes: Ranger (lvl 4)'], fact('Race', 'Half-elf')],
     [fact('Character Name', 'Ana Flint'), fact('Species', 'Half-elf'), fact('Class & Level', 'Ranger 4')],
     [fact('Name', 'Ana Flint'), fact('Class', 'Ranger'), fact('Level', '4'), fact('Race', 'Half-elf')],
     [fact('Name', 'Ana Flint'), fact('Class', 'Ranger'), ['Lvl: 4'], fact('Race', 'Half-elf')],
