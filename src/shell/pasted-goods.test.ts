@@ -11,6 +11,7 @@ const paste = (text: string) =>
 
 test.each([
   ['Rope; silk', undefined],
+  ['Chest with 20 gp and 5 sp', undefined],
   ['Longsword 15 gp', ['Longsword | 15 gp | ']],
   ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],
   ['Bow 25g\nBread - 2s', ['Bow | 25gp | ', 'Bread | 2sp | ']],

@@ -39,7 +39,7 @@ const inStock =
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp"; but no thousands. */
 const sign = String.raw`(?:\s+[-–—|/~=][-–—|/~=> ]*|\s*(?:[:=@;([→…]|,(?!(?<=\d,)\d)|(?:\s?\.){2,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
-const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-])?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
+const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-]|\s+(?:and|&|\+))?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
 const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
