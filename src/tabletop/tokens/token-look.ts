@@ -36,7 +36,7 @@ export function letterSize(disc: number): number {
 }
 
 /** "W2" for "Wolf 2": from far away it is all that tells wolves apart. */
-export function tokenInitial({ label, sizeClass }: MapToken): string {
+export function tokenInitial({ label, sizeClass }: { label: string; sizeClass?: MapToken['sizeClass'] }): string {
   const [first = '?'] = Array.from(label.trim())
   const [, number = ''] = /^.+ (\d{1,2})$/.exec(label.trim()) ?? []
   return (sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()) + number

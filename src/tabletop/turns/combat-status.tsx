@@ -6,7 +6,7 @@ import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-comb
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
 import { Initial } from '#ui/icons/person.tsx'
-import { actingPhrase } from '../tokens/token-look.ts'
+import { actingPhrase, tokenInitial } from '../tokens/token-look.ts'
 import { MovementChips } from './movement-chips.tsx'
 import type { MapFight } from './use-map-fight.ts'
 import './turns.css'
@@ -88,10 +88,13 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
       <ol ref={list} aria-label="Turn order">
         {order.entries.map(({ tokenId, label, active, own }) => {
           const { kind, sizeClass } = findById(tokens, tokenId) ?? {}
-          const isSmall = sizeClass === 'tiny' || sizeClass === 'small'
           return (
             <li key={tokenId} title={label} aria-current={active || undefined}>
-              <Initial name={label} className={clsx(kind && kind !== 'character' && 'is-foe', isSmall && 'is-small')} />
+              <Initial
+                name={label}
+                text={tokenInitial({ label, sizeClass })}
+                className={clsx(kind && kind !== 'character' && 'is-foe')}
+              />
               <span className="sr-only">{own ? `${label} (you)` : label}</span>
             </li>
           )

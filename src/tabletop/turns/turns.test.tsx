@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
@@ -232,6 +232,7 @@ const entry = { initiative: 12, active: false, own: false }
 const entries = [
   { ...entry, tokenId: 'ana-token', label: 'Ana', own: true, hp: 7, maxHp: 9 },
   { ...entry, tokenId: 'orc', label: 'orc', active: true },
+  { ...entry, tokenId: 'spy', label: 'orc 2' },
 ]
 const order = { mapId: 'bridge', status: 'active', round: 3, entries }
 const anasTurn = { ...order, entries: entries.map((one) => ({ ...one, active: one.own })) }
@@ -260,7 +261,9 @@ test('players keep the order that they know while the room can’t be reached', 
   let answer = () => Response.json(order)
   await playAna(() => answer())
   await screen.findByText('The orc is acting')
-  screen.getByText('Waiting: Ana is next after orc')
+  screen.getByText('Waiting: Ana is next after orc 2')
+  // As on the map: one letter is the same for both orcs.
+  within(screen.getByTitle('orc 2')).getByText('O2')
   answer = () => Response.json({ message: 'down' }, { status: 500 })
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('Initiative unavailable. Check the connection status.')
