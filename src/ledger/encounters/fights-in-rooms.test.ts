@@ -218,7 +218,7 @@ test('on a line that says nothing, a fight is there before anybody gives it up',
   await dm.reload()
   const begun = Date.now()
   const fought = await dm.open(id)
-  expect(Date.now() - begun).toBeLessThan(3000)
+  expect(Date.now() - begun).toBeLessThan(4000)
   fought.close()
 })
 

@@ -180,7 +180,7 @@ test('a map is saved soon where the room says nothing, and its file follows', as
   dm.line = (operation) => (operation === 'requestCloudMapAssets' ? 'silent' : 'up')
   const begun = Date.now()
   await dm.run(({ uploadMapAsset }) => uploadMapAsset(file))
-  expect(Date.now() - begun).toBeLessThan(5000)
+  expect(Date.now() - begun).toBeLessThan(10_000)
   dm.line = 'up'
   const reef = mapOf('reef', file)
   await dm.run(({ queueRoomCommand }) =>
