@@ -56,8 +56,10 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await there.getByRole('link', { name: 'Device backups & restore' }).click()
   const copy = there.getByRole('listitem').filter({ hasText: 'before the dragon' })
   await copy.getByRole('button', { name: 'Load' }).click()
-  await there.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await there.getByRole('button', { name: 'Load backup', exact: true }).dblclick()
   await there.getByText('Copy restored on this device.').waitFor()
+  // A double click loads it once.
+  expect(await there.getByText('Before restoring a copy').count()).toBe(1)
   await there.getByRole('link', { name: 'Desk' }).click()
   await goToShop(there)
   await ropeIn(there).getByText('6 left').waitFor()

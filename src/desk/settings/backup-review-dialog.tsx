@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { BackupReview } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
+import { useAction } from '#shell/use-action.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -32,7 +32,7 @@ const heads = {
 
 /** What a backup holds, before it is used. */
 export function BackupReviewDialog({ review, campaignName, onClose }: BackupReviewDialogProps) {
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const { operation } = review
   if (operation === 'preview')
     return (
@@ -48,7 +48,6 @@ export function BackupReviewDialog({ review, campaignName, onClose }: BackupRevi
   const { title, lead, confirm, done } = heads[operation]
   const commit = async () => {
     if (operation === 'load' && !(await confirmInOtherWindows(getActiveCampaign().db))) return
-    setBusy(true)
     await reportFailure(async () => {
       await review.commit()
       toast.success(done)
@@ -63,7 +62,11 @@ export function BackupReviewDialog({ review, campaignName, onClose }: BackupRevi
         <Button variant="ghost" disabled={isBusy} onClick={onClose}>
           Cancel
         </Button>
-        <Button variant={operation === 'load' ? 'danger' : 'primary'} disabled={isBusy} onClick={() => void commit()}>
+        <Button
+          variant={operation === 'load' ? 'danger' : 'primary'}
+          disabled={isBusy}
+          onClick={() => void whileBusy(commit)}
+        >
           {isBusy ? 'Applying backup…' : confirm}
         </Button>
       </DialogFoot>
