@@ -33,7 +33,10 @@ export interface CommandTraits {
    * if one of them sends it. That is what they do on a map, which tells at once where it failed: it never waits for a line.
    */
   anyTurn?: true | 'players'
-  /** By turns, it counts at once, with all that waited for the end of the turn before it. The turn goes on after that. */
+  /**
+   * By turns, it counts at once, with all that waited for the end of the turn before it. The turn goes on after that. So does
+   * what happens on a map, where everybody looks on.
+   */
   countsAtOnce?: true
   /** Players also send it for a character that the DM has hidden. */
   forHidden?: true

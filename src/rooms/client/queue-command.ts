@@ -170,7 +170,8 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (known) return sendKept(known)
       if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, tell)
       try {
-        if (definition?.countsAtOnce && getRoomState().mine) await commitPending()
+        // A player who takes a step on a map may still take back what else the turn brought.
+        if (definition?.countsAtOnce && seat.role === 'dm' && getRoomState().mine) await commitPending()
         await submitAlone(command.id, [command])
         return committed
       } catch (error) {

@@ -944,6 +944,44 @@ test('by turns, a fight opens on its map at once, with what the DM has done befo
   expect((await worldOf(ana)).tabletop).toMatchObject({ activeMapId: 'den' })
 })
 
+test('by turns, everybody sees at once what happens on a map, and a player’s step leaves the rest of the turn open', async () => {
+  const figure = (entityId: string, row: number) =>
+    ({ id: entityId, label: entityId, kind: 'character', entityId, column: 0, row, visibility: 'party' }) as const
+  const grid = { columns: 9, rows: 9 }
+  const field = mapRecord('field', { grid, tokens: [figure('ana', 0), figure('ben', 1)] })
+  const gate = mapRecord('gate', { grid, tokens: [figure('ana', 2)], tabletop: { movement: 'approval' } })
+  const world = { ...emptyWorld(), maps: [field, gate] }
+  const dm = await openRoom('turns', { ...party(), journal: { ...party().journal, world } })
+  const ana = await join(dm, 'ana')
+  const step = (window: TestWindow, tokenId: string, row: number) =>
+    window.run(({ queueRoomCommand }) => {
+      const moves = [{ tokenId, before: { column: 0, row }, after: { column: 4, row } }]
+      return queueRoomCommand({ kind: 'map-token-move', mapId: 'field', moves, ignoreWalls: false })
+    })
+  const columns = async (window: TestWindow) =>
+    (await tableOf(window)).journal.world?.maps.flatMap(({ tokens = [] }) => tokens.map(({ column }) => column))
+  await buy(dm, 'torch', 'ben')
+  expect([await step(dm, 'ben', 1), state(dm)]).toMatchObject([{ status: 'committed' }, { mine: true, pending: 0 }])
+  await refresh(ana)
+  expect(await columns(ana)).toEqual([0, 4, 0])
+  const wish = { mapId: 'gate', tokenId: 'ana', before: { column: 0, row: 2 }, after: { column: 6, row: 2 } }
+  await ana.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-move-request', requestId: 'in', grid: canonicalJson(gate.grid), ...wish }),
+  )
+  await refresh(dm)
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-move-request-review', requestId: 'in', approve: true }),
+  )
+  await refresh(ana)
+  expect(await columns(ana)).toEqual([0, 4, 6])
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await step(ana, 'ana', 0)
+  await refresh(dm)
+  expect([await columns(dm), state(ana).pending]).toEqual([[4, 4, 6], 1])
+})
+
 test('what needs no turn and builds on one that is over waits with it for the next', async () => {
   const dm = await openRoom('turns', village())
   const [ana, tablet] = [await join(dm, 'ana'), await openBeside(dm)]

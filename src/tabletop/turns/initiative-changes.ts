@@ -1,6 +1,7 @@
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { encounterRequest, whoLeft } from '#ledger/encounters/encounter-request.ts'
+import { assertTurn } from '#ledger/guards.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
@@ -39,6 +40,8 @@ function combatantOf(token: MapToken): Combatant {
 export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
   return changeTracker(async () => {
     const id = encounterId ?? refuse('Start an encounter on this map first (Initiative › Start encounter here).')
+    // Their tokens are to tell of it, too: players would read of somebody unknown who acts.
+    if (tokens.some((token) => token.kind !== 'character' && token.encounterId !== id)) assertTurn()
     const others = await comeFromOtherFights(id, tokens)
     const labels = new Map<string, string>()
     const count = await changeCombatants(id, (body) => {

@@ -156,6 +156,12 @@ test('tokens join the encounter of their map and leave it', async () => {
   }
   await addTokensToInitiative(map, undefined, tokens)
   await told('Start an encounter on this map first (Initiative › Start encounter here).')
+  // On somebody else's turn, the map couldn't tell of them.
+  await act(async () => setRoomLink({ joined: true, mine: false, live: false, who: 'Jo' }))
+  await addTokensToInitiative(map, id, tokens)
+  await told("It is Jo's turn.")
+  await act(async () => setRoomLink())
+  expect((await fighters()).ids).toEqual(['ogre'])
   await act(() => addTokensToInitiative(map, id, tokens))
   await told('Added 2 to initiative')
   expect(await fighters()).toEqual({ ids: ['ogre', 'ana', 'orc'], activeId: '' })

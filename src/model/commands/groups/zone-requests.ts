@@ -150,6 +150,7 @@ export const zoneRequestResolve = defineCommand({
   forPlayers: true,
   batchable: true,
   anyTurn: 'players',
+  countsAtOnce: true,
   schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),
   describe: () => 'Decide about leaving the party',
   run(context, { requestId, action }) {

@@ -23,6 +23,7 @@ const newIdentity = 'Token identity cannot change.'
 /** The DM puts one token on a map, changes it or takes it away. */
 export const mapToken = defineCommand({
   kind: 'map-token',
+  countsAtOnce: true,
   schema: z.object({
     mapId: id,
     grid: mapGridSchema,
@@ -70,6 +71,7 @@ const removing = z.strictObject({ mapId: id, grid: mapGridSchema, tokenId: id, b
 export const mapTokensPlace = defineCommand({
   kind: 'map-tokens-place',
   batchable: true,
+  countsAtOnce: true,
   schema: z.object({
     mapId: id,
     grid: mapGridSchema,
@@ -119,6 +121,7 @@ export const mapTokensPlace = defineCommand({
 /** The DM changes how tokens look, what they see or who may move them. */
 export const mapTokensEdit = defineCommand({
   kind: 'map-tokens-edit',
+  countsAtOnce: true,
   schema: z.object({
     mapId: id,
     edits: z

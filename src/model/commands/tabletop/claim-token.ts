@@ -31,6 +31,7 @@ export const mapTokenClaim = defineCommand({
   kind: 'map-token-claim',
   forPlayers: true,
   anyTurn: 'players',
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     grid: z.string().max(1000),

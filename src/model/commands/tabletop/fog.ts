@@ -21,6 +21,7 @@ const topOf = ({ enabled, base, shapes }: FogState) => ({
 /** The DM shows and hides parts of a map. */
 export const mapFog = defineCommand({
   kind: 'map-fog',
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     /** What a shape is painted on doesn't matter: two devices may paint at once. */

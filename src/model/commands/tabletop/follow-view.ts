@@ -48,6 +48,7 @@ export const mapTokenFollow = defineCommand({
   kind: 'map-token-follow',
   forPlayers: true,
   anyTurn: 'players',
+  countsAtOnce: true,
   schema,
   describe: () => 'Take your token along to another map',
   run: (context, follow) => applyTokenFollow(context, follow),

@@ -115,6 +115,7 @@ export const mapMoveRequestWithdraw = defineCommand({
 
 export const mapMoveRequestReview = defineCommand({
   kind: 'map-move-request-review',
+  countsAtOnce: true,
   answers: 'move',
   schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: trimmed(0, 300).optional() }),
   describe: () => 'Decide about a move on a map',

@@ -31,6 +31,7 @@ export const mapTokenMove = defineCommand({
   kind: 'map-token-move',
   forPlayers: true,
   anyTurn: 'players',
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     /** The grid that the mover sees, in canonical JSON. */

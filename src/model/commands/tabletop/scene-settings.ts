@@ -23,6 +23,7 @@ import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-
 export const tabletopSession = defineCommand({
   kind: 'tabletop-session',
   batchable: true,
+  countsAtOnce: true,
   schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
   describe: () => 'Change what players see of the maps',
   saves: 'session',
@@ -53,6 +54,7 @@ export const tabletopSession = defineCommand({
 /** The DM changes how a map is played on. */
 export const mapTabletop = defineCommand({
   kind: 'map-tabletop',
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     before: tabletopSettingsSchema.nullable(),

@@ -16,6 +16,7 @@ import { openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
 export const mapTemplate = defineCommand({
   kind: 'map-template',
   forPlayers: true,
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     templateId: id,
