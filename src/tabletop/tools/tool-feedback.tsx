@@ -58,7 +58,8 @@ function RoomLine() {
   if (!live && mine && !viewOnly && status !== 'attention' && status !== 'saving')
     return (
       <p className="map-room-line">
-        Your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
+        {/* In a fight, somebody else may be acting. */}
+        Room: your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
         <AppLink href="/share" className="link">
           Submit your changes &amp; end it <span className="arrow">→</span>
         </AppLink>
