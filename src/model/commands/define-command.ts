@@ -34,8 +34,8 @@ export interface CommandTraits {
    */
   anyTurn?: true | 'players'
   /**
-   * By turns, it counts at once, with all that waited for the end of the turn before it. The turn goes on after that. So does
-   * what happens on a map, where everybody looks on.
+   * By turns, it counts at once where the DM does it, as on a map, where everybody looks on; with all that waited for the end
+   * of the turn before it. The turn goes on after that. A player may still take back what else the turn brought.
    */
   countsAtOnce?: true
   /** Players also send it for a character that the DM has hidden. */
@@ -122,6 +122,10 @@ export function isForAnyTurn(definition: CommandDefinition | undefined, { role }
   const anyTurn = definition?.anyTurn
   return anyTurn === true || (anyTurn === 'players' && role === 'player')
 }
+
+/** Whether the others see it before the turn ends in which this seat does it. */
+export const countsAtOnce = (definition: CommandDefinition | undefined, { role }: Pick<Actor, 'role'>): boolean =>
+  role === 'dm' && definition?.countsAtOnce === true
 
 /** Why a command waits for those that were done before it; undefined where it may go along with others. */
 export function goesAlone(definition: CommandDefinition | undefined, command: object): string | undefined {

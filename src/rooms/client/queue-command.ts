@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
-import { goesAlone, isForAnyTurn } from '#model/commands/define-command.ts'
+import { countsAtOnce, goesAlone, isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -170,8 +170,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (known) return sendKept(known)
       if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, tell)
       try {
-        // A player who takes a step on a map may still take back what else the turn brought.
-        if (definition?.countsAtOnce && seat.role === 'dm' && getRoomState().mine) await commitPending()
+        if (countsAtOnce(definition, seat) && getRoomState().mine) await commitPending()
         await submitAlone(command.id, [command])
         return committed
       } catch (error) {

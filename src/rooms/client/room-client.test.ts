@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { areaTemplateSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
@@ -948,7 +949,8 @@ test('by turns, everybody sees at once what happens on a map, and a player’s s
   const figure = (entityId: string, row: number) =>
     ({ id: entityId, label: entityId, kind: 'character', entityId, column: 0, row, visibility: 'party' }) as const
   const grid = { columns: 9, rows: 9 }
-  const field = mapRecord('field', { grid, tokens: [figure('ana', 0), figure('ben', 1)] })
+  const tokens = [figure('ana', 0), figure('ben', 1)]
+  const field = mapRecord('field', { grid, tokens, tabletop: { movement: 'auto', playerTemplates: true } })
   const gate = mapRecord('gate', { grid, tokens: [figure('ana', 2)], tabletop: { movement: 'approval' } })
   const world = { ...emptyWorld(), maps: [field, gate] }
   const dm = await openRoom('turns', { ...party(), journal: { ...party().journal, world } })
@@ -978,8 +980,13 @@ test('by turns, everybody sees at once what happens on a map, and a player’s s
   await refresh(ana)
   await buy(ana, 'torch', 'ana')
   await step(ana, 'ana', 0)
+  const burst = { id: 'burst', kind: 'circle', origin: { x: 0.1, y: 0.1 }, distanceFeet: 20, controllerPurseId: 'ana' }
+  const template = areaTemplateSchema.parse(burst)
+  await ana.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-template', mapId: 'field', templateId: 'burst', before: null, template }),
+  )
   await refresh(dm)
-  expect([await columns(dm), state(ana).pending]).toEqual([[4, 4, 6], 1])
+  expect([await columns(dm), state(ana).pending]).toEqual([[4, 4, 6], 2])
 })
 
 test('what needs no turn and builds on one that is over waits with it for the next', async () => {

@@ -2,7 +2,7 @@ import { countOf } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { must } from '#model/base/refusal.ts'
-import { isForAnyTurn } from '#model/commands/define-command.ts'
+import { countsAtOnce, isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
@@ -88,8 +88,9 @@ function yieldToOthers(command: Command, { message }: Error): Command | undefine
  * changes on this device: when the line breaks in between, all of it is sent again, and counts once.
  */
 async function sendAll({ endTurn = false, commits = endTurn, ...just }: Sending): Promise<RefusedAction[]> {
-  const { code, token, seatId, batchId, pending } = closeWaiting()
-  const stage = !commits && !getRoomState().live && !pending.some((one) => commandDefinition(one)?.countsAtOnce)
+  const seat = closeWaiting()
+  const { code, token, seatId, batchId, pending } = seat
+  const stage = !commits && !getRoomState().live && !pending.some((one) => countsAtOnce(commandDefinition(one), seat))
   let answer: SavedChange | undefined
   let isEnded = false
   const send: Send = async (commands) => {
