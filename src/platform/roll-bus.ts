@@ -24,6 +24,12 @@ const mostRemembered = 200
 const { subscribe, notify } = createListeners<[roll: RollEvent, origin: RollOrigin]>()
 const published = new Set<string>()
 
+let isScreenOpen = () => false
+
+/** A screen at the table shows the dice of the others also where this window shows none; `isOpen` tells if there is one. */
+export const setTableScreen = (isOpen: () => boolean) => void (isScreenOpen = isOpen)
+export const hasTableScreen = () => isScreenOpen()
+
 /** Hears every roll from now on; gives the way to stop. */
 export const subscribeRolls = subscribe
 

@@ -1,8 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { RollNews } from '#contract/rooms/room-answers.ts'
-import { subscribeRolls } from '#platform/roll-bus.ts'
+import { setTableScreen, subscribeRolls } from '#platform/roll-bus.ts'
 import { setPrefs } from '#platform/preferences/preferences-store.ts'
-import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { pollWithRollWatch, watchTableRolls } from './roll-watch.ts'
 
 const shown: (string | undefined)[] = []
@@ -77,15 +76,15 @@ test('one fetch at a time, which may fail, take too long or come too late', asyn
   expect(shown).toEqual([`${seats - 1}/1`])
 })
 
-test('who shows no dice doesn’t ask for them, but for the DM, whose table has a screen of its own', async () => {
+test('who shows no dice doesn’t ask for them, unless a screen at the table does', async () => {
   setPrefs({ diceAnimation: false })
   const asked: boolean[] = []
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
     asked.push(JSON.stringify(body).includes('watchRolls'))
     return new Response('{}')
   })
-  for (const role of ['player', 'dm'] as const) {
-    setSeat({ ...defaultSeat, role })
+  for (const isOpen of [false, true]) {
+    setTableScreen(() => isOpen)
     await pollWithRollWatch({ ...sit(), knownRevision: 0, knownSeatId: '' }).catch(() => {})
   }
   expect(asked).toEqual([false, true])

@@ -1,7 +1,6 @@
 import { rollsProtocol, type RollNews, type SeatCredential } from '#contract/rooms/room-answers.ts'
 import { readPreferences } from '#platform/preferences/preferences-store.ts'
-import { publishRoll } from '#platform/roll-bus.ts'
-import { readStoredSeat } from '#storage/device/seat.ts'
+import { hasTableScreen, publishRoll } from '#platform/roll-bus.ts'
 import { askForNewRolls, sectionedRoomPoll } from './ask-room.ts'
 
 /*
@@ -34,9 +33,9 @@ function watchOf({ token }: SeatCredential, now: number): Watch {
   return watch
 }
 
-/** Asks the room for news, and for the dice of the others where this device shows some: the DM's has the table's screen, too. */
+/** Asks the room for news, and for the dice of the others where they are shown: here, or on the screen at the table. */
 export const pollWithRollWatch: typeof sectionedRoomPoll = async (question) => {
-  if (!readPreferences().diceAnimation && readStoredSeat().role !== 'dm') return sectionedRoomPoll(question)
+  if (!readPreferences().diceAnimation && !hasTableScreen()) return sectionedRoomPoll(question)
   watchOf(question, Date.now())
   const answer = await sectionedRoomPoll({ ...question, watchRolls: true })
   void watchTableRolls(question, answer.rollSeq)

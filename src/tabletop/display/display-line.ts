@@ -1,6 +1,6 @@
 import { type PlayerDisplayFrame, playerDisplayFrameSchema } from '#model/records/world/player-display.ts'
 import { isDoneInSomeWindow } from '#platform/in-one-window.ts'
-import type { RollEvent } from '#platform/roll-bus.ts'
+import { type RollEvent, setTableScreen } from '#platform/roll-bus.ts'
 
 /*
  * The line between the DM's window and the displays at the table. A display says "ready" while it has nothing to show and
@@ -55,6 +55,7 @@ export function openDisplayLine(sessionId: string, isCurrent: () => boolean): Di
     if (frame && isCurrent()) channel.postMessage(data === 'ready' ? frame : 'alive')
   })
   const isHeard = () => performance.now() - heardAt <= longestSilence
+  setTableScreen(isHeard)
   return {
     show(next) {
       frame = next

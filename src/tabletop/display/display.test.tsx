@@ -1,6 +1,7 @@
 import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PlayerDisplayFrame } from '#model/records/world/player-display.ts'
+import { hasTableScreen } from '#platform/roll-bus.ts'
 import { type DisplayController, followDisplayLine, openDisplayLine } from './display-line.ts'
 import { nameTokens } from './name-tokens.ts'
 import { PlayerDisplayPage, playerDisplayPlaneSize } from './player-display-page.tsx'
@@ -105,7 +106,10 @@ test('dice fly while the display shows something, and tell no more than the roll
     characterId: 'ana',
   } as const
   line.show({ ...frame, paused: true })
+  expect(hasTableScreen()).toBe(false)
   openDisplay()
+  // So the room is asked for them.
+  expect(hasTableScreen()).toBe(true)
   line.throwDice(roll)
   expect(rolls).toEqual([])
   line.show(frame)
