@@ -964,6 +964,9 @@ test('by turns, everybody sees at once what happens on a map, and a player’s s
     (await tableOf(window)).journal.world?.maps.flatMap(({ tokens = [] }) => tokens.map(({ column }) => column))
   await buy(dm, 'torch', 'ben')
   expect([await step(dm, 'ben', 1), state(dm)]).toMatchObject([{ status: 'committed' }, { mine: true, pending: 0 }])
+  const marker = { id: 'trap', label: 'Trap', description: '', visibility: 'party', x: 0.5, y: 0.5 } as const
+  const mark = { kind: 'map-marker', mapId: 'field', markerId: 'trap', before: null, marker } as const
+  expect(await dm.run(({ queueRoomCommand }) => queueRoomCommand(mark))).toEqual({ status: 'committed' })
   await refresh(ana)
   expect(await columns(ana)).toEqual([0, 4, 0])
   const wish = { mapId: 'gate', tokenId: 'ana', before: { column: 0, row: 2 }, after: { column: 6, row: 2 } }

@@ -11,6 +11,7 @@ import { draftMap, writeMapEvent } from '../tabletop/open-map.ts'
 /** The DM marks a spot on a map. */
 export const mapMarker = defineCommand({
   kind: 'map-marker',
+  countsAtOnce: true,
   schema: z.object({ mapId: id, markerId: id, before: mapMarkerSchema.nullable(), marker: mapMarkerSchema.nullable() }),
   describe: () => 'Change a marker on a map',
   terms: 'This marker changed. Reload before saving.',

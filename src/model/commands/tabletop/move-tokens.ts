@@ -116,6 +116,7 @@ export function carryCrews(
 /** The DM turns grid mode on, with every token on a square, or takes that back. */
 export const mapGridSnap = defineCommand({
   kind: 'map-grid-snap',
+  countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
     grid: z.string().max(1000),
