@@ -1,12 +1,13 @@
 import { useLocation } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
-import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { shownTrades } from '#model/rules/npcs/barter/barter-table.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -26,7 +27,12 @@ export function BarterTable({ dm }: FeatureProps) {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
   /** To whom somebody wants to make an offer who comes from their page. */
-  const partnerId = useLocation({ select: ({ search }) => (search as { npc?: string }).npc })
+  const askedId = useLocation({ select: ({ search }) => (search as { npc?: string }).npc })
+  const [partnerId] = useState(askedId)
+  const changeSearch = useChangeSearch()
+  // Whoever comes back later, or loads the page anew, looks for the answer.
+  const forget = useEffectEvent(() => askedId !== undefined && changeSearch({ npc: undefined }))
+  useEffect(() => void forget(), [])
   /** The answered offer stays as it was opened: if others decide it meanwhile, the trays are still there. */
   const [editing, edit] = useState<{ offer?: BarterTrade } | undefined>(partnerId === undefined ? undefined : {})
   const [decidedId, setDecided] = useState<string>()

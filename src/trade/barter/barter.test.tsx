@@ -21,6 +21,7 @@ function openTable(address = '/') {
   const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
   const history = createMemoryHistory({ initialEntries: [address] })
   render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
+  return history
 }
 
 const offer: BarterTrade = {
@@ -62,8 +63,11 @@ test('whoever comes from somebody’s page begins an offer to them', async () =>
   await changeCampaign(() => campaign({ purses }))
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(followCampaign())
-  openTable('/?npc=cleo')
+  const history = openTable('/?npc=cleo')
   expect((await screen.findByRole<HTMLInputElement>('combobox', { name: 'Other participant' })).value).toBe('Cleo')
+  // Loaded anew, or come back to, the page shows the offers.
+  await waitFor(() => expect(history.location.search).toBe(''))
+  screen.getByDisplayValue('Cleo')
 })
 
 test('an offer whose page ends stands there again, with its goods, and is empty once it is sent', async () => {
