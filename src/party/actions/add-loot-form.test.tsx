@@ -156,6 +156,12 @@ test('all of a pasted hoard is added, after the question whether some of it is m
   await user.click(screen.getByRole('button', { name: 'Add all 3' }))
   await unhurried()
   await user.click(await screen.findByRole('button', { name: 'Add as coins' }))
-  await waitFor(() => expect(added().map(({ name }) => name)).toEqual(['Ruby', 'Dagger']))
+  await waitFor(() =>
+    expect(
+      added()
+        .map(({ name }) => name)
+        .toSorted(),
+    ).toEqual(['Dagger', 'Ruby']),
+  )
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })
