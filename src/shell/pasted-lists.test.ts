@@ -27,6 +27,7 @@ const others = [
   'N P 1d8 slashing W Light',
   'N 1d8 Slashing Sap W P',
   'N, P xC, W',
+  'N, P, (xC)',
   'N, W (xC) – P',
 ]
 const columns = ['NP', 'PN', 'CNP', 'NCP', 'PCN', 'NPCW', 'WCPN', 'CWNP', 'NPT', 'CNPT', 'PNWCT']

@@ -111,6 +111,7 @@ function apart(line: string, from: RegExp): [rest: string, figure: string] {
   return [
     line
       .replace(from, '')
+      .replace(/[\s,;]+$/, '')
       .trim()
       .replace(/\([^()]+$/, '$&)'),
     figures.find(Boolean) ?? '',
