@@ -38,6 +38,10 @@ export function listsInReading(reading: SheetReading): SheetLists {
   const { features, spells, other } = reading
   return {
     attacks: linesOf(reading.attacks)
+      // "Fire Bolt +5 1d10", among the cantrips.
+      .concat(
+        linesOf(looseAttacks(spells)).filter((line) => !spellHeader.test(line) && !reading.attacks.includes(line)),
+      )
       .flatMap((line) => line.replace(/^(?:weapons|attacks): /i, '').split(beforeAttack))
       .flatMap((line) => readAttack(line) ?? [])
       .slice(0, mostAttacks),

@@ -1236,6 +1236,24 @@ Notes: owes 50 gp`
   ])
 })
 
+test('what stands below a long line is no part of it, and an attack among the spells is one', () => {
+  const text = `Name: Ida
+Class: Fighter 3
+STR 16 DEX 12 CON 14 INT 13 WIS 10 CHA 8
+Attacks
+Longsword +5 1d8+3 slashing
+Equipment: chain mail, longsword, shield, explorer's pack, rope, ten torches
+Second Wind
+Spells
+Cantrips: Light, Mage Hand, Prestidigitation, Minor Illusion
+Arcane Recovery
+Fire Bolt +3 1d10 fire`
+  const { attacks, equipment, spells } = sheetFromReading(sheetFieldsFromText(text))
+  expect(attacks.map(({ name }) => name)).toEqual(['Longsword', 'Fire Bolt'])
+  expect(equipment.map(({ name }) => name)).toContain('ten torches')
+  expect(spells.map(({ name }) => name)).toContain('Minor Illusion')
+})
+
 test.each(['', 'Spells\n'])('a spellbook goes on where its page was too narrow for a level (%j)', (heading) => {
   const book = `Name: Wenzel
 Class: Wizard 5

@@ -210,7 +210,9 @@ function withListsTogether(text: string): string {
   for (const line of text.split('\n')) {
     const isWrapped = before.length >= full && before.includes(',') && line.trim() !== ''
     const starts = spellHeader.test(line.trim()) ? 40 : goodsBeside.test(line) ? 60 : undefined
-    const goesOn = !starts && isWrapped && !isOther.test(line) && !isSheetLabel(line)
+    // The "Servant" of somebody "Unseen" goes on with the list; "Second Wind", on a line of its own, is the next thing.
+    const isOfList = before.endsWith(',') || /^\s*(?:\p{Ll}|\S+\s*$)|,/u.test(line)
+    const goesOn = !starts && isWrapped && isOfList && !isOther.test(line) && !isSheetLabel(line)
     if (goesOn) together.push(`${together.pop()} ${line.trim()}`)
     else together.push(line)
     full = starts ?? (goesOn ? full : Infinity)
