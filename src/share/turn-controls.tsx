@@ -15,7 +15,8 @@ export function TurnControls() {
   const [called] = useSeatsCalled()
   const { isLocked, isOnline, changeRoom } = useRoomActions()
   const isHost = role === 'dm'
-  const [state, more] = isOnline || viewOnly ? turnLine(room) : ['Changes wait for the connection.']
+  const [state, next] = turnLine(room)
+  const more = isOnline || viewOnly ? next : 'Changes wait for the connection.'
   const hasTurns = !live && !viewOnly
   // All else is told above, and the DM alone goes on from here.
   const isOver = viewOnly && !isHost

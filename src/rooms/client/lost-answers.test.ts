@@ -243,6 +243,17 @@ test('a character that was made in a turn can be opened, and rolls once the line
   expect(await readLog()).toEqual({ rolls: [rolled], more: false })
 })
 
+test('a turn ends on a line that loses a question, what was done, and the answer, and ends once', async () => {
+  const dm = await openRoom(campaign({ purses: party, stock }), 'turns')
+  const ana = await seatAna(dm)
+  await buy(dm)
+  const lines: Line[] = ['cut', 'up', 'cut', 'up', 'answer lost']
+  dm.line = () => lines.shift() ?? 'up'
+  await dm.run(({ endTurn }) => endTurn())
+  await ana.run(({ refreshRoom }) => refreshRoom())
+  expect([lines, state(dm).pending, state(ana).mine, await spent(dm)]).toEqual([[], 0, true, 1])
+})
+
 test('a turn that is ended while dice still roll in it ends', async () => {
   const dm = await openRoom(campaign({ purses: party }), 'turns')
   await seatAna(dm)

@@ -244,21 +244,34 @@ function takenBack(refused: readonly RefusedAction[]): { told: string; lines: st
   return { told: `The room refused ${what}, which ${were} taken back.`, lines }
 }
 
-/** Ends the turn with all that is pending. If the room refuses some of it, the turn goes on: there may be another way. */
-export function endTurn(): Promise<void> {
-  return withRoomWriteLock(async () => {
+/**
+ * Ends the turn with all that is pending. If the room refuses some of it, the turn goes on: there may be another way. Where
+ * the line loses it, it is tried again: everybody waits for it, and whoever ended their turn may have put the phone away.
+ */
+export async function endTurn(): Promise<void> {
+  let ended: number | undefined
+  const tryOnce = async () => {
     actAlone()
     publishRoomState({ status: 'saving', error: '' })
     // What another device of this seat has just done belongs to the turn, too.
     await tellingFailure(() => refreshRoomState(true))
-    const { joined, error } = getRoomState()
+    const { joined, error, turn } = getRoomState()
     // Whoever has lost the seat meanwhile reads why.
     must(joined || !error, error)
+    // Only the answer was lost.
+    if (ended !== undefined && turn !== ended) return
+    ended = turn
     const refused = await tellingFailure(() => sendAll({ endTurn: true }))
     handBackWritten(refused, 'The room refused this. Copy it to keep it.')
     const { told, lines } = takenBack(refused)
     must(refused.length === 0, `${told} ${lines.join(' ')} It is still your turn.`)
-  })
+  }
+  for (let tries = 1; ; tries += 1)
+    try {
+      return await withRoomWriteLock(tryOnce)
+    } catch (error) {
+      if (tries === 4 || !isUnreached(error)) throw error
+    }
 }
 
 /** Tries again with what is pending. */
