@@ -27,6 +27,18 @@ test.each([
   expect(matcher(typed)(name)).toBe(0)
 })
 
+test.each([
+  ['torches', 'Torch'],
+  ['rubies', 'Ruby'],
+  ['knives', 'Belt knife'],
+  ['axes', 'Battleaxe'],
+  ['plate armour', 'Plate armor'],
+  ['chainmail', 'Chain mail'],
+  ['sword+1', 'Long sword +1'],
+])('"%s" finds the one that is called %s', (typed, name) => expect(matcher(typed)(name)).toBeGreaterThan(0))
+
+test('a short word isn’t found across two others', () => expect(matcher('dress')('Red ress')).toBe(0))
+
 test('a Korean name is found with each key that leads to it', () => {
   for (const typed of ['ㄷ', '드', '들', '드래', '드랙', '드래고', '드래곤'])
     expect(matcher(typed)('드래곤')).toBeGreaterThan(0)

@@ -51,7 +51,7 @@ const fillers = new Set('a an and as can do for from how i in is it me my of on 
 
 /**
  * The words that a search asks for, without the quotes around them or the full stop that phones put after the last one, and
- * without an "s" at their end: who looks for "potions" means each of them.
+ * without an "s" at their end: who looks for "potions" or "torches" means each of them.
  */
 export function searchTerms(query: string): string[] {
   const words = plainText(query)
@@ -59,7 +59,7 @@ export function searchTerms(query: string): string[] {
     .filter(Boolean)
   // The last one may be the beginning of another word.
   const asked = words.filter((word, index) => index === words.length - 1 || !fillers.has(word))
-  return asked.map((word) => (word.length > 3 ? word.replace(/([^s])s$/, '$1') : word))
+  return asked.map((word) => (word.length > 3 ? word.replace(/(?<=..(?:[cs]h|ss|x|z))es$|(?<=[^s])s$/, '') : word))
 }
 
 /** Scripts that write their words apart and without joined articles. In all others, a word may begin anywhere. */
@@ -79,8 +79,16 @@ export function wordAt(text: string, term: string): number {
   return at
 }
 
+/** A thumb misses the blank, and beside a longsword there is "chain mail". Shorter words lie across many others. */
+const isJoined = (text: string, term: string) => term.length > 5 && text.replaceAll(' ', '').includes(term)
+
 /** Whether a name has a word anywhere: a longsword is a sword. Two letters are in every other name. */
-const isNamed = (name: string, term: string) => (term.length > 2 ? name.includes(term) : wordAt(name, term) >= 0)
+const isNamed = (name: string, term: string) =>
+  term.length > 2 ? name.includes(term) || isJoined(name, term) : wordAt(name, term) >= 0
+
+/** What else a word may look for: "rubies" a ruby, "knives" a knife, "armour" armor. */
+const otherEnds = (query: string) =>
+  query.replaceAll(/(?<=[a-z]{2})(?:ies|ves|our)\b/g, (end) => (end === 'ies' ? 'y' : end === 'ves' ? 'f' : 'or'))
 
 export type PlainMatcher = (name: string, more?: string, called?: string) => number
 
@@ -94,16 +102,21 @@ export function plainMatcher(query: string, within = Infinity): PlainMatcher {
   // Most texts that had the words before lack the one that is being typed: asked first, it saves reading them twice.
   const terms = searchTerms(query).toReversed()
   const isSaid = (text: string, term: string) => (term.length < within ? wordAt(text, term) >= 0 : text.includes(term))
-  return (name, more = '', called = '') => {
+  const match: PlainMatcher = (name, more = '', called = '') => {
     if (name === whole || whole === '') return answers.name
     if (called && `, ${called},`.includes(`, ${whole},`)) return answers.called
     if (name.startsWith(whole)) return answers.begins
     if (called && `, ${called}`.includes(`, ${whole}`)) return answers.calledLike
     if (terms.every((term) => isNamed(name, term)))
       return terms.every((term) => wordAt(name, term) >= 0) ? answers.words : answers.within
-    if (!terms.every((term) => isNamed(name, term) || wordAt(called, term) >= 0 || isSaid(more, term))) return 0
+    const isCalled = (term: string) => wordAt(called, term) >= 0 || isJoined(called, term)
+    if (!terms.every((term) => isNamed(name, term) || isCalled(term) || isSaid(more, term))) return 0
     return more.includes(whole) ? answers.said : answers.mentioned
   }
+  const other = otherEnds(whole)
+  if (other === whole) return match
+  const matchOther = plainMatcher(other, within)
+  return (...texts) => Math.max(match(...texts), matchOther(...texts))
 }
 
 /**
