@@ -13,6 +13,12 @@ test.each([
   ['Rope; silk', undefined],
   ['Chest with 20 gp and 5 sp', undefined],
   ['Longsword 15 gp', ['Longsword | 15 gp | ']],
+  [
+    'Loot: 35gp, 12sp, 2 potions of healing, ring (worn, 25 gp), and a map',
+    ['35gp, 12sp |  | ', 'potions of healing |  | 2', 'ring (worn) | 25 gp | ', 'a map |  | '],
+  ],
+  ['120 gp and a ring, 50 gp', ['120 gp |  | ', 'a ring | 50 gp | ']],
+  ['14gp; 3 daggers', undefined],
   ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],
   ['Bow 25g\nBread - 2s', ['Bow | 25gp | ', 'Bread | 2sp | ']],
   ['Flour 500g 1 sp\nSalt 100g', ['Flour 500g | 1 sp | ', 'Salt 100g |  | ']],

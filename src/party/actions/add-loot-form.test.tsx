@@ -137,6 +137,16 @@ test('rows of a spreadsheet are added one after the other, to the same owner aft
   )
 })
 
+test('notes stay beside a thing that is pasted after them', async () => {
+  await user.type(field('Holding notes'), 'Cursed by Morag')
+  await user.click(field('Holding name'))
+  await user.paste('Longsword +1, 1500 gp')
+  expect([field('Holding value'), field('Holding notes')].map(({ value }) => value)).toEqual([
+    '1500 gp',
+    'Cursed by Morag',
+  ])
+})
+
 test('a list that is pasted again waits once, and what somebody has already is told', async () => {
   await user.selectOptions(field('Holding owner'), 'Party fund')
   await user.click(field('Holding name'))

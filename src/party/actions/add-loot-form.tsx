@@ -240,7 +240,9 @@ export function AddLootForm(props: LinkedActionProps) {
             category: draft.category,
           }
           const [first, ...next] = pastedQueue(event, inFields, draft.next)
-          if (first) change({ ...pasted(first), next })
+          // Some write all of it into the notes, and cut the name out of them.
+          const typed = draft.next.length === 0 && { notes: draft.notes, category: draft.category }
+          if (first) change({ ...pasted({ ...typed, ...first }), next })
         }}
       />
       <PastedWaiting

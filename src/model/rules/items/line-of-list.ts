@@ -94,6 +94,12 @@ const kindOfTreasure =
   /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
 const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
+/** "120 gp, 45 sp, 2 potions and a ring": what the party found begins with its coins. */
+const coinsBefore = part(
+  String.raw`^(?:(?:loot|treasure|hoard|chest):\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
+)
+/** Commas part what lies beside coins, but not in brackets, nor before a price. */
+const besideCoins = part(String.raw`(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?(?!${worth}${price}|[^(]*\))`)
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
@@ -176,6 +182,8 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
 
 /** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one price. */
 export function goodsInLine(line: string): string[] {
+  const [begin, coins] = coinsBefore.exec(line) ?? []
+  if (begin && coins) return [coins, ...line.slice(begin.length).split(besideCoins)]
   const things = line.split(/,\s+(?:and\s+)?/)
   if (things.every((thing) => countBefore.test(thing))) return things
   const goods = line.split(betweenGoods)
