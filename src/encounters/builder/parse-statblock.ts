@@ -18,15 +18,19 @@ export function parseStatblock(text: string, id: string): Combatant {
   const [, named = plain] =
     /^(?=.*\d).{1,120}\n+([^\d\n]+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
-  const name = (named.split('\n', 1)[0] ?? '').replace(/^(?:- )?Name:|[\s,(-]*\b(?:AC|CR|HP)[\s:]*\d.*/gi, '').trim()
+  const name = (named.split('\n', 1)[0] ?? '')
+    .replace(/^(?:- )?Name:|[\s,:(-]*\b(?:(?:AC|CR|HP)[\s:]*\d|\d+ ?(?:AC|HP)\b).*/gi, '')
+    .trim()
   // On a picture, "59" may be read as "5 9", which is neither of them.
-  const ac = numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d ?(?:\(|$)))/im)
+  const ac =
+    numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d ?(?:\(|$)))/im) ??
+    numberAfter(plain, /(?:^|[,;:/(] *)(\d+) ?ac\b/im)
   const hp =
     // "45", "40/84" and "12d8 + 24 (78)": the most, and no dice.
     numberAfter(
       plain,
       /\b(?:Hit\s+Points|HP)\s*:?\s*(?:\d+\/|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
-    ) ?? numberAfter(plain, /(?:^|\bHit\s+Dice\b.*?\()(\d+)\s*hp\b/im)
+    ) ?? numberAfter(plain, /(?:^|[,;:/(] *)(\d+)\s*hp\b/im)
   must(name && name.length <= 120 && ac !== undefined && hp, unreadableStatblock)
   return parseOrRefuse(combatantSchema, {
     ...newCustomEnemy(id),
