@@ -105,6 +105,7 @@ export default defineConfig({
     './tools/import-order.ts',
     './tools/money-rules.ts',
     './tools/passed-time.ts',
+    './tools/polled-pages.ts',
   ],
   options: { typeAware: true },
   categories: { correctness: 'error' },
@@ -219,6 +220,7 @@ export default defineConfig({
     },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
+    { files: ['journeys/**'], rules: { 'pages/polled': 'error' } },
     {
       files: ['server/**'],
       excludeFiles: ['server/campaign-work.ts', 'server/testing/**', '**/*.test.ts'],

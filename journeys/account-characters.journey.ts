@@ -23,10 +23,10 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.goto('/account#account-characters')
   const sheets = kim.getByRole('link', { name: 'Open character sheets & rolls' })
   await sheets.waitFor()
-  expect(await findBarriers(kim)).toEqual([])
+  await expect.poll(() => findBarriers(kim)).toEqual([])
   await kim.getByRole('tab', { name: 'Campaigns' }).tap()
   await kim.getByRole('heading', { name: 'My campaigns' }).waitFor()
-  expect(await findBarriers(kim)).toEqual([])
+  await expect.poll(() => findBarriers(kim)).toEqual([])
   await kim.getByRole('tab', { name: 'Characters' }).tap()
   await sheets.tap()
   await kim.getByRole('button', { name: 'Create character' }).tap()
@@ -37,8 +37,8 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText('Character saved to your account.').waitFor()
   // A party and a market come with a campaign.
   const places = kim.getByRole('navigation', { name: 'Sections' })
-  expect(await places.count()).toBe(0)
-  expect(await findBarriers(kim)).toEqual([])
+  await expect.poll(() => places.count()).toBe(0)
+  await expect.poll(() => findBarriers(kim)).toEqual([])
 
   await kim.goto(await readLink(dm))
   await kim.getByLabel('Your name').fill('Kim')
@@ -53,7 +53,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByRole('option', { name: 'Mira' }).tap()
   await kim.getByRole('button', { name: 'Submit character for review' }).tap()
   await kim.getByText(/Mira → .+: pending\./).waitFor()
-  expect(await findBarriers(kim)).toEqual([])
+  await expect.poll(() => findBarriers(kim)).toEqual([])
 
   await dm.getByText('1 request waiting in Review Inbox').first().waitFor({ state: 'attached' })
   await goTo(dm, '/characters')
@@ -64,7 +64,7 @@ test('a player brings a character of the own account into the campaign, with the
   // The first press shows what the second one decides.
   await request.press('a')
   await request.getByText('Current campaign sheet → proposed import').waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await request.press('a')
   await dm.getByText('All caught up').first().waitFor()
   await dm.getByText('Mira approved').waitFor()
@@ -82,5 +82,5 @@ test('a player brings a character of the own account into the campaign, with the
   await refusal.waitFor({ state: 'detached' })
   await kim.getByRole('button', { name: 'Roll dice' }).tap()
   await dm.getByRole('region', { name: 'Campaign roll log' }).getByText('Custom roll').waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
 })

@@ -39,7 +39,7 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.context().setOffline(true)
   await page.evaluate(() => window.dispatchEvent(new Event('coinreckon-account-changed')))
   await page.getByRole('status', { name: 'Account check' }).waitFor()
-  expect(await character.isVisible()).toBe(true)
+  await expect.poll(() => character.isVisible()).toBe(true)
   await page.context().setOffline(false)
   await page.getByRole('status', { name: 'Account check' }).waitFor({ state: 'detached' })
 
@@ -47,12 +47,12 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   const second = await openWindow('/account')
   await second.getByRole('button', { name: 'Sign out' }).click()
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
-  expect(await character.count()).toBe(0)
+  await expect.poll(() => character.count()).toBe(0)
 
   // Another account finds nothing of it, and has a campaign of its own.
   await signUp(second, 'Ben')
   await page.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
-  expect(await page.getByText('Claim this device').count()).toBe(0)
+  await expect.poll(() => page.getByText('Claim this device').count()).toBe(0)
   await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
   await page.getByText('Who is at your table?').waitFor()
 })
@@ -68,7 +68,7 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
   const [page] = await Promise.all(
     ['Ann', 'Ben'].map(async (name) => {
       const { page } = await travel('/account', { baseURL: site, expectedFault: /ERR_CONNECTION/ })
-      expect(await page.evaluate(() => window.isSecureContext)).toBe(false)
+      await expect.poll(() => page.evaluate(() => window.isSecureContext)).toBe(false)
       await signUp(page, name)
       await page.getByRole('button', { name: 'I have saved it' }).click()
       await page.getByRole('link', { name: 'Continue on this device' }).click()
@@ -130,5 +130,5 @@ test('where the site wants a human check, nothing is sent without one', async ()
   const [request] = await Promise.all([page.waitForRequest('**/auth/sign-in/email'), submit.click()])
   expect(request.headers()['x-captcha-response']).toBe('solved')
   await page.getByRole('alert').getByText('The email address or the password is wrong.').waitFor()
-  expect(await page.getByLabel('Password').inputValue()).toBe('x')
+  await expect.poll(() => page.getByLabel('Password').inputValue()).toBe('x')
 })

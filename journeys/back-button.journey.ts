@@ -59,7 +59,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await page.getByRole('tab', { name: 'Characters' }).click()
   }
   // Each further entry would be one more press that does nothing.
-  expect(await page.evaluate('history.length')).toBe(length)
+  await expect.poll(() => page.evaluate('history.length')).toBe(length)
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.
@@ -103,7 +103,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await note.fill('The ferry')
   await goBack()
   await page.getByRole('button', { name: 'Keep editing' }).click()
-  expect(await note.inputValue()).toBe('The ferry')
+  await expect.poll(() => note.inputValue()).toBe('The ferry')
   await note.fill('')
   await dialog.waitFor()
   await press()
@@ -129,7 +129,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await press()
   await question.getByRole('button', { name: 'Keep editing' }).click()
   await question.waitFor({ state: 'hidden' })
-  expect(await gold.inputValue()).toBe('99')
+  await expect.poll(() => gold.inputValue()).toBe('99')
   await page.waitForURL('**/party?section=funds')
   // A browser is a step back while it asks: there, another press is a no, too.
   await goBack()
@@ -140,13 +140,14 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await press()
   await question.getByRole('button', { name: 'Discard changes' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
-  expect(await page.evaluate('window.hasExited')).toBeUndefined()
+  await expect.poll(() => page.evaluate('window.hasExited')).toBeUndefined()
 })
 
 test('it leaves a campaign at the second press only', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   // The second press counts for two seconds, which a busy machine may need between two words with the page.
-  expect(await page.evaluate('[1, 2].map(() => (pressBack(), window.hasExited === true))')).toEqual([false, true])
+  const hasExited = await page.evaluate('[1, 2].map(() => (pressBack(), window.hasExited === true))')
+  expect(hasExited).toEqual([false, true])
   await page.getByText('Press back again to exit').waitFor()
 })

@@ -59,7 +59,7 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await there.getByRole('button', { name: 'Load backup', exact: true }).dblclick()
   await there.getByText('Copy restored on this device.').waitFor()
   // A double click loads it once.
-  expect(await there.getByText('Before restoring a copy').count()).toBe(1)
+  await expect.poll(() => there.getByText('Before restoring a copy').count()).toBe(1)
   await there.getByRole('link', { name: 'Desk' }).click()
   await goToShop(there)
   await ropeIn(there).getByText('6 left').waitFor()

@@ -46,7 +46,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await dm.getByText('1 NPC: Mira (Ashmere, 6 inventory lots, 0 cp).').waitFor()
   await dm.getByRole('button', { name: 'Import reviewed NPCs' }).click()
   await dm.getByRole('button', { name: /^Mira/ }).waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
 
   // How the server says that somebody else was faster.
   const expectedFault = /status of 409/
@@ -63,7 +63,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
     await reply("That's a fair price, and you know it.").waitFor()
     // The replies are in reach however many goods lie on the counter.
     expect((await reply("That's a fair price, and you know it.").boundingBox())?.y).toBeLessThan(phone.height)
-    expect(await findBarriers(ana)).toEqual([])
+    await expect.poll(() => findBarriers(ana)).toEqual([])
     await ana.locator('body').press('2')
     await said.getByText("Sent to the DM's queue.").last().waitFor()
   }
@@ -95,7 +95,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   const waiting = (kind: string) => dm.getByRole('article', { name: `${kind}: Ana` })
   await waiting('Barter').getByText('Offers Mira Silver ring for Axe').waitFor()
   await waiting('Barter').getByLabel('Counter: extra coins (copper)').fill('70')
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await pressHastily(waiting('Barter').getByRole('button', { name: 'Send counter-offer' }))
   await dm.getByText('All caught up').first().waitFor()
   await reply('Deal.').waitFor()
@@ -109,7 +109,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await waiting('Message').getByLabel('Mira says').fill('A dwarf with a limp.')
   await pressHastily(waiting('Message').getByRole('button', { name: 'Send NPC response' }))
   await ana.getByText('Mira: A dwarf with a limp.').waitFor()
-  expect(await ana.getByText('Mira: A dwarf with a limp.').count()).toBe(1)
+  await expect.poll(() => ana.getByText('Mira: A dwarf with a limp.').count()).toBe(1)
 
   await goTo(dm, '/features/npcs')
   await dm.getByRole('button', { name: /^Mira/ }).click()
@@ -133,7 +133,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
     // What is wrong comes into sight, with the side that it is on.
     await ana.getByLabel('Ana’s coins (copper)').fill('500')
     await ana.getByLabel('Barter note').fill('Something useful?')
-    expect(await findBarriers(ana)).toEqual([])
+    await expect.poll(() => findBarriers(ana)).toEqual([])
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
     await offers(ana).getByText('Awaiting Ben', { exact: true }).waitFor()
   }
@@ -143,7 +143,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
 
   await ben.getByRole('button', { name: 'Counteroffer' }).click()
   await ben.getByRole('button', { name: 'Add Hempen rope to Ben’s side' }).click()
-  expect(await findBarriers(ben)).toEqual([])
+  await expect.poll(() => findBarriers(ben)).toEqual([])
   await ben.getByRole('button', { name: 'Send counteroffer' }).click()
   await offers(ana).getByText('1 × Hempen rope').waitFor()
   await ana.getByRole('button', { name: 'Accept barter' }).click()

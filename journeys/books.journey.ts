@@ -101,5 +101,5 @@ test('the DM reads a book of their own without a connection, sells from it and s
   await atEachWidth(player, expectUsable)
   await goTo(player, '/books')
   await player.getByText('The Toll Bridge', { exact: true }).waitFor({ state: 'detached' })
-  expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
+  await expect.poll(() => player.getByText('Rivers and Tolls').count()).toBe(0)
 })

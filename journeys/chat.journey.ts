@@ -27,7 +27,7 @@ async function openTalk(page: Page, name: string | RegExp) {
   await tabTo(talk(page, /./).and(page.locator(':checked')))
   for (let steps = 0; steps < 9 && !(await talk(page, name).isChecked()); steps += 1)
     await page.keyboard.press('ArrowDown')
-  expect(await talk(page, name).isChecked()).toBe(true)
+  await expect.poll(() => talk(page, name).isChecked()).toBe(true)
 }
 
 async function write(page: Page, text: string) {
@@ -73,7 +73,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   // What is private comes first: an answer to it is no matter of the party's.
   await messages(mara).getByText('You alone hear the bells.').waitFor()
   await mara.getByRole('link', { name: 'Messages, 1 unread' }).waitFor()
-  expect(await findBarriers(mara)).toEqual([])
+  await expect.poll(() => findBarriers(mara)).toEqual([])
   await talk(mara, 'Party chat (1 unread)').waitFor()
   await openTalk(mara, /^Party chat/)
   await messages(mara).getByText('The ferry leaves at dawn.').waitFor()
@@ -87,7 +87,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   // Whoever comes later has missed nothing.
   const late = await sitDown(link, 'Sigurdr Falkson')
   await late.getByRole('link', { name: 'Messages', exact: true }).waitFor()
-  expect(await late.getByText('Since you were away').count()).toBe(0)
+  await expect.poll(() => late.getByText('Since you were away').count()).toBe(0)
 
   // Written in a tunnel; then the room hears it, but the answer gets lost, and so does the page. It goes out by itself.
   await openTalk(mara, 'Party chat')
@@ -114,7 +114,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   isLineBroken = false
   await messages(mara).getByText(/Sent$/).waitFor()
   await messages(jo).getByText('We need rope.').waitFor()
-  for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)
+  for (const page of [mara, jo]) await expect.poll(() => messages(page).getByText('We need rope.').count()).toBe(1)
 
   // Whoever reads further up isn't disturbed, and misses nothing.
   await openTalk(dm, 'Party chat')
@@ -129,10 +129,10 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await expect.poll(place).toBe(40)
   await write(dm, 'Is anybody there?')
   await talk(jo, 'Party chat (1 unread)').waitFor()
-  expect(await place()).toBe(40)
+  await expect.poll(place).toBe(40)
   await byKeyboard(jo.getByRole('button', { name: 'Jump to latest' }))
   await talk(jo, 'Party chat').waitFor()
-  expect(await messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
+  await expect.poll(() => messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
   // Whoever comes back by a link is still at the end.
   const end = await place()
   await jo.getByRole('tab', { name: 'Room' }).click()
@@ -163,6 +163,6 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await openTalk(mara, 'Hrogvir')
   await mara.getByText('Nobody plays this character now: only the DM can read it').waitFor()
 
-  expect(await toldToJo()).toContain('The ferry leaves at dawn.')
-  expect(await toldToJo()).not.toMatch(/the bells/)
+  await expect.poll(toldToJo).toContain('The ferry leaves at dawn.')
+  await expect.poll(toldToJo).not.toMatch(/the bells/)
 })

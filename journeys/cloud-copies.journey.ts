@@ -47,7 +47,7 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await save.click()
   await page.getByRole('button', { name: 'Save and replace' }).click()
   await page.getByText(/It replaced “/).waitFor()
-  expect(await copies.count()).toBe(3)
+  await expect.poll(() => copies.count()).toBe(3)
   const original = await recordsOf(page)
   expect(original).toHaveProperty('mapAssets')
   await page.context().close()
@@ -60,7 +60,7 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await goToShop(other)
   await ropeIn(other).getByText('5 left').waitFor()
   await goTo(other, '/account#account-backups')
-  expect(await recordsOf(other)).toEqual({ ...original, campaignName: 'Party overview (restored)' })
+  await expect.poll(() => recordsOf(other)).toEqual({ ...original, campaignName: 'Party overview (restored)' })
 
   await goTo(other, '/settings')
   await other
@@ -90,5 +90,5 @@ test('an online campaign is deleted for everyone, and comes back as a room with 
   await goTo(page, '/share')
   await page.getByText('Joined participants (1)').waitFor()
   await page.getByRole('button', { name: 'Resume play' }).waitFor()
-  expect(await page.getByText(code).count()).toBe(0)
+  await expect.poll(() => page.getByText(code).count()).toBe(0)
 })

@@ -75,7 +75,7 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
   await dm.getByRole('heading', { name: 'Noor', level: 1 }).waitFor()
   await expectUsable(dm)
   await dm.getByRole('link', { name: 'Back to the directory' }).click()
-  expect(await filters.getByRole('combobox', { name: 'Game' }).inputValue()).toBe('shadow')
+  await expect.poll(() => filters.getByRole('combobox', { name: 'Game' }).inputValue()).toBe('shadow')
   await found.click()
   await dm.getByRole('button', { name: 'Report this profile' }).click()
   await dm.keyboard.type('This is only a test.')

@@ -8,11 +8,11 @@ import { phone } from './travel.ts'
 test('every control can be used by everybody, in every look', async () => {
   const page = await openPage('src/ui/specimen/index.html')
   await page.getByRole('heading', { name: 'Controls' }).waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Open a form' }).first().click()
   await page.getByRole('combobox', { name: 'Street' }).click()
   await page.getByRole('option', { name: 'Street 250' }).waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   // Where the device sets the colours, the choice in hand still stands out, and an example isn't taken for an entry.
   await page.emulateMedia({ forcedColors: 'active' })
@@ -28,17 +28,17 @@ test('every control can be used by everybody, in every look', async () => {
 
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Close' }).click()
-  expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
+  await expect.poll(() => page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
 
   await page.setViewportSize(phone)
-  expect(await overflow(page)).toBe(0)
+  await expect.poll(() => overflow(page)).toBe(0)
 
   // At 400 % zoom, a dialog shows what has the focus, all the way round.
   await page.setViewportSize({ width: 320, height: 256 })
   await page.getByRole('button', { name: 'Open a form' }).first().click()
   for (let stop = 0; stop < 6; stop += 1) {
     const focused = page.getByRole('dialog').locator(':focus')
-    expect(await focused.evaluate(isInSight), `stop ${stop}`).toBe(true)
+    await expect.poll(() => focused.evaluate(isInSight), { message: `stop ${stop}` }).toBe(true)
     await page.keyboard.press('Shift+Tab')
   }
 })

@@ -46,7 +46,7 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
   await desk(page)
   await setup.getByText('Open a shop (done)').waitFor()
   await setup.getByText('3 of 5 done').waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   // A window whose page somebody enlarged has room for a panel and a half.
   await page.setViewportSize({ width: 512, height: 400 })
@@ -109,7 +109,7 @@ test('ten quick blows from the Desk take ten hit points, and nothing moves there
   }
   await Promise.all(shopping)
   await dm.getByText('22/30 HP').waitFor()
-  expect(await dm.evaluate(() => (window as unknown as { moves: unknown[] }).moves)).toEqual([])
+  await expect.poll(() => dm.evaluate(() => (window as unknown as { moves: unknown[] }).moves)).toEqual([])
   // Another window has only what is saved.
   await (await openWindow('/?view=home')).getByText('22/30 HP').waitFor()
 })

@@ -25,5 +25,5 @@ test('dice come to lie on the faces that were recorded', async () => {
     // The browser looks for an icon, which this bare page lacks.
     expectedFault: /404/,
   })
-  expect(await page.evaluate(throwDice)).toEqual([1, 2, 3, 4, 30, 100, 7, 10])
+  await expect.poll(() => page.evaluate(throwDice)).toEqual([1, 2, 3, 4, 30, 100, 7, 10])
 })

@@ -51,11 +51,11 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await dialog.getByRole('button', { name: 'Show display' }).click()
   await tv.getByRole('region', { name: 'Player map: Bridge' }).getByText('Guard').waitFor()
   await dialog.getByText('Player display connected').waitFor()
-  expect(await tv.locator('body').innerText()).not.toContain('Troll')
-  expect(await tv.locator('.tv-areas .map-area').count()).toBe(1)
+  await expect.poll(() => tv.locator('body').innerText()).not.toContain('Troll')
+  await expect.poll(() => tv.locator('.tv-areas .map-area').count()).toBe(1)
   expect([await findBarriers(page), await findBarriers(tv)]).toEqual([[], []])
   // It has nothing of the campaign but the picture, nor a way into the room.
-  expect(await tv.evaluate(() => [window.opener, sessionStorage.length])).toEqual([null, 0])
+  await expect.poll(() => tv.evaluate(() => [window.opener, sessionStorage.length])).toEqual([null, 0])
 
   await tv.reload()
   await tv.getByText('Guard').waitFor()
@@ -78,7 +78,7 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await page.getByRole('button', { name: 'Map settings' }).click()
   await page.getByRole('button', { name: 'Player display', exact: true }).click()
   await dialog.getByText('Player display connected').waitFor()
-  expect(await dialog.getByLabel('Display map').inputValue()).toBe('bridge')
+  await expect.poll(() => dialog.getByLabel('Display map').inputValue()).toBe('bridge')
   await dialog.getByRole('button', { name: 'Show Cellar instead' }).click()
   await tv.getByRole('region', { name: 'Player map: Cellar' }).waitFor()
   await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })
@@ -107,7 +107,7 @@ test('the table’s own screen shows what players may see, for as long as the DM
     await page.getByRole('button', { name: action }).click()
     if (isOpen) await page.getByRole('button', { name: 'Show the whole map' }).click()
     await expect.poll(isSeen).toBe(isOpen)
-    expect(await tv.getByText('Guard').count()).toBe(Number(isOpen))
+    await expect.poll(() => tv.getByText('Guard').count()).toBe(Number(isOpen))
   }
 
   // It is found again, and blank: nobody knows what the DM does next.

@@ -53,7 +53,7 @@ test('an encounter is built from the index and a picture, fought for three round
   await page.getByLabel('Encounter name').fill('The undercroft')
   await press('Use current party')
   await press('Use reviewed party size & level')
-  expect(await page.getByLabel('Party size').inputValue()).toBe('5')
+  await expect.poll(() => page.getByLabel('Party size').inputValue()).toBe('5')
   await page.getByRole('combobox', { name: 'Generation target' }).selectOption('Exact enemy CR')
   await page.getByRole('combobox', { name: 'Enemy CR' }).selectOption('1/4')
   await page.getByLabel('Enemy count').fill('6')
@@ -62,7 +62,7 @@ test('an encounter is built from the index and a picture, fought for three round
   await atEachWidth(page, expectUsable)
   // Beside the list of encounters, a small laptop has the least room.
   await page.setViewportSize({ width: 1280, height: 720 })
-  expect(await overflow(page)).toBe(0)
+  await expect.poll(() => overflow(page)).toBe(0)
   await page.setViewportSize(phone)
 
   const picture = { name: 'miller.png', mimeType: 'image/png', buffer: await photographed(page, statblock) }
@@ -94,9 +94,9 @@ test('an encounter is built from the index and a picture, fought for three round
   // The card may move to another place, and keeps the focus there.
   await card('Miller').getByRole('button', { name: 'Set active' }).click()
   await turns.getByText('Miller').waitFor()
-  expect(await hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
+  await expect.poll(() => hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
   await page.keyboard.press('Escape')
-  expect(await hasFocus(row('Miller'))).toBe(true)
+  await expect.poll(() => hasFocus(row('Miller'))).toBe(true)
   await page.getByLabel('HP adjustment').first().fill('5')
   for (let turn = 0; turn < 7; turn += 1) {
     if (turn === 3) await page.setViewportSize(wide)
@@ -106,7 +106,7 @@ test('an encounter is built from the index and a picture, fought for three round
   }
   await turns.getByText('Round 2').waitFor()
   await turns.getByText('Miller').waitFor()
-  expect(await acting(page).textContent()).toContain('17 / 22')
+  await expect.poll(() => acting(page).textContent()).toContain('17 / 22')
   await atEachWidth(page, expectUsable)
 
   // The page goes in the middle of the round, with all that happened since the last save. A hasty thumb hits once.
@@ -115,11 +115,11 @@ test('an encounter is built from the index and a picture, fought for three round
   await page.reload()
   await page.getByText('Unsaved changes').waitFor()
   await turns.getByText('Round 2').waitFor()
-  expect(await acting(page).textContent()).toContain('12 / 22')
+  await expect.poll(() => acting(page).textContent()).toContain('12 / 22')
   await atEachWidth(page, () => expect.poll(() => isAtHand(damage)).toBe(true))
   await press('Save encounter')
   await page.getByText('Encounter saved.').waitFor()
-  expect(await hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
+  await expect.poll(() => hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
 
   // Whoever opens the fight by keyboard goes on where it is shown, and not at the top of the screen.
   await page.setViewportSize(phone)
@@ -127,7 +127,7 @@ test('an encounter is built from the index and a picture, fought for three round
   await page.getByRole('link', { name: /Open encounter/ }).press('Enter')
   await expect.poll(() => hasFocus(acting(page))).toBe(true)
   for (let stop = 0; stop < 2; stop += 1) await page.keyboard.press('Tab')
-  expect(await hasFocus(damage)).toBe(true)
+  await expect.poll(() => hasFocus(damage)).toBe(true)
   await page.setViewportSize(wide)
 
   await tab(page, 'Roll history')
@@ -151,5 +151,5 @@ test('an encounter is built from the index and a picture, fought for three round
     .setInputFiles({ name: 'again.json', mimeType: 'application/json', buffer: saved })
   await page.getByRole('button', { name: 'Start encounter' }).waitFor()
   await turns.getByText('Round 4').waitFor()
-  expect(await acting(page).textContent()).toContain('12 / 22')
+  await expect.poll(() => acting(page).textContent()).toContain('12 / 22')
 })

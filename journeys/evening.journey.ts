@@ -71,7 +71,7 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await press(dm, 'Share with the party')
   await dialog(dm).getByText('Shared with the party on').waitFor()
   await dm.getByText('Recap shared with the party in the journal.').waitFor()
-  expect(await dm.getByText('What you were writing').count()).toBe(0)
+  await expect.poll(() => dm.getByText('What you were writing').count()).toBe(0)
   await dm.keyboard.press('Escape')
   await expect.poll(() => chip(dm).evaluate((button) => button === document.activeElement)).toBe(true)
 
@@ -84,14 +84,14 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await own.getByText('Coin split from Party fund: your share 4 gp.').waitFor()
   await own.getByText('3 days passed before the session.').waitFor()
   await dialog(player).getByText('Shared with the party on').waitFor()
-  expect(await dialog(player).textContent()).not.toContain('Kaito')
+  await expect.poll(() => dialog(player).textContent()).not.toContain('Kaito')
   await atEachWidth(player, expectUsable)
 
   // A page that is loaded anew has to fetch the evening's records again.
   await player.goto('/features/journal')
   await player.getByRole('article').getByText('Nobody paid the toll.').waitFor()
   // Who copies it for a friend gets the lines as they were written.
-  expect(await player.getByRole('article').innerText()).toMatch(/\.\n- Nobody paid the toll\./)
+  await expect.poll(() => player.getByRole('article').innerText()).toMatch(/\.\n- Nobody paid the toll\./)
   await player.getByRole('button', { name: 'Write an entry' }).click()
   await player.keyboard.type('What I owe')
   await player.getByLabel('Journal entry text').fill('The stable, and Kaito.')
@@ -105,5 +105,5 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
 
   await goTo(dm, '/features/journal')
   await dm.getByRole('article').getByText('Nobody paid the toll.').waitFor()
-  expect(await dm.getByText('What I owe').count()).toBe(0)
+  await expect.poll(() => dm.getByText('What I owe').count()).toBe(0)
 })

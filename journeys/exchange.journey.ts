@@ -13,7 +13,7 @@ test('somebody buys wheat and sells some of it, and the DM takes the sale back',
   const sheet = page.getByRole('region', { name: 'Corn Exchange' })
   await sheet.waitFor()
   // Whoever comes by a link for the first time sees the scene as large as after a load.
-  expect(await page.locator('[data-banner]').getAttribute('data-banner')).toBe('full')
+  await expect.poll(() => page.locator('[data-banner]').getAttribute('data-banner')).toBe('full')
   await sheet.getByLabel('Who trades').selectOption('Ana · 10 gp')
   await sheet.getByLabel('Trade quantity').fill('3')
   await sheet.getByRole('button', { name: 'Buy commodity' }).click()
@@ -39,6 +39,6 @@ test('somebody buys wheat and sells some of it, and the DM takes the sale back',
   await goTo(page, '/features/economy')
   await page.getByRole('button', { name: 'Trade receipts · 3' }).click()
   await page.getByRole('heading', { name: 'Reversal of sale 1 × sack of Wheat' }).waitFor()
-  expect(await page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)
+  await expect.poll(() => page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)
   await atEachWidth(page, expectUsable)
 })

@@ -9,13 +9,13 @@ export const overflow = (page: Page) =>
 
 /** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */
 export async function expectUsable(page: Page) {
-  expect(await findBarriers(page)).toEqual([])
-  expect(await overflow(page)).toBeLessThanOrEqual(0)
+  await expect.poll(() => findBarriers(page)).toEqual([])
+  await expect.poll(() => overflow(page)).toBeLessThanOrEqual(0)
   if (page.viewportSize()?.width !== wide.width) return
   // Small laptops get all that wide windows have beside each other, with the least room for it.
   await page.setViewportSize({ width: 1280, height: 720 })
-  expect(await overflow(page)).toBeLessThanOrEqual(0)
-  expect(await page.evaluate(findShreds)).toEqual([])
+  await expect.poll(() => overflow(page)).toBeLessThanOrEqual(0)
+  await expect.poll(() => page.evaluate(findShreds)).toEqual([])
   await page.setViewportSize(wide)
 }
 

@@ -31,7 +31,7 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
   await goTo(page, '/features/factions')
   await page.getByText('No factions have taken notice of the party yet.').waitFor()
   await readStanding(page, 'Local standing')
-  expect(await page.getByText('The Black Hand').count()).toBe(0)
+  await expect.poll(() => page.getByText('The Black Hand').count()).toBe(0)
 
   await takeBack(page)
   await goTo(page, '/features/factions')
@@ -61,7 +61,7 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
     await page.getByRole('button', { name: /^The Black Hand/ }).click()
     await page.getByRole('button', { name: hint }).click()
     await page.getByText('Ask for something with your Favor.').waitFor()
-    expect(await page.getByText(secret).count()).toBe(isTold ? 1 : 0)
+    await expect.poll(() => page.getByText(secret).count()).toBe(isTold ? 1 : 0)
     await atEachWidth(page, expectUsable)
   }
   await lookAtOffers('Kaito', '1 on offer · 96 Favor', true)

@@ -47,6 +47,6 @@ test('a fight goes on in a new room, through a lost connection and a page that l
   await page.getByText('7 / 10').first().waitFor()
   await page.context().setOffline(false)
   await page.getByText('Saved to the campaign').waitFor()
-  expect(await waiting.count()).toBe(0)
-  expect(await page.getByText('7 / 10').count()).toBeGreaterThan(0)
+  await expect.poll(() => waiting.count()).toBe(0)
+  await expect.poll(() => page.getByText('7 / 10').count()).toBeGreaterThan(0)
 })

@@ -46,9 +46,9 @@ test('a loan is granted, paid back and found again in every book', async () => {
   const days = page.getByRole('region', { name: 'Between sessions · 10 days' })
   const approve = days.getByRole('button', { name: 'Approve downtime now' })
   await approve.waitFor()
-  expect(await days.locator('dl').innerText()).toMatch(
-    /Revenue\s+10\s*gp[^]*installments paid\s+20\s*gp[^]*added\s+2\s*gp/,
-  )
+  await expect
+    .poll(() => days.locator('dl').innerText())
+    .toMatch(/Revenue\s+10\s*gp[^]*installments paid\s+20\s*gp[^]*added\s+2\s*gp/)
   const endOf = async (part: Locator) => {
     const box = await part.boundingBox()
     return box && box.y + box.height
@@ -84,5 +84,5 @@ test('a loan is granted, paid back and found again in every book', async () => {
   await goTo(page, '/features/reports')
   const kinds = page.getByRole('region', { name: 'Campaign so far, by kind' })
   await kinds.getByText('Loans received').waitFor()
-  expect(await kinds.innerText()).toMatch(/Loans received\s+50 gp[^]*Loan repayments\s+52 gp/)
+  await expect.poll(() => kinds.innerText()).toMatch(/Loans received\s+50 gp[^]*Loan repayments\s+52 gp/)
 })

@@ -34,11 +34,11 @@ test('the DM of a full campaign sees what fills it, makes room and ends the even
 
   await dm.getByRole('link', { name: 'Desk' }).click()
   await dm.getByText(/This campaign fills/).waitFor({ timeout: 60_000 })
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await dm.getByRole('link', { name: 'Make room' }).click()
   const remove = dm.getByRole('button', { name: `Remove 13 private journal entries of ${name}` })
   await remove.click()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await dm.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   await remove.waitFor({ state: 'detached' })
 

@@ -78,7 +78,7 @@ test('the DM sends a character away, and gets back what the party needs', async 
 
   const review = panel.getByRole('region', { name: 'Return to the party?' })
   await review.getByText('Ring of warmth × 1 · attunement ends').waitFor()
-  expect(await review.getByText('Tent').count()).toBe(0)
+  await expect.poll(() => review.getByText('Tent').count()).toBe(0)
   await atEachWidth(page, expectUsable)
   await review.getByRole('button', { name: 'Return to party' }).click()
   await page.getByText('Returned to the party.').waitFor()
@@ -123,7 +123,7 @@ test('the DM gives all goods at once, and finds one again to sell it', async () 
   await mule.waitFor({ state: 'detached' })
   await page.reload()
   await page.getByRole('list', { name: 'Goods' }).getByText('Rooms above the tannery').waitFor()
-  expect(await mule.count()).toBe(0)
+  await expect.poll(() => mule.count()).toBe(0)
   await page.goto(`/party?section=funds#${id}`)
   await page.locator('.is-revealed').getByText('Pack mule').waitFor()
 

@@ -102,5 +102,5 @@ test('the party splits three ways, asks for a move, changes places and regroups'
   await dialog.getByText('The party is whole again').waitFor()
   await dialog.getByRole('button', { name: 'Merge · regroup the party' }).click()
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Split the party into groups')
-  expect(await page.getByRole('article', { name: /, group/ }).count()).toBe(0)
+  await expect.poll(() => page.getByRole('article', { name: /, group/ }).count()).toBe(0)
 })

@@ -75,7 +75,7 @@ async function comeBack(page: Page, link: string, name: string): Promise<Page> {
   await next.goto(link)
   const goOn = next.getByRole('button', { name: `Go on as ${name}` })
   await goOn.waitFor()
-  expect(await findBarriers(next)).toEqual([])
+  await expect.poll(() => findBarriers(next)).toEqual([])
   await goOn.tap()
   await next.getByRole('heading', { name, exact: true }).waitFor()
   return next
@@ -92,7 +92,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   await press(dm, 'Use 0 days & start session')
 
   await ana.getByRole('heading', { name: 'Getting started' }).waitFor()
-  expect(await findBarriers(ana)).toEqual([])
+  await expect.poll(() => findBarriers(ana)).toEqual([])
   await follow(ana, 'Maps')
   await press(ana, 'Here')
   await press(ana, 'Talk: Maro')
@@ -153,8 +153,8 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   ])
     await news(later).getByRole('link', { name: answer }).waitFor()
   // The room's campaign came to a window that had none: nothing in it is new.
-  expect(await later.getByText(/^New quest/).count()).toBe(0)
-  expect(await findBarriers(later)).toEqual([])
+  await expect.poll(() => later.getByText(/^New quest/).count()).toBe(0)
+  await expect.poll(() => findBarriers(later)).toEqual([])
   await press(dm, /Session controls/)
   await dm.getByRole('dialog').getByRole('button', { name: 'Start session' }).click()
   await dm.getByText('Approved since the last session: 30 in-game days.').waitFor()
@@ -186,12 +186,12 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
 
   const muchLater = await comeBack(ana, link, 'Ana')
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
-  expect(await news(muchLater).count()).toBe(0)
+  await expect.poll(() => news(muchLater).count()).toBe(0)
 
   await goTo(muchLater, '/?view=overview')
   await muchLater.getByRole('region', { name: 'Your treasury' }).waitFor()
-  expect(await findBarriers(muchLater)).toEqual([])
+  await expect.poll(() => findBarriers(muchLater)).toEqual([])
   await goTo(muchLater, '/?view=sheet')
   await muchLater.getByRole('heading', { name: 'Handouts' }).waitFor()
-  expect(await findBarriers(muchLater)).toEqual([])
+  await expect.poll(() => findBarriers(muchLater)).toEqual([])
 })

@@ -34,7 +34,7 @@ test('an item gets charges and a secret, and players learn its truth when the DM
   await dialog.getByRole('button', { name: 'Kaito' }).click()
   await page.getByRole('heading', { name: 'Inventory & purse' }).waitFor()
   await page.getByText('A tired donkey').waitFor()
-  expect(await page.getByRole('main').getByText('Pack mule').count()).toBe(0)
+  await expect.poll(() => page.getByRole('main').getByText('Pack mule').count()).toBe(0)
   await page.getByRole('button', { name: 'Stop preview' }).click()
 
   await choose('Pack mule', 'What players see / Identify')

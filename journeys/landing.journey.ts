@@ -13,7 +13,7 @@ test('what the server wrote of the first page stands as it is when the applicati
   // Too early, as a rule: it opens all the same.
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('navigation', { name: 'Website', exact: true }).getByRole('link', { name: 'Help' }).waitFor()
-  expect(await page.locator('h1[data-written]').count()).toBe(1)
+  await expect.poll(() => page.locator('h1[data-written]').count()).toBe(1)
 })
 
 test('before the scripts are there, the first page has its own address, and whoever reads on keeps the place', async () => {
@@ -29,9 +29,9 @@ test('before the scripts are there, the first page has its own address, and whoe
   })
   await page.goto('/')
   await page.waitForFunction(() => !('drawn' in document.documentElement.dataset))
-  expect(await page.evaluate(() => window.scrollY)).toBeGreaterThan(250)
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(250)
   // Otherwise, "Open the app" would take the page's place in the browser's history, and Back would leave the site.
-  expect(await page.locator('html').getAttribute('data-read-at')).toBe('/welcome')
+  await expect.poll(() => page.locator('html').getAttribute('data-read-at')).toBe('/welcome')
 })
 
 test('the first page leads through its eight areas, on a phone and a wide screen', async () => {
@@ -49,7 +49,7 @@ test('the first page leads through its eight areas, on a phone and a wide screen
   }
   await atEachWidth(page, async () => {
     await on.scrollIntoViewIfNeeded()
-    expect(await back.isDisabled()).toBe(true)
+    await expect.poll(() => back.isDisabled()).toBe(true)
     for (const button of [on, back]) {
       const count = await steps(button)
       expect(count).toBeGreaterThan(2)

@@ -75,7 +75,7 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await handToPlayer(page)
   await goTo(page, address)
   await page.getByText('This entry is unavailable in the current campaign or is not shared with you.').waitFor()
-  expect(await page.getByText('Resource pack').count()).toBe(0)
+  await expect.poll(() => page.getByText('Resource pack').count()).toBe(0)
   await page.getByRole('searchbox', { name: 'Search library destinations and catalog' }).fill('tar')
   await page.getByText('No entries match your search.').waitFor()
   await atEachWidth(page, expectUsable)

@@ -97,7 +97,7 @@ test('the loot is divided among the party, looked through and handed out once', 
   const bar = page.getByRole('group', { name: 'Loot transfer' })
   await bar.getByRole('button', { name: /^Choose an existing recipient for item 1/ }).click()
   const recipient = page.getByLabel('Recipient for item 1')
-  expect(await recipient.evaluate((field) => field === document.activeElement)).toBe(true)
+  await expect.poll(() => recipient.evaluate((field) => field === document.activeElement)).toBe(true)
   await recipient.selectOption({ label: 'Hemi' })
   await bar.getByRole('button', { name: 'Save review' }).click()
   await bar.getByRole('button', { name: 'Transfer loot once' }).click()

@@ -66,7 +66,8 @@ test.each([
   await press(button('Hide black market'))
   await button('Reveal black market').waitFor()
   await press(button('Preview as Ana'))
-  expect(await seenByPlayer(page, press, go)).toEqual({ attacks: 1, spells: 0, shop: 1, blackMarket: 0 })
+  const before = await seenByPlayer(page, press, go)
+  expect(before).toEqual({ attacks: 1, spells: 0, shop: 1, blackMarket: 0 })
 
   await press(button('Stop preview'))
   await press(button('map navigation menu'))
@@ -78,7 +79,8 @@ test.each([
   await press(button('Reveal black market'))
   await button('Hide black market').waitFor()
   await press(button('Preview as Ana'))
-  expect(await seenByPlayer(page, press, go)).toEqual({ attacks: 1, spells: 1, shop: 1, blackMarket: 1 })
+  const after = await seenByPlayer(page, press, go)
+  expect(after).toEqual({ attacks: 1, spells: 1, shop: 1, blackMarket: 1 })
 })
 
 type Press = (control: Locator) => Promise<void>

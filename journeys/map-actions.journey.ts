@@ -42,7 +42,7 @@ test('a finger rests on a token, slides to an action and lets go; two fingers ne
   const wheel = page.getByRole('menu', { name: 'Guard' })
   await touch('touchStart', { ...at, x: at.x - 40 }, { ...at, x: at.x + 40 })
   await page.waitForTimeout(800)
-  expect(await wheel.count()).toBe(0)
+  await expect.poll(() => wheel.count()).toBe(0)
   await touch('touchEnd')
 
   const hide = page.getByRole('menuitem', { name: 'Hide from players' })
@@ -50,20 +50,20 @@ test('a finger rests on a token, slides to an action and lets go; two fingers ne
   await hide.waitFor()
   await touch('touchEnd')
   await page.waitForTimeout(400)
-  expect(await hide.isVisible()).toBe(true)
+  await expect.poll(() => hide.isVisible()).toBe(true)
   await page.getByRole('menuitem', { name: 'Close guard' }).tap()
   await hide.waitFor({ state: 'detached' })
 
   await touch('touchStart', at)
   await hide.waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
   const { x, y, width, height } = (await hide.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   const there = { x: x + width / 2, y: y + height / 2 }
   await touch('touchMove', { x: (at.x + there.x) / 2, y: (at.y + there.y) / 2 })
   await touch('touchMove', there)
   await touch('touchEnd')
   await expect.poll(() => token.getAttribute('aria-label')).toBe('Guard (DM only)')
-  expect(await hide.count()).toBe(0)
+  await expect.poll(() => hide.count()).toBe(0)
 })
 
 test('a tap on a token presses nothing of the panel that it opens over it', async () => {
@@ -82,7 +82,7 @@ test('a tap on a token presses nothing of the panel that it opens over it', asyn
   await token.tap()
   await size.waitFor()
   await page.waitForTimeout(100)
-  expect(await size.evaluate((select) => select === document.activeElement)).toBe(false)
+  await expect.poll(() => size.evaluate((select) => select === document.activeElement)).toBe(false)
 })
 
 test('the menu opens by key and by the mouse, and gives the focus back', async () => {
@@ -90,9 +90,9 @@ test('the menu opens by key and by the mouse, and gives the focus back', async (
   await token.focus()
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menu').waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
   await page.keyboard.press('Escape')
-  expect(await page.getByRole('menu').count()).toBe(0)
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
   await page.mouse.click(at.x, at.y, { button: 'right' })
   await page.locator('[role=menuitem]:focus').waitFor()
   await page.keyboard.type('h')

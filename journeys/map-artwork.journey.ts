@@ -65,6 +65,6 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   await page.reload()
   await openEditor()
   await page.getByLabel('Grid columns').waitFor()
-  expect(await page.getByText('You wrote this earlier').count()).toBe(0)
-  expect(await page.getByLabel('Grid columns').inputValue()).toBe('20')
+  await expect.poll(() => page.getByText('You wrote this earlier').count()).toBe(0)
+  await expect.poll(() => page.getByLabel('Grid columns').inputValue()).toBe('20')
 })

@@ -124,11 +124,11 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await press('Start saved encounter here')
   await dm.getByText('Review and confirm this map’s calibrated grid scale.').waitFor()
   await dm.getByLabel('I reviewed 5 ft per tile on Ford').check()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await pressHastily(dm.getByRole('button', { name: 'Start saved encounter here' }))
   await dm.getByText('Encounter started.').waitFor()
   for (const page of [dm, ada, bo]) await isOn(page, 'Ford')
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
 
   // The page is opened again in the middle of the fight.
   await dm.reload()
@@ -149,7 +149,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await bo.getByText('Ada is acting').waitFor()
   const seen = await bo.getByRole('list', { name: 'Turn order' }).first().getByRole('listitem').allTextContents()
   expect(seen.join(' ')).not.toContain('Goblin')
-  for (const page of [dm, ada, bo]) expect(await findBarriers(page)).toEqual([])
+  for (const page of [dm, ada, bo]) await expect.poll(() => findBarriers(page)).toEqual([])
 
   await ada.keyboard.press('p')
   const isPinged = (page: Page) => page.getByRole('img', { name: 'blue diamond map ping' }).first().isVisible()
@@ -167,7 +167,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await bo.getByText('Not your turn. Ada is acting. You can move Bo on their turn.').waitFor()
   await drag(ada, 'Ada')
   await expect.poll(() => column('Ada')).not.toBe(before[1])
-  expect(await column('Bo')).toBe(before[0])
+  await expect.poll(() => column('Bo')).toBe(before[0])
 
   await press('Encounter map controls')
   await press('Open encounter tracker')

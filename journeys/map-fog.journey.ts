@@ -75,14 +75,14 @@ test.each([
   await options.getByText('Whole map').click()
   await options.getByRole('button', { name: 'Conceal all' }).click()
   await expect.poll(() => isCovered(page, 0.3, 0.3)).toBe(true)
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   const { down, move, up } = await pointerOn(page, isTouch)
   await down(0.2, 0.3)
   await move(0.25, 0.3)
   await move(0.4, 0.3)
   // The finger is still down.
-  expect(await isCovered(page, 0.3, 0.3)).toBe(false)
+  await expect.poll(() => isCovered(page, 0.3, 0.3)).toBe(false)
   await up()
   // The next stroke waits for nothing.
   await down(0.2, 0.4)

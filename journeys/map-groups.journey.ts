@@ -117,7 +117,7 @@ test('five characters are set down around a table behind a wall, and taken back'
   await page.mouse.wheel(0, -100)
   await page.keyboard.up('Alt')
   await panel.getByText('1 square').waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
   await page.mouse.click(middle.x, middle.y)
   await page.getByText('Placed 5 on Hall').waitFor()
   const placed = Object.values(await placesOf(page, names))
@@ -141,7 +141,7 @@ test('a crowd goes in one batch, but more than a hundred are no step for one com
   await page.getByText('120 selected').first().waitFor()
   await page.keyboard.press('ArrowDown')
   await page.getByText('Move at most 100 tokens at once.').waitFor()
-  expect(await squareOf(page, 'Rat 0')).toEqual([0, 0])
+  await expect.poll(() => squareOf(page, 'Rat 0')).toEqual([0, 0])
 
   await page.getByRole('button', { name: 'Place', exact: true }).click()
   const middle = await pointAt(page, 8, 10)
@@ -150,7 +150,7 @@ test('a crowd goes in one batch, but more than a hundred are no step for one com
   await expect.poll(() => squareOf(page, 'Rat 0')).not.toEqual([0, 0])
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => squareOf(page, 'Rat 0')).toEqual([0, 0])
-  expect(await squareOf(page, 'Rat 119')).toEqual([14, 7])
+  await expect.poll(() => squareOf(page, 'Rat 119')).toEqual([14, 7])
 })
 
 test('a player asks for a move by phone, and the DM who moved the token meanwhile keeps it there', async () => {
@@ -181,8 +181,8 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
     await jo.getByText('Ana: waiting for the DM').waitFor()
   }
   await ask(8)
-  expect(await squareOf(jo, 'Ana, you')).toEqual([8, 8])
-  expect(await findBarriers(jo)).toEqual([])
+  await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([8, 8])
+  await expect.poll(() => findBarriers(jo)).toEqual([])
 
   await goTo(dm, '/maps?map=hall')
   const ghost = dm.getByRole('button', { name: 'Ana asks to move here' })
@@ -210,7 +210,7 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await ghost.click()
   const card = dm.getByRole('dialog', { name: 'Token move' })
   await card.getByText('to column 11, row 8').waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await pressHastily(card.getByRole('button', { name: 'Approve move' }))
   await card.waitFor({ state: 'detached' })
   await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([10, 7])

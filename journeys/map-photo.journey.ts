@@ -46,7 +46,7 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await tapOn(map, 180, 300)
   await hear('Placed 3 on Old cellar')
   const figures = () => map.getByRole('button', { name: /^(Ada|Bo|Cai)$/ }).count()
-  expect(await figures()).toBe(party.length)
+  await expect.poll(figures).toBe(party.length)
   // On squares as small as these, Bo's room for fingers reaches over Ada's face.
   const ada = map.getByRole('button', { name: 'Ada', exact: true })
   const { x = 0, y = 0, width = 0, height = 0 } = (await ada.boundingBox()) ?? {}
@@ -64,13 +64,13 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await tap('Save map')
   await hear('Map saved.')
   await page.getByText('Combat grid: 12 × ').waitFor()
-  expect(await figures()).toBe(party.length)
+  await expect.poll(figures).toBe(party.length)
   await tap('Close Grid & scale panel')
 
   await tap('Map settings')
   await page.getByRole('navigation', { name: 'Settings groups' }).getByText('Shortcuts & help').tap()
   await page.getByRole('heading', { name: 'Shortcuts & help' }).waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
   await tap('Close settings')
   await page.getByText('Round 1 ·').waitFor()
 

@@ -75,7 +75,7 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
   for (const apart of [90, 120]) await touch('touchMove', ...late(apart))
   await touch('touchEnd')
   await expect.poll(async () => (await placeOf(page)).width).toBeGreaterThan(grown.width * 1.3)
-  expect(await page.getByText(/^Drop: col|\d selected/).count()).toBe(0)
+  await expect.poll(() => page.getByText(/^Drop: col|\d selected/).count()).toBe(0)
 
   const { x, y, width } = await placeOf(page)
   const [from, to] = [
@@ -93,11 +93,11 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
   await page.keyboard.press('Escape')
   await touch('touchMove', { ...to, x: to.x - 5 })
   await touch('touchEnd')
-  expect(await placeOf(page)).toEqual({ x, y, width })
+  await expect.poll(() => placeOf(page)).toEqual({ x, y, width })
   await drag()
   await touch('touchEnd')
   await expect.poll(async () => (await placeOf(page)).x).toBeLessThan(x - width)
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   // Beside the map, two fingers enlarge the whole page. Once nothing but map is in sight, they have to lead back there.
   const pinch = async (y: number, spread: readonly number[]) => {

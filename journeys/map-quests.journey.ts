@@ -49,20 +49,20 @@ test('players see a map down to its last detail, and where a quest is that the D
   await player.getByRole('link', { name: 'Maps' }).tap()
   const full = player.getByRole('main').locator('img[src^="blob:"]')
   const sizeOf = (image: Element) => [Reflect.get(image, 'naturalWidth'), Reflect.get(image, 'naturalHeight')]
-  expect(await full.evaluate(sizeOf)).toEqual([900, 140])
-  expect(await findBarriers(player)).toEqual([])
+  await expect.poll(() => full.evaluate(sizeOf)).toEqual([900, 140])
+  await expect.poll(() => findBarriers(player)).toEqual([])
   await goTo(player, '/maps?quest=horse')
   const seen = player.getByRole('button', { name: 'Quest area: The lost horse · Somewhere in the woods' })
   await seen.waitFor()
   await player.getByRole('dialog', { name: 'Quests' }).waitFor()
-  expect(await findBarriers(player)).toEqual([])
+  await expect.poll(() => findBarriers(player)).toEqual([])
   const first = (await seen.boundingBox())?.x ?? 0
-  expect(await player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)
+  await expect.poll(() => player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)
 
   await goTo(dm, '/maps?quest=horse')
   const handle = dm.getByRole('button', { name: /^Move area/ })
   await dm.getByRole('button', { name: 'Add radius area' }).waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   const { x = 0, y = 0, width = 0 } = (await handle.boundingBox()) ?? {}
   const [left, top] = [x + width / 2, y + width / 2]
   const devtools = await dm.context().newCDPSession(dm)

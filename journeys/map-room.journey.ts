@@ -114,7 +114,7 @@ test('a door opens, and each player sees of the room behind it what their charac
   await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, true, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, true])
-  expect(await seenColors(ada.page)).toEqual(['green', 'red'])
+  await expect.poll(() => seenColors(ada.page)).toEqual(['green', 'red'])
 
   // Another device shuts it, while the DM is elsewhere.
   await goTo(dm, '/share')

@@ -89,7 +89,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await zones.getByRole('combobox', { name: 'Add map…' }).click()
   await dm.getByRole('option', { name: 'Cellar' }).click()
   await zones.getByRole('button', { name: 'Remove Cellar' }).waitFor()
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await zones.getByRole('button', { name: 'Save zone' }).click()
   await zones.waitFor({ state: 'detached' })
   await goTo(dm, '/share')
@@ -130,7 +130,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await ada.getByRole('status', { name: 'Asking the party' }).getByText('1 yes · 0 no · 2 waiting').waitFor()
   await vote(bo, 'Let Ada go')
   await cleo.getByText('2 yes · 0 no · 1 waiting').waitFor()
-  expect(await findBarriers(cleo)).toEqual([])
+  await expect.poll(() => findBarriers(cleo)).toEqual([])
   await vote(cleo, 'Keep together')
   await ada.getByText('Ada stays with the party: the vote tied.', { exact: true }).waitFor()
   // The next vote is another one.

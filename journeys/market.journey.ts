@@ -32,7 +32,7 @@ test.each([
   await press(page.getByRole('link', { name: 'Manage market events' }))
   await addEvent(page, 'Midsummer fair', '1.5')
   await addEvent(page, 'Smugglers', '2', true)
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   await press(page.getByRole('link', { name: 'Market', exact: true }))
   await page.getByText('Smugglers · secret').waitFor()
@@ -49,16 +49,16 @@ test.each([
   await press(page.getByRole('link', { name: 'Market', exact: true }).first())
   await page.getByRole('link', { name: 'Visit Hearth & Nail' }).waitFor()
   await page.getByText('Midsummer fair').waitFor()
-  expect(await page.getByText('Smugglers').count()).toBe(0)
+  await expect.poll(() => page.getByText('Smugglers').count()).toBe(0)
   // To read and unfold, and nothing to change.
   // Arrow keys lead from one list to the next.
   await press(page.getByRole('tab', { name: /^Shops/ }))
   await page.keyboard.press('End')
   await page.getByText('Nothing is listed.').waitFor()
-  expect(await page.getByRole('main').getByRole('button').allTextContents()).toEqual([
-    expect.stringMatching(/^Price-change history/),
-  ])
-  expect(await findBarriers(page)).toEqual([])
+  await expect
+    .poll(() => page.getByRole('main').getByRole('button').allTextContents())
+    .toEqual([expect.stringMatching(/^Price-change history/)])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 })
 
 test('on a phone, a shop is restocked from its menu, and a player takes its price list along as a PDF', async () => {

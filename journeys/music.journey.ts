@@ -139,7 +139,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   await show(page, true)
   await player.getByText('paused').waitFor()
   await goTo(page, 'Party')
-  expect(await heardIn(page)).toEqual([])
+  await expect.poll(() => heardIn(page)).toEqual([])
   await player.getByRole('button', { name: 'Play' }).click()
   await expectHeard(page, 'weir')
 
@@ -147,8 +147,8 @@ test('with the server gone, the DM fills playlists, and they play on through the
   await page.getByRole('dialog').getByRole('button', { name: 'Kaito' }).click()
   await page.getByText('Previewing as Kaito').waitFor()
   await expectHeard(page)
-  expect(await player.count()).toBe(0)
-  expect(await openAddresses(page)).toBe(0)
+  await expect.poll(() => player.count()).toBe(0)
+  await expect.poll(() => openAddresses(page)).toBe(0)
   await page.getByRole('button', { name: 'Stop preview' }).click()
 
   await page.getByRole('link', { name: 'Music & Ambience' }).click()
@@ -157,7 +157,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   await expectHeard(page, 'weir')
   await player.getByRole('button', { name: 'Stop' }).click()
   await expectHeard(page)
-  expect(await openAddresses(page)).toBe(0)
+  await expect.poll(() => openAddresses(page)).toBe(0)
 })
 
 test('another window shows a volume once it is let go, and tracks sorted by keyboard; what can’t be played or read is told', async () => {
@@ -205,8 +205,8 @@ test('another window shows a volume once it is let go, and tracks sorted by keyb
     await expect.poll(async () => (await places.jsonValue()).at(-1)).toBe(reached)
     await page.getByText('Saved on this device.', { exact: true }).waitFor()
   }
-  expect(await places.jsonValue()).toEqual([2, 1, 0])
-  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Move Battle Theme down')
+  await expect.poll(() => places.jsonValue()).toEqual([2, 1, 0])
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Move Battle Theme down')
   await expect.poll(() => other.locator('.music-tracks strong').first().textContent()).toBe('Battle Theme')
   await other.close()
 

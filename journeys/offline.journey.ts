@@ -19,5 +19,5 @@ test('what the connection lost comes with it, and all else goes on meanwhile', a
   await page.getByText('This part can’t be loaded now.').waitFor()
   await page.context().setOffline(false)
   await page.getByText('Give this shop a location first').waitFor()
-  expect(await search.inputValue()).toBe('rop')
+  await expect.poll(() => search.inputValue()).toBe('rop')
 })

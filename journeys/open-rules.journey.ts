@@ -61,7 +61,7 @@ test('a player looks up a spell and the DM an item, until the DM closes the spel
   await goTo(dm, '/library#reference-access')
   await dm.getByLabel('Allow spells lookup').click()
   await player.getByText('This reference index is disabled by your DM.').waitFor()
-  expect(await player.getByText('131 results').count()).toBe(0)
+  await expect.poll(() => player.getByText('131 results').count()).toBe(0)
   await goTo(player, '/party')
   await player.getByText('Potion of Healing (2014)').first().waitFor()
   await player.getByText('×2').first().waitFor()

@@ -7,7 +7,7 @@ test('the plain address shows a first visitor the website; the application behin
   await page.goto('/')
   await page.getByRole('heading', { name: 'Split the loot. Run the whole campaign.' }).waitFor()
   expect(new URL(page.url()).pathname).toBe('/welcome')
-  expect(await page.context().cookies()).toEqual([])
+  await expect.poll(() => page.context().cookies()).toEqual([])
 
   const tab = await openInNewTab(page.getByRole('banner').getByRole('link', { name: 'Open the app' }))
   await tab.getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
@@ -17,7 +17,7 @@ test('the plain address shows a first visitor the website; the application behin
   const opening = page.getByRole('button', { name: 'Coinreckoner. Click to continue' })
   await opening.press('Enter')
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
-  expect(await page.context().cookies()).toMatchObject([{ name: 'coinreckon-app', value: '1' }])
+  await expect.poll(() => page.context().cookies()).toMatchObject([{ name: 'coinreckon-app', value: '1' }])
   // Whoever goes by keyboard or by ear goes on where the press has led.
   await page.locator('main[aria-label="Welcome to Coinreckoner"]:focus').waitFor()
   await page.getByRole('link', { name: 'Create an account or sign in' }).press('Enter')
@@ -32,7 +32,7 @@ test('a visit that begins at the account has passed the opening', async () => {
   const { page } = await travel('/account', { account: stage().dm })
   await page.getByRole('link', { name: 'Continue on this device' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
-  expect(await page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')
+  await expect.poll(() => page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')
 })
 
 test('a browser that is too old says so, and what helps', async () => {
@@ -42,5 +42,7 @@ test('a browser that is too old says so, and what helps', async () => {
   })
   await page.getByText('This browser is too old for Coinreckoner').waitFor()
   await page.waitForLoadState('networkidle')
-  expect(await page.locator('body').innerText()).toMatch(/^This browser is too old for Coinreckoner: [^.]+\.$/)
+  await expect
+    .poll(() => page.locator('body').innerText())
+    .toMatch(/^This browser is too old for Coinreckoner: [^.]+\.$/)
 })

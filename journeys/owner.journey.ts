@@ -45,7 +45,7 @@ test('the site’s owner sees that all is well and tries things out, and nobody 
   await page.getByRole('link', { name: /^\d info: open diagnostics/ }).click()
   const diagnostics = page.getByRole('region', { name: 'Component diagnostics' })
   await diagnostics.getByRole('heading', { name: /^Cloudflare · Coverage limit/ }).waitFor()
-  expect(await diagnostics.getByRole('heading', { name: /Current and healthy/ }).count()).toBe(0)
+  await expect.poll(() => diagnostics.getByRole('heading', { name: /Current and healthy/ }).count()).toBe(0)
   await expectUsable(page)
 
   const journal = page.getByRole('navigation', { name: 'Monitoring details' })
@@ -96,7 +96,7 @@ test('the site’s owner sees that all is well and tries things out, and nobody 
   await page.getByRole('tab', { name: 'Funds & inventory' }).click()
   const wallet = page.getByRole('listitem').filter({ has: page.getByRole('link', { name: 'Test character 1' }) })
   await wallet.getByText('100 gp').waitFor()
-  expect(await page.getByRole('link', { name: /^Test character/ }).count()).toBe(4)
+  await expect.poll(() => page.getByRole('link', { name: /^Test character/ }).count()).toBe(4)
   await page.getByRole('button', { name: 'Payment' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Funds for the payment').selectOption('Test character 1')
@@ -125,7 +125,7 @@ test('the site’s owner sees that all is well and tries things out, and nobody 
   })
   await elsewhere.waitForResponse('**/api/account/library*')
   await elsewhere.getByRole('button', { name: 'Diagnostic reports' }).waitFor()
-  expect(await elsewhere.getByText('Test mode').count()).toBe(0)
+  await expect.poll(() => elsewhere.getByText('Test mode').count()).toBe(0)
   const refused = await elsewhere.evaluate(async (token) => {
     const body = JSON.stringify({ action: 'create', characters: 4, gold: 100, hp: 20 })
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
@@ -135,11 +135,11 @@ test('the site’s owner sees that all is well and tries things out, and nobody 
   await goTo(elsewhere, '/account')
   // The tabs that nobody looks at load together, once the page is calm.
   await elsewhere.locator('#bug-reports').waitFor({ state: 'attached' })
-  expect(await monitorFiles(elsewhere)).toEqual([])
+  await expect.poll(() => monitorFiles(elsewhere)).toEqual([])
 
   await goTo(page, '/settings#test-mode')
   await testMode.click()
   await page.getByRole('button', { name: 'Select campaign: Party overview' }).waitFor()
-  expect(await page.getByText('Test mode', { exact: true }).count()).toBe(1)
-  expect(await recordsOf(page)).toEqual(records)
+  await expect.poll(() => page.getByText('Test mode', { exact: true }).count()).toBe(1)
+  await expect.poll(() => recordsOf(page)).toEqual(records)
 })

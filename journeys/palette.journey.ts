@@ -20,7 +20,7 @@ test('the DM goes everywhere by keyboard alone', async () => {
   const field = page.getByRole('searchbox', { name: 'Find inventory item' })
   await field.focus()
   await keyboard.type('gd?/')
-  expect(await field.inputValue()).toBe('gd?/')
+  await expect.poll(() => field.inputValue()).toBe('gd?/')
   await keyboard.press('Control+k')
   await search.waitFor()
   await keyboard.press('Control+k')

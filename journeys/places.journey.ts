@@ -53,7 +53,7 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   await choose(page, 'Party location', 'Reedwick')
   await page.getByText('Small town · about 900').waitFor()
   const shown = page.getByRole('img', { name: 'Reedwick' })
-  expect(await shown.getAttribute('src')).toMatch(/^data:image\/webp/)
+  await expect.poll(() => shown.getAttribute('src')).toMatch(/^data:image\/webp/)
 
   await page.getByRole('button', { name: 'Shop lists' }).click()
   await page.getByRole('button', { name: 'New shop list' }).click()
@@ -94,12 +94,10 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   }
   await swapTo('Winter goods')
   const shelves = page.getByRole('list', { name: 'Shop items' }).locator('input')
-  expect(await shelves.evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value')))).toEqual([
-    'Fur cloak',
-    '4 gp',
-    '',
-  ])
+  await expect
+    .poll(() => shelves.evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value'))))
+    .toEqual(['Fur cloak', '4 gp', ''])
   await atEachWidth(page, expectUsable)
   await swapTo('stock before Winter goods')
-  expect(await page.evaluate(readStock)).toEqual(before)
+  await expect.poll(() => page.evaluate(readStock)).toEqual(before)
 })

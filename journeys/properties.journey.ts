@@ -70,7 +70,7 @@ test('an inn is posted, compared, bought once at the price that was reviewed, an
   await dm.getByLabel('Listing asking price').fill('800 gp')
   await dm.getByRole('button', { name: 'Save property listing' }).click()
   await viewing.getByText('This listing changed. Review the current details again before confirming.').waitFor()
-  expect(await viewing.getByRole('button', { name: /^Confirm purchase/ }).isEnabled()).toBe(false)
+  await expect.poll(() => viewing.getByRole('button', { name: /^Confirm purchase/ }).isEnabled()).toBe(false)
   await atEachWidth(player, expectUsable)
 
   await viewing.getByRole('button', { name: 'Review current details' }).click()

@@ -19,7 +19,7 @@ test('other windows see a purchase, which survives a reload, and two that buy at
   await ropeIn(second).getByText('5 left').waitFor()
   await page.reload()
   await ropeIn(page).getByText('5 left').waitFor()
-  expect(await payer(page).textContent()).toContain('46 gp, 9 sp')
+  await expect.poll(() => payer(page).textContent()).toContain('46 gp, 9 sp')
 
   // A double press buys once.
   const buy = (on: Page) =>
@@ -62,9 +62,9 @@ test.each([
     await page.waitForTimeout(hastyPause)
   }
   await lines.waitFor()
-  expect(await place()).toBe(before)
-  expect(await quantity.evaluate((field) => field === document.activeElement)).toBe(true)
-  expect(await payer(page).textContent()).toContain('45 gp, 9 sp')
+  await expect.poll(place).toBe(before)
+  await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(true)
+  await expect.poll(() => payer(page).textContent()).toContain('45 gp, 9 sp')
 
   // A message gives the focus back to where it came from, but not out of the receipt that it opens.
   await press(page.getByRole('button', { name: 'View receipt' }).first())
@@ -77,7 +77,7 @@ test.each([
     await press(page.getByRole('button', { name: 'Undo' }).first())
     await page.getByText('The coins and the shop stock are back.').waitFor()
     await rope.getByText('3 left').waitFor()
-  } else expect(await page.getByRole('button', { name: 'Undo' }).count()).toBe(0)
+  } else await expect.poll(() => page.getByRole('button', { name: 'Undo' }).count()).toBe(0)
 
   // The list of goods is searched by typing.
   await press(page.getByRole('combobox', { name: 'Item to sell' }))
@@ -87,7 +87,7 @@ test.each([
   await page.getByText(`Worth 2 sp each, and this shop pays 50%. ${seller} 1 sp`).waitFor()
   await press(page.getByRole('button', { name: 'Sell', exact: true }))
   await page.getByText('Sale recorded.').first().waitFor()
-  expect(await payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')
+  await expect.poll(() => payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')
 })
 
 test('Back leads to the same goods of a long shop, and a purchase far down moves nothing under the thumb', async () => {
@@ -106,7 +106,7 @@ test('Back leads to the same goods of a long shop, and a purchase far down moves
   const place = (name: string) => ware(name).evaluate((row) => row.getBoundingClientRect().top)
   const buy = (name: string) => ware(name).getByRole('button', { name: 'Buy' })
   await ware('1000 A lantern').getByText('was 12 gp, 3 sp, 4 cp').waitFor()
-  expect(await overflow(page)).toBe(0)
+  await expect.poll(() => overflow(page)).toBe(0)
   await page.mouse.move(180, 400)
   while ((await ware('1100 Rope').count()) === 0) await page.mouse.wheel(0, 500)
   // Comes into sight and to rest.
@@ -125,5 +125,5 @@ test('Back leads to the same goods of a long shop, and a purchase far down moves
   const last = await place('1298 Rope')
   await buy('1298 Rope').click()
   await ware('1298 Rope').getByText('2 left').waitFor()
-  expect(await place('1298 Rope')).toBe(last)
+  await expect.poll(() => place('1298 Rope')).toBe(last)
 })

@@ -39,7 +39,7 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
   await kaito.getByText('New quest · The missing ledger').waitFor()
   await kaito.getByRole('button', { name: 'View', exact: true }).click()
   await kaito.getByRole('button', { name: 'Follow this quest' }).click()
-  expect(await kaito.getByText('Survive the trap').count()).toBe(0)
+  await expect.poll(() => kaito.getByText('Survive the trap').count()).toBe(0)
   await atEachWidth(kaito, expectUsable)
   await kaito.getByRole('button', { name: '← Quest log' }).click()
   await kaito.getByRole('button', { name: /^The missing ledger/ }).waitFor()
@@ -69,5 +69,5 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
   // The others learn nothing at all.
   await goTo(other, '/features/quests')
   await other.getByText('No quests yet.').waitFor()
-  expect(await other.getByText('missing ledger').count()).toBe(0)
+  await expect.poll(() => other.getByText('missing ledger').count()).toBe(0)
 })

@@ -58,5 +58,5 @@ test('a long list in a hidden tab draws nothing more', async () => {
   await page.getByRole('tab', { name: 'Archived session reports' }).click()
   await page.getByText('No archived session reports yet.').waitFor()
   await page.waitForTimeout(500)
-  expect(await rows.count()).toBeLessThan(100)
+  await expect.poll(() => rows.count()).toBeLessThan(100)
 })

@@ -31,7 +31,7 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await tablet.getByRole('button', { name: 'Sign in' }).click()
   await signIn(tablet)
   await tablet.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
-  expect(await findBarriers(tablet)).toEqual([])
+  await expect.poll(() => findBarriers(tablet)).toEqual([])
   await tablet.getByRole('button', { name: /^Resume/ }).tap()
   await tablet.getByRole('button', { name: 'Your turn · 1 unfinished turn action' }).waitFor()
   await goToShop(tablet)
@@ -44,14 +44,14 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await tablet.getByRole('tab', { name: 'Room' }).tap()
   await tablet.getByRole('button', { name: 'Submit changes & end turn' }).tap()
   await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached' })
-  expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
+  await expect.poll(() => ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
 
   await goTo(tablet, '/characters#dice')
   await tablet.getByRole('button', { name: /^Initiative/ }).tap()
   const dice = (page: Page) => page.getByRole('status').filter({ hasText: /Initiative: \d+ \(\d+/ })
   await dice(tablet).waitFor({ state: 'attached' })
   await dice(laptop).waitFor({ state: 'attached' })
-  expect(await dice(laptop).textContent()).toBe(await dice(tablet).textContent())
+  await expect.poll(() => dice(laptop).textContent()).toBe(await dice(tablet).textContent())
 
   // Whoever signs out takes a copy home, which looks like the room's campaign.
   await goTo(tablet, '/account')

@@ -61,7 +61,7 @@ test.each([
     await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toMatch(/A shield/)
     await page.keyboard.press('a')
     await waiting(page, 'All caught up')
-    expect(await page.locator('[data-decided]').count()).toBe(5)
+    await expect.poll(() => page.locator('[data-decided]').count()).toBe(5)
     await goTo(page, '/party?section=funds')
     await page.getByRole('listitem').filter({ hasText: 'Hemi' }).getByText('68 gp').waitFor()
 

@@ -23,7 +23,7 @@ async function play(page: Page, name: string) {
   await goToShop(page)
   await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await page.getByText('Purchase recorded.').first().waitFor()
-  expect(await missingEmblems(page)).toEqual([])
+  await expect.poll(() => missingEmblems(page)).toEqual([])
   await goTo(page, '/features/journal')
   await page.getByLabel('Journal entry title').fill(`${name}’s secret`)
   await page.getByLabel('Journal entry text').fill('The rope is for the toll tower.')
@@ -31,7 +31,7 @@ async function play(page: Page, name: string) {
   await page.getByRole('heading', { name: `${name}’s secret` }).waitFor()
   await goTo(page, '/party')
   await page.getByRole('listitem').filter({ hasText: 'Hempen rope' }).first().waitFor()
-  expect(await missingEmblems(page)).toEqual([])
+  await expect.poll(() => missingEmblems(page)).toEqual([])
 }
 
 test('a tablet serves the DM and two players in turn, each with what is theirs, and goes on without the server', async () => {
@@ -76,7 +76,7 @@ test('a tablet serves the DM and two players in turn, each with what is theirs, 
   await play(page, 'Kaito')
   await goTo(page, '/features/journal')
   await page.getByRole('heading', { name: 'Kaito’s secret' }).waitFor()
-  expect(await page.content()).not.toContain('Hemi’s secret')
+  await expect.poll(() => page.content()).not.toContain('Hemi’s secret')
   await takeBack(page)
   await goTo(page, '/features/reports')
   await expect.poll(() => page.getByRole('button', { name: /^Undo: Bought 1 Hempen rope/ }).count()).toBe(2)

@@ -48,7 +48,7 @@ test('through two servers with one database, a campaign is played on several dev
   // A DM at the server’s own machine invites the phones in the network.
   const ownName = isInNetwork ? home.replace(new URL(home).hostname, 'localhost') : home
   const dm = await hostCampaign(ownName, 'two-servers@example.org')
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
 
   // A player who has never seen us, with a phone.
   const link = await readLink(dm)
@@ -62,7 +62,7 @@ test('through two servers with one database, a campaign is played on several dev
   })
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Kaito' }).check()
-  expect(await findBarriers(jo)).toEqual([])
+  await expect.poll(() => findBarriers(jo)).toEqual([])
   await jo.getByLabel('Your name').fill('Jo')
   await jo.getByRole('button', { name: 'Join room' }).tap()
   await jo.getByText("You're playing Kaito").waitFor()
@@ -101,7 +101,7 @@ test('through two servers with one database, a campaign is played on several dev
   const notice = jo.getByRole('button', { name: 'Your turn · 1 unfinished turn action' })
   await notice.waitFor()
   // The next purchase is under the same finger.
-  expect(await buy.boundingBox()).toEqual(place)
+  await expect.poll(() => buy.boundingBox()).toEqual(place)
   await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
   await notice.tap()

@@ -76,7 +76,8 @@ async function listProfile() {
   const headers = { authorization: `Bearer ${stage().dm.token}`, 'content-type': 'application/json' }
   const own = (await (await fetch(address, { headers })).json()) as object
   const body = JSON.stringify({ ...own, handle: 'dana', visibility: 'public' })
-  expect(await fetch(address, { method: 'POST', headers, body })).toMatchObject({ status: 200 })
+  const { status } = await fetch(address, { method: 'POST', headers, body })
+  expect(status).toBe(200)
 }
 
 async function open(page: Page, path: string) {
@@ -86,14 +87,14 @@ async function open(page: Page, path: string) {
   const served = isNext ? await page.request.get(path) : await page.goto(path)
   if (isNext) await goTo(page, path)
   expect({ path, status: served?.status() }).toEqual({ path, status: 200 })
-  expect(await served?.text()).toContain(`<title>${title.replaceAll('&', '&#38;')}</title>`)
+  await expect.poll(() => served?.text()).toContain(`<title>${title.replaceAll('&', '&#38;')}</title>`)
   // An open dialog hides the screen's title from everybody but the eye.
   await page.getByRole('heading', { level: 1, includeHidden: true }).waitFor()
   if (path.includes('action=')) await page.getByRole('dialog').waitFor()
   // The application names its windows after the screens, so that several can be told apart.
   expect([title, `${pageTitle(path, true)} · Coinreckoner`]).toContain(await page.title())
-  expect(await page.getByText('Page not found').count()).toBe(0)
-  expect(await page.locator('meta[name=robots]').count()).toBe(robots ? 1 : 0)
+  await expect.poll(() => page.getByText('Page not found').count()).toBe(0)
+  await expect.poll(() => page.locator('meta[name=robots]').count()).toBe(robots ? 1 : 0)
 }
 
 /** What is wrong with the screen, and with each of its tabs. */
@@ -196,8 +197,8 @@ async function drawn(): Promise<void> {
 test('an unknown address says so, to people and to search engines, and leads on', async () => {
   const { page } = await travel('/nowhere/at/all', { viewport: phone, expectedFault: /404/ })
   await page.getByRole('heading', { name: 'This page wandered off' }).waitFor()
-  expect(await page.title()).toBe('Page not found · Coinreckoner')
-  expect(await page.locator('meta[name=robots]').getAttribute('content')).toBe('noindex')
+  await expect.poll(() => page.title()).toBe('Page not found · Coinreckoner')
+  await expect.poll(() => page.locator('meta[name=robots]').getAttribute('content')).toBe('noindex')
   await expectUsable(page)
 
   await page.getByRole('link', { name: 'Coinreckoner, The Party Ledger: home', exact: true }).waitFor()
@@ -205,9 +206,9 @@ test('an unknown address says so, to people and to search engines, and leads on'
   await byKeyboard(menu)
   await expectUsable(page)
   await page.keyboard.press('Escape')
-  expect(await menu.getAttribute('aria-expanded')).toBe('false')
+  await expect.poll(() => menu.getAttribute('aria-expanded')).toBe('false')
   await menu.press('Enter')
   await page.getByRole('navigation', { name: 'Website', exact: true }).getByRole('link', { name: 'My account' }).click()
   await page.getByRole('heading', { name: 'Your Coinreckoner account' }).waitFor()
-  expect(await menu.getAttribute('aria-expanded')).toBe('false')
+  await expect.poll(() => menu.getAttribute('aria-expanded')).toBe('false')
 })

@@ -42,10 +42,10 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   // The price and the way to pay it stay in reach.
   const pay = replies.getByText('[Book · pay 9 gp, 6 sp · 2 nights]')
   expect((await pay.boundingBox())?.y).toBeLessThan(phone.height - 100)
-  expect(await findBarriers(ana)).toEqual([])
+  await expect.poll(() => findBarriers(ana)).toEqual([])
   await pay.click()
   await hears('Maro', 'Ana, Ben, Cleo, Dov')
-  expect(await findBarriers(ana)).toEqual([])
+  await expect.poll(() => findBarriers(ana)).toEqual([])
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
   await hears('Maro', 'A chest lies under the third willow.')

@@ -59,7 +59,7 @@ test('a player plays an evening from a phone without a connection', async () => 
   await button('Use level 1 slot').tap()
   await button('Save character').tap()
   await page.getByText('Character saved to this campaign.').waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await expect.poll(() => findBarriers(page)).toEqual([])
 
   await page.reload()
   await page.getByText('24 / 38').waitFor()
@@ -81,7 +81,7 @@ test('a player plays an evening from a phone without a connection', async () => 
     .filter({ has: strength })
     .getByText(/ · normal$/)
     .waitFor()
-  expect(await places()).toEqual(before)
+  await expect.poll(places).toEqual(before)
 
   // What was printed into a file comes back from there.
   const printed = { name: 'print.pdf', mimeType: 'application/pdf', buffer: await page.pdf() }
@@ -111,8 +111,8 @@ test('notes are kept beside the party, however often experience is awarded meanw
   await sheet.getByText('Character saved to this campaign.').waitFor()
   await page.reload()
   await sheet.getByRole('button', { name: 'Details' }).click()
-  expect(await sheet.getByLabel('Character notes').inputValue()).toBe('Owes Nedda 4 gp')
-  expect(await sheet.getByLabel('Experience points').inputValue()).toBe('900')
+  await expect.poll(() => sheet.getByLabel('Character notes').inputValue()).toBe('Owes Nedda 4 gp')
+  await expect.poll(() => sheet.getByLabel('Experience points').inputValue()).toBe('900')
 })
 
 test('the second of two hasty presses uses up the same as the first', async () => {

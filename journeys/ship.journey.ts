@@ -165,7 +165,7 @@ async function planFight(dm: Page) {
   await dm.getByRole('tab', { name: 'Builder & generator' }).click()
   await press('Use current party')
   await press('Use reviewed party size & level')
-  expect(await dm.getByLabel('Party size').inputValue()).toBe('2')
+  await expect.poll(() => dm.getByLabel('Party size').inputValue()).toBe('2')
 }
 
 test('two sail to another port, trade there, mend the ship and come home to what was delivered meanwhile', async () => {
@@ -210,7 +210,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await slip(player, voyage).getByLabel('Voyage route map').selectOption({ index: 1 })
   await slip(player, voyage).getByText('Mapped duration: 2000 minutes').waitFor()
   const budget = slip(player, voyage).getByLabel('Maximum travel budget (cp)')
-  expect(await budget.inputValue()).toBe('10 gp')
+  await expect.poll(() => budget.inputValue()).toBe('10 gp')
   await budget.fill('7 gp')
   await slip(player, voyage)
     .getByText(/the ship stops at sea/)

@@ -12,7 +12,7 @@ test('the DM describes a house, and a shop keeps its hours as the days pass', as
   await house.getByRole('button', { name: 'Save property particulars' }).click()
   await house.getByText('Other property · 2 rooms').waitFor()
   const features = house.getByRole('list', { name: 'Property features' }).getByRole('listitem')
-  expect(await features.allInnerTexts()).toEqual(['Lock', 'Shared pump'])
+  await expect.poll(() => features.allInnerTexts()).toEqual(['Lock', 'Shared pump'])
 
   await page.setViewportSize(wide)
   await goTo(page, '/features/shops')

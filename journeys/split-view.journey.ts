@@ -64,7 +64,7 @@ test('two screens stand beside each other, and no draft is lost between them', a
     await question.getByText('Discard unsaved Party fund coin changes and leave this view?').waitFor()
     await question.getByRole('button', { name: 'Keep editing' }).click()
     await question.waitFor({ state: 'hidden' })
-    expect(await gold.inputValue()).toBe('99')
+    await expect.poll(() => gold.inputValue()).toBe('99')
     expect(new URL(page.url()).searchParams.get('beside')).toMatch(/^\/party/)
   }
 

@@ -50,7 +50,8 @@ test('the DM stocks an exchange and lets a season come by dice', async () => {
   const proposed = await prepare()
   await atEachWidth(page, expectUsable)
   await press('Cancel seasonal preview')
-  expect(await prepare()).toBe(proposed)
+  const again = await prepare()
+  expect(again).toBe(proposed)
   await press('Approve manual season')
   await page.getByRole('button', { name: 'Prepare manual season' }).waitFor()
 

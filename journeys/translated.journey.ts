@@ -81,7 +81,7 @@ test.each([
     await dm.getByText('Party fund received 300 gp.').first().waitFor()
     await dialog.getByRole('button', { name: 'Close' }).click()
     await expect.poll(() => dm.getByRole('main').innerText()).toMatch(/347\s*GP/)
-    expect(await dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
+    await expect.poll(() => dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
   },
 )
 
@@ -114,5 +114,5 @@ test('in a browser that translates the pages, a list gives what was chosen, not 
     .getByRole('button', { name: /^Manage/i })
     .first()
     .click()
-  expect(await recovery.inputValue()).toBe('short')
+  await expect.poll(() => recovery.inputValue()).toBe('short')
 })

@@ -198,7 +198,7 @@ export async function tabTo(target: Locator) {
   const element = await target.elementHandle()
   const hasFocus = () => element?.evaluate((node) => node === document.activeElement)
   for (let steps = 0; steps < 100 && !(await hasFocus()); steps += 1) await target.page().keyboard.press('Tab')
-  expect(await hasFocus()).toBe(true)
+  await expect.poll(hasFocus).toBe(true)
 }
 
 export const byMouse = (target: Locator) => target.click()

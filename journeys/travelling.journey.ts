@@ -99,7 +99,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
     await tapOn(ana.getByRole('application'), x + ((square + 0.5) * width) / 10, y + (0.5 * width) / 10)
   await ana.getByRole('button', { name: /^Waypoint 5: Stormport/ }).waitFor()
   await ana.getByText('108.0 mi').waitFor()
-  expect(await findBarriers(ana)).toEqual([])
+  await expect.poll(() => findBarriers(ana)).toEqual([])
   await ana.getByLabel('Message to the DM (optional)').fill('To the sea!')
   await goTo(dm, '/maps')
   await dm.getByRole('application').waitFor()
@@ -120,16 +120,18 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await review.getByText('Party fund 50 gp → 49 gp, 7 sp.').waitFor()
   // While the sum is worked out, the form waits.
   await expect.poll(() => review.getByLabel('Apply now').isEnabled()).toBe(true)
-  expect(await findBarriers(dm)).toEqual([])
+  await expect.poll(() => findBarriers(dm)).toEqual([])
   await pressHastily(review.getByRole('button', { name: 'Approve & depart' }))
   await dm.getByRole('button', { name: /^On the road · Day 3 67%/ }).waitFor()
   const coins = { cp: 0, ep: 0, gp: 49, pp: 0 }
-  expect(await booksOf(dm)).toContainEqual({
-    coins: { ...coins, sp: 7 },
-    paid: [-30],
-    day: 3,
-    place: 'On the road to Stormport',
-  })
+  await expect
+    .poll(() => booksOf(dm))
+    .toContainEqual({
+      coins: { ...coins, sp: 7 },
+      paid: [-30],
+      day: 3,
+      place: 'On the road to Stormport',
+    })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
   await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap()
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
@@ -144,5 +146,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await dm.getByRole('dialog', { name: 'Move party here?' }).getByRole('button', { name: 'Move party here' }).click()
   await dm.getByRole('dialog').waitFor({ state: 'detached' })
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor({ state: 'detached' })
-  expect(await booksOf(dm)).toContainEqual({ coins: { ...coins, sp: 5 }, paid: [-30, -20], day: 5, place: 'port' })
+  await expect
+    .poll(() => booksOf(dm))
+    .toContainEqual({ coins: { ...coins, sp: 5 }, paid: [-30, -20], day: 5, place: 'port' })
 })

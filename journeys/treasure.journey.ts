@@ -35,7 +35,7 @@ test('what the party found is claimed, rolled for at the table, and counted', as
   await unfold('Wand of frost')
   await lot('Wand of frost').getByRole('link', { name: 'Resolve this item' }).click()
   await page.getByRole('radio', { name: 'One at a time', checked: true }).waitFor()
-  expect(await page.getByLabel('Item to resolve').inputValue()).toBe('wand')
+  await expect.poll(() => page.getByLabel('Item to resolve').inputValue()).toBe('wand')
   // Before the DM has confirmed it, the first claim comes in.
   await page.getByLabel("Someone else (DM's choice)").selectOption({ label: 'Ana (not marked)' })
   const atTable = await openWindow('/party?section=pool')
@@ -75,7 +75,7 @@ test('what the party found is claimed, rolled for at the table, and counted', as
   await roll("Ben's d100", 'Silver arrow', 9)
   await roll("Ben's d100", 'Wand of frost', 55)
   await roll("Cleo's d100", 'Wand of frost', 55)
-  expect(await resolve.isDisabled()).toBe(true)
+  await expect.poll(() => resolve.isDisabled()).toBe(true)
   await roll("Ben's tie-break d100", 'Wand of frost', 31)
   await roll("Cleo's tie-break d100", 'Wand of frost', 32)
   await atEachWidth(page, expectUsable)

@@ -79,7 +79,7 @@ test('what was being written when a phone ended the page stands there again', as
     await open?.(page)
     // Another form of the screen may have one, too.
     await page.getByText('You wrote this earlier').first().waitFor()
-    expect(await page.getByLabel(label).inputValue()).toBe(text)
+    await expect.poll(() => page.getByLabel(label).inputValue()).toBe(text)
   }
   for (const { path, label } of accountForms) {
     await page.goto(path)
@@ -108,14 +108,14 @@ test('a player in a room goes back to the table, and to what they were asking fo
   await press(next, 'link', 'Go back to the table as Kaito')
   await next.getByText("You're playing Kaito").waitFor()
   await next.getByText('You wrote this earlier').waitFor()
-  expect(await next.getByLabel('Payment description').inputValue()).toBe(text)
+  await expect.poll(() => next.getByLabel('Payment description').inputValue()).toBe(text)
   await next.getByLabel('Payment amount in copper').fill('30')
   await press(next, 'button', 'Submit request')
   await next.getByRole('listitem').filter({ hasText: text }).waitFor()
   // What was sent doesn't come back.
   await goTo(next, '/')
   await goTo(next, '/features/bank')
-  expect(await next.getByLabel('Payment description').inputValue()).toBe('')
+  await expect.poll(() => next.getByLabel('Payment description').inputValue()).toBe('')
 })
 
 test('the device changes hands in the middle of a text, which waits for its writer alone', async () => {
@@ -129,5 +129,5 @@ test('the device changes hands in the middle of a text, which waits for its writ
   await expect.poll(() => text.inputValue()).toBe('')
   await takeBack(page)
   await page.getByText('You wrote this earlier').waitFor()
-  expect(await text.inputValue()).toBe('Hidden below the third plank')
+  await expect.poll(() => text.inputValue()).toBe('Hidden below the third plank')
 })

@@ -30,7 +30,7 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   await expectUsable(player)
   await player.getByRole('button', { name: 'Use in voyage request' }).click()
   await player.getByText(/^Mapped duration: \d{4} minutes$/).waitFor()
-  expect(await player.getByLabel('Ana works as sailing crew').isChecked()).toBe(true)
+  await expect.poll(() => player.getByLabel('Ana works as sailing crew').isChecked()).toBe(true)
   // The way is there to be drawn further.
   const tiles = await player.getByLabel('Intermediate route tiles').inputValue()
   await player.getByRole('link', { name: 'Draw this route on the map' }).click()

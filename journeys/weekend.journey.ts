@@ -108,7 +108,7 @@ test('a device that an earlier build served takes this one along for a weekend w
 
   line.cut()
   // What is still open from before goes on, too.
-  expect(await before.evaluate(async (part) => (await fetch(part)).text(), laterPart)).toBe('A later part')
+  await expect.poll(() => before.evaluate(async (part) => (await fetch(part)).text(), laterPart)).toBe('A later part')
   await before.close()
   const missing: string[] = []
   page.on('requestfailed', (request) => {
@@ -161,7 +161,7 @@ test('a device that an earlier build served takes this one along for a weekend w
       ...purses.flatMap(({ coins, sheet }) => [coinsToCopper(coins), sheet?.hp]),
     ]
   }
-  expect(await inRoom()).toEqual(['Lantern', 'Lantern', 'Lantern', 8500, undefined])
+  await expect.poll(inRoom).toEqual(['Lantern', 'Lantern', 'Lantern', 8500, undefined])
 
   // Away again while the room is open, what is done waits for it, whatever becomes of the browser.
   line.cut()
