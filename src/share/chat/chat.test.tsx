@@ -86,6 +86,16 @@ test.each([
   expect(screen.queryByText(told)).toBeNull()
 })
 
+test('the DM reads who wrote as a character that somebody else plays by now', async () => {
+  const insult = { ...whisper, to: 'party', text: 'Pigs!', seatId: 'gone' } as const
+  await openChat(() => Response.error(), [insult, { ...insult, id: 'x', text: 'Hello!', seatId: undefined }])
+  const mia = { id: 'mia', name: 'Mia', role: 'player', purseId: 'ana', pending: 0, allowParty: true } as const
+  act(() => publishRoomState({ seats: [mia], departed: [{ id: 'gone', name: 'Rude', status: 'banned' }] }))
+  await userEvent.click(screen.getByRole('radio', { name: /^Party chat/ }))
+  const heads = () => screen.getAllByRole('listitem').map((item) => item.querySelector('.name')?.textContent)
+  await waitFor(() => expect(heads().filter(Boolean)).toEqual(['Ana (Rude)', 'Ana']))
+})
+
 test('what the room refuses stands there with the reason, and can be written anew', async () => {
   const answers = [
     () => Response.json({ message: 'Choose a recipient.' }, { status: 400 }),

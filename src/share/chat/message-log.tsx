@@ -34,7 +34,7 @@ const portion = 100
 const breath = 5 * 60_000
 
 const isSameTalk = (a: ChatNote, b: ChatNote) =>
-  a.from === b.from && a.purseId === b.purseId && a.recipientId === b.recipientId
+  a.from === b.from && a.purseId === b.purseId && a.seatId === b.seatId && a.recipientId === b.recipientId
 
 interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
   scope: ChatScope
@@ -129,6 +129,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
                   note={note}
                   author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
                   portrait={author?.portrait}
+                  player={note.from === 'dm' ? undefined : findById(room.departed, note.seatId ?? '')?.name}
                   recipient={seat.role === 'dm' ? recipient?.name : undefined}
                   isOwn={isOwnNote(note, seat)}
                   isWaiting={waiting.some((command) => note.id.startsWith(command.id))}

@@ -30,6 +30,8 @@ interface MessageProps {
   note: ChatNote
   author: string
   portrait: string | undefined
+  /** Named to the DM where they are gone: by now, somebody else may play the author. */
+  player: string | undefined
   /** Named where a third person reads along. */
   recipient: string | undefined
   isOwn: boolean
@@ -40,12 +42,13 @@ interface MessageProps {
 }
 
 export const Message = memo(function Message(props: MessageProps) {
-  const { note, author, portrait, recipient, isOwn, isWaiting, isAgain } = props
+  const { note, author, portrait, player, recipient, isOwn, isWaiting, isAgain } = props
   return (
     <li className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
       {!isOwn && !isAgain && <ChatFace name={author} portrait={portrait} isDm={note.from === 'dm'} />}
       <span className={isOwn || isAgain ? 'sr-only' : 'name'}>
         {isOwn ? 'You' : author}
+        {player && <span className="hint"> ({player})</span>}
         {recipient && <span className="hint"> to {recipient}</span>}
       </span>
       {/* What a command tells is a sentence of ours; what somebody wrote goes the way of its own script. */}
