@@ -53,6 +53,8 @@ test('a player is called as the last time, except where somebody else would get 
     forgetLastSeat({ ...seat, code })
   }
   expect(['J.K', 'j.k', 'K'].map((name) => earlierSeats('LATER', name, 'hemi').length)).toEqual([2, 2, 0])
+  // On a club's tablet, it is hardly ever the last one who sits down.
+  expect(nameAt('OTHER', kaito)).toBe('')
 })
 
 test('what somebody with an account is called is shown to nobody who sits down after them', () => {

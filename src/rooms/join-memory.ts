@@ -1,6 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { anybodysKey, keepValue, type KeptKey, ownersKey, readValue } from '#platform/device-values.ts'
-import { earlierSeats, earlierSeatTokens, listLastSeats } from '#storage/device/room/last-seats.ts'
+import { earlierSeats, earlierSeatTokens, isShared, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { verifiedAccountId } from '#storage/device/whose.ts'
 
 /*
@@ -20,7 +20,7 @@ function nameKey(account = verifiedAccountId()): KeptKey {
 
 /**
  * What the player was called the last time. Where a guest's private notes open by that name, or that guest still has a
- * seat, whoever comes next says who they are.
+ * seat, whoever comes next says who they are. So do guests of a device that several use: they would sit down as somebody else.
  */
 export function readJoinName(room: string, characters: readonly { id: string }[]): { name: string; isAsked: boolean } {
   const name = cutText(readValue(nameKey()) ?? '', longestName)
@@ -28,7 +28,8 @@ export function readJoinName(room: string, characters: readonly { id: string }[]
     earlierSeats(room, name).length > 0 ||
     listLastSeats().some(({ code, player, userId }) => code === room && player === name && !userId) ||
     characters.some(({ id }) => earlierSeatTokens(id, name).length > 0)
-  return { name: isAsked ? '' : name, isAsked }
+  const isAnybodys = verifiedAccountId() === null && isShared(name)
+  return { name: isAsked || isAnybodys ? '' : name, isAsked }
 }
 
 export function rememberJoinName(name: string): void {

@@ -174,13 +174,16 @@ export function earlierSeatTokens(character: string, player: string, code = ''):
   return [...given, ...kept].map(({ token }) => token)
 }
 
+/** Whether anybody else has played on this device, as on a club's tablet. */
+export const isShared = (player: string) =>
+  [...earlierGuests(), ...allLastSeats()].some((seat) => !isCalled(seat, player))
+
 /**
  * Whether the private notes that a guest left here would open to somebody who may only be called the same. Where nobody
  * else has ever played, it is the same player.
  */
 export function mayBeNamesake(code: string, character: string, player: string): boolean {
-  const isShared = [...earlierGuests(), ...allLastSeats()].some((seat) => !isCalled(seat, player))
-  return isShared && earlierSeatTokens(character, player, code).length > 0
+  return isShared(player) && earlierSeatTokens(character, player, code).length > 0
 }
 
 /** The same as a room is shown them: as many as it reads. */
