@@ -98,6 +98,7 @@ test.each([
   await up()
   // What is noted at a door leaves it shut, and doesn't lie over its handle.
   await page.getByRole('button', { name: 'Place marker' }).click()
+  await page.getByText('Marker: press the map to place it').waitFor()
   await down(0.5, 0.3)
   await up()
   await page.getByLabel('Marker name').fill('Trap')

@@ -22,18 +22,17 @@ export function ToolLine({ setup, point, tools, pings, sketches, isPlanning }: T
   const inHand = tools.tool === 'ping' ? `Ping · ${pingName(color).toLowerCase()}` : toolLabel
   const length = useSyncExternalStore(measurement.subscribe, measurement.read)
   const own = sketches.active ? 'Personal annotations' : isPlanning ? 'Plan journey' : inHand
-  const text = armedText(setup, point) ?? own
+  const armed = setupTools.find(({ tool }) => tool === setup?.tool)
+  const text = armed ? armedText(armed, point) : own
   return (
-    <p role="status" className="map-tool-line">
+    // A phone has room for it only while nothing else says what to do.
+    <p role="status" className="map-tool-line" data-waiting={(armed && !armed.opensPanel && !point) || undefined}>
       {length ? `${text} · ${length}` : text}
     </p>
   )
 }
 
-function armedText(setup: ToolLineProps['setup'], point: ToolLineProps['point']): string | undefined {
-  const armed = setupTools.find(({ tool }) => tool === setup?.tool)
-  if (!armed) return undefined
-  const name = armed.name ?? armed.label
-  if (armed.opensPanel) return name
+function armedText({ label, name = label, opensPanel }: (typeof setupTools)[number], point: ToolLineProps['point']) {
+  if (opensPanel) return name
   return point ? `${name}: fill in its panel, or press the map to move the pin` : `${name}: press the map to place it`
 }
