@@ -221,7 +221,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       <div className="flex flex-wrap gap-2">
         <Button
           type="submit"
-          variant={isReviewed && running && !pending ? 'outline' : 'primary'}
+          // Most evenings end without another one.
+          variant={running && !pending ? 'outline' : 'primary'}
           disabled={isBusy || !name.trim() || (pending && !isApproved)}
         >
           {pending ? 'Approve downtime & start session' : running ? 'End & start next' : 'Start session'}
