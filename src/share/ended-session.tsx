@@ -19,10 +19,10 @@ export function EndedSession() {
         {role === 'dm' && (
           <>
             <p>DM preparation remains available. Resume play when players should act again.</p>
-            <p>The join link changes then: send the new one to anyone still to join. Seated players keep playing.</p>
+            <p>The join link changes then. Players who have joined don’t need the new one.</p>
             <p>
-              Leave the room online to open another campaign. What you change on this device after that doesn’t reach
-              it.
+              “Leave room online” is for opening another campaign. What you change here after that doesn’t reach the
+              room.
             </p>
           </>
         )}

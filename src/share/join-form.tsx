@@ -56,8 +56,8 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
         disabled={isBusy}
       />
       <p className="small hint">
-        Is your character missing? Ask the DM to add it. If you have played it here, it still has its seat: go on where
-        you last played, or ask the DM to release it. It then appears here. <AccountSeat />
+        Is your character missing? Ask the DM to add it. If you have played it before, go on in that browser, or ask the
+        DM to release it. <AccountSeat />
       </p>
       <div className="join-slip" data-tone="paper">
         <label className="field">
@@ -90,8 +90,8 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
         <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
       </div>
       <p className="small hint">
-        You need no account. If you close the page, open the link again in this browser: your character is still yours
-        while the room is open. Only private windows forget it. Campaigns of your own on this device stay as they are.
+        You need no account. To come back, open the link again in this browser. Only private windows forget your
+        character. Campaigns of your own on this device stay as they are.
       </p>
     </form>
   )

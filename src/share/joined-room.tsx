@@ -88,7 +88,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends as well: the next session has a new one, and seated players need none. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
+        body: `Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends, too. Resolve pending turns first. You can then leave the room online and return from My account.${editingText}`,
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),

@@ -76,7 +76,9 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
         <h4 className="caps">Before transferring</h4>
         {missing.length === 0 ? (
           <p className="small">
-            Ready to transfer this saved review. Campaign permissions and recipients are checked again when you confirm.
+            {hasLoot(encounter)
+              ? 'Ready to transfer this saved review. Campaign permissions and recipients are checked again when you confirm.'
+              : 'There is no loot to transfer. “Finish without loot” closes the encounter.'}
           </p>
         ) : (
           <ul>
@@ -95,21 +97,22 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
         )}
       </div>
       {hasLoot(encounter) && (
-        <p className="small">
-          Players read “{encounter.name}” in every line of this loot, and the notes of identified items. If the name
-          gives something away, change it first in{' '}
-          <button type="button" className="text-button" onClick={onRename}>
-            Builder &amp; generator
-          </button>
-          . Everyone travelling with the party sees under Fairness what each character got. What one of them gets in
-          secret, give with “Add loot” in Party.
-        </p>
+        <>
+          <p className="small">
+            Players read “{encounter.name}” beside this loot, and the notes of identified items. Does the name give
+            something away? Change it in{' '}
+            <button type="button" className="text-button" onClick={onRename}>
+              Builder &amp; generator
+            </button>
+            . The whole party sees who got what. For a secret gift, use “Add loot” in Party.
+          </p>
+          <p className="small hint">
+            This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt
+            prevents this encounter from awarding twice, including after a connection failure. Transfer from the bar at
+            the bottom of the screen. It stays in view while you review.
+          </p>
+        </>
       )}
-      <p className="small hint">
-        This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt
-        prevents this encounter from awarding twice, including after a connection failure. Transfer from the bar at the
-        bottom of the screen. It stays in view while you review.
-      </p>
     </section>
   )
 }

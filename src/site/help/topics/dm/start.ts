@@ -14,7 +14,7 @@ export const start: HelpGroup = {
         'Write down what everybody owns under “Party → Funds & inventory”. A party fund holds what belongs to all.',
         'You can play offline, at one device. To bring players in from their own phones, choose “Multiplayer settings” on the Desk, then “Start a room” and “Share join link”. They need no account.',
         'For a second campaign, open the settings and choose “New campaign” under “Campaign”. Each has its own characters, money and shops. You can rename and delete them there, too.',
-        'Joining somebody else’s party? Open the link that their DM sent, or choose “Join a room” and type the code.',
+        'Joining somebody else’s party? Open the link that their DM sent, or choose “Join a room” and paste the code.',
       ],
       links: [
         ['Home', '/?view=home'],
