@@ -22,6 +22,9 @@ export const sessionEndedEvent = 'coinreckon-session-ended'
 /** The token that the server last turned away. It stays on the device until somebody signs in again. */
 export const endedToken = createStore<string | null>(null)
 
+/** Whether nobody has signed in since. */
+export const isEndedToken = (ended: string | null) => ended !== null && ended === readValue(accountTokenKey)
+
 /** A refusal of the account service, with the status of its answer. */
 export class AccountError extends Refusal {
   readonly status: number

@@ -1,8 +1,6 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { readValue } from '#platform/device-values.ts'
 import { useStored } from '#platform/store.ts'
-import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
-import { endedToken } from '#rooms/account-service/account-request.ts'
+import { endedToken, isEndedToken } from '#rooms/account-service/account-request.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { AppLink } from '../links/app-link.tsx'
 
@@ -13,7 +11,7 @@ import { AppLink } from '../links/app-link.tsx'
 export function SessionEndedNotice() {
   const ended = useStored(endedToken)
   const { joined, role } = useRoomState()
-  if (!joined || role !== 'dm' || ended === null || ended !== readValue(accountTokenKey)) return null
+  if (!joined || role !== 'dm' || !isEndedToken(ended)) return null
   return (
     <div role="status" className="banner">
       <p>Your account has been signed out. What you do in encounters stays on this device until you sign in again.</p>

@@ -1,6 +1,7 @@
 import { confirmDiscard, getDialog, isDiscardAgreed, settleDialog } from '#platform/dialogs.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { isSaving, noticing } from '#platform/saves.ts'
+import { endedToken, isEndedToken } from '#rooms/account-service/account-request.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
@@ -51,8 +52,12 @@ const isAgreed = (draft: OpenDraft) => performance.now() - (agreedAt.get(draft) 
 
 export const isBetweenSessions = (): boolean => roomLink().viewOnly === true && getSeat().role === 'player'
 
-/** Nor can players save much in somebody else's turn. What they write stays on the device, and is there when they are back. */
-const canSaveNothing = () => isBetweenSessions() || (!roomLink().mine && getSeat().role === 'player')
+/**
+ * Nor can players save much in somebody else's turn, or anybody whose account was signed out by itself, until they went to
+ * another screen to sign in. What they write stays on the device, and is there when they are back.
+ */
+const canSaveNothing = () =>
+  isBetweenSessions() || (!roomLink().mine && getSeat().role === 'player') || isEndedToken(endedToken.read())
 
 /**
  * Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. Only what goes

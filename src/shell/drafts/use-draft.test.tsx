@@ -7,6 +7,8 @@ import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { noteSave, noticing, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
+import { keepAccountToken } from '#rooms/account-service/account-markers.ts'
+import { endedToken } from '#rooms/account-service/account-request.ts'
 import { handBack, handBackFromSeat, noteHalfWritten } from '#rooms/hand-back.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { draftKeeper, forgetDrafts } from '#storage/device/kept-drafts.ts'
@@ -386,13 +388,22 @@ test('a form that closes without a question keeps what was written; what the use
   expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
 })
 
+const signOutByItself = () => {
+  keepAccountToken('old')
+  endedToken.write('old')
+}
+
 test.each([
-  ['between sessions', { viewOnly: true }],
-  ['in another’s turn', { mine: false }],
-])('what players write %s waits for them without a question', async (_, link) => {
+  ['between sessions', () => setRoomLink({ ...roomLink(), viewOnly: true })],
+  ['in another’s turn', () => setRoomLink({ ...roomLink(), mine: false })],
+  ['until they sign in again', signOutByItself],
+])('what players write %s waits for them without a question', async (_, arrange) => {
   setSeat({ ...defaultSeat, role: 'player' })
-  setRoomLink({ ...roomLink(), ...link })
-  onTestFinished(() => setRoomLink())
+  arrange()
+  onTestFinished(() => {
+    setRoomLink()
+    endedToken.write(null)
+  })
   await open()
   type({ name: 'The Torch' })
   expect([await mayGo(openDrafts(), 'screen'), getDialog()]).toEqual([true, null])
