@@ -51,6 +51,23 @@ test('a copy of the file alone has all but the last minute', async () => {
   await rm(folder, { recursive: true })
 })
 
+// Elsewhere nothing tells which files a process has open.
+test.runIf(process.platform === 'linux')('what memory has no room for lies beside the data', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-large-'))
+  // SQLite looks for its folder once in a process.
+  const script = `
+    const { connectDatabase } = await import(process.argv[1])
+    const { sql } = await import('kysely')
+    const { db } = await connectDatabase(process.argv[2])
+    await sql\`create temp table large as select randomblob(30000000) as "bytes"\`.execute(db)
+    console.log(process.getBuiltinModule('node:child_process').execSync('ls -l /proc/' + process.pid + '/fd').toString())
+    await db.destroy()`
+  const asked = ['-e', script, new URL('connect.ts', import.meta.url).href, `file:${join(folder, 'test.db')}`]
+  const { stdout } = await execFile(process.execPath, asked, { cwd: import.meta.dirname })
+  expect(stdout).toMatch(new RegExp(`${folder}/\\S+ \\(deleted\\)`))
+  await rm(folder, { recursive: true })
+})
+
 test('the server goes on while another process writes for long', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
   const [one, other] = [

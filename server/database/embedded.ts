@@ -45,6 +45,8 @@ const mostReaders = 10
 
 export function openEmbedded(file: string): Kysely<Schema> {
   createForOwner(file)
+  // What is too much to sort or take back in memory lies in a file for a while. The server may write nowhere else.
+  process.env.SQLITE_TMPDIR ??= dirname(file)
   return new Kysely({ dialect: new EmbeddedDialect(file) })
 }
 

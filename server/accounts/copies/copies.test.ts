@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SentPath } from '#contract/accounts/account-operations.ts'
 import { createMapAssetBundle, type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
@@ -122,6 +122,9 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
   }
 
   test('are kept packed or not, read unchanged, and the fourth takes the place of the oldest alone', async () => {
+    // With an embedded database, the server may write in its data folder alone.
+    if (database === 'sqlite') vi.stubEnv('TMPDIR', '/nowhere')
+    onTestFinished(() => void vi.unstubAllEnvs())
     const token = await signUp(running.server)
     const first = { name: 'First', payload: backupOf(), campaignKey: 'device:coast' }
     const response = await running.server.app.request('/api/account/backup', {

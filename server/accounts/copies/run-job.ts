@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { type FileHandle, open, unlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal, refuseBusy } from '../../http-refusal.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
@@ -51,7 +51,7 @@ export async function runJob<Name extends keyof Jobs>(
 }
 
 async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ result: JobResult; output?: FileHandle }> {
-  const output = await openOutput()
+  const output = await openOutput(job.databaseUrl)
   const process = fork(new URL('copy-jobs.ts', import.meta.url), {
     execArgv: ['--max-old-space-size=4096'],
     stdio: ['pipe', output.fd, 'inherit', 'ipc'],
@@ -73,9 +73,13 @@ async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ resul
   return { result }
 }
 
-/** Without a name, it leaves nothing behind, whatever ends this process. */
-async function openOutput(): Promise<FileHandle> {
-  const path = join(tmpdir(), `coinreckoner-${randomUUID()}`)
+/**
+ * Without a name, it leaves nothing behind, whatever ends this process. It lies beside an embedded database: the server may
+ * write nowhere else, and the system's own folder may be a part of its memory.
+ */
+async function openOutput(databaseUrl: string): Promise<FileHandle> {
+  const folder = databaseUrl.startsWith('file:') ? dirname(databaseUrl.slice('file:'.length)) : tmpdir()
+  const path = join(folder, `coinreckoner-${randomUUID()}`)
   const file = await open(path, 'wx+', 0o600)
   await unlink(path)
   return file
