@@ -7,7 +7,7 @@ type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; f
 
 /** A number with its coin, perhaps with what leads on to the next: "2 gp, 5 sp", "2gp5sp", "2 gold and 5 silver". */
 const countedCoin =
-  /\s*([\d.,]+(?:[' ][\d.,]+)*)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?:s| (?:coin|piece)s?)?)(?![a-z])\.?\s*[,;+&]?\s*(?:and\b|plus\b)?/giy
+  /\s*([\d.,]+(?:[' ][\d.,]+)*(?:k(?=\s*[a-z]{2}))?)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?:s| (?:coin|piece)s?)?)(?![a-z])\.?\s*[,;+&]?\s*(?:and\b|plus\b)?/giy
 
 /**
  * Reads money as people write it, typed or pasted. A number without a coin counts those of `bare`, which its field names.

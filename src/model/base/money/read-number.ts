@@ -3,8 +3,11 @@ import { refuse } from '../refusal.ts'
 /** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
 const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 
-/** "2.5", and "2,5" for half of Europe. */
-const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
+/** "2.5", and "2,5" for half of Europe. Behind "15.", a sentence ended, or a fraction is still to come. */
+const plain = /^(?=.*\d)(\d*)(?:[.,](\d*))?$/
+
+/** "2k", "1.5k". */
+const inThousands = /^(\d{1,9})(?:[.,](\d{1,3}))?k$/i
 
 /** How far a digit of any script, such as those of Arabic and Bengali keyboards, is from its nought. */
 function plainDigit(digit: string): string {
@@ -35,6 +38,8 @@ export const plainFigures = (text: string) =>
 
 /** All that a figure can mean: "1.250" is a thousand and more, or one and a quarter. */
 export function readingsOf(figure: string): { whole: string; fraction: string }[] {
+  const [, counted, part = ''] = inThousands.exec(figure) ?? []
+  if (counted) return [{ whole: counted + part.padEnd(3, '0'), fraction: '' }]
   const [, thousands, mark, rest = ''] = grouped.exec(figure) ?? []
   const [, whole, fraction = ''] = plain.exec(figure) ?? []
   return [
