@@ -4,7 +4,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import { isSinceSession, isSpendingLine } from '#model/rules/journal/period-totals.ts'
+import { isSinceSession, ledgerTotals } from '#model/rules/journal/period-totals.ts'
+import { withoutTakenBack } from '#model/rules/ledger/voided-line.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { standpointOf } from '#model/rules/party/party-groups.ts'
 import { awardReceiptId } from '#model/rules/quests/quest-receipt.ts'
@@ -28,22 +29,22 @@ export interface SessionDigest {
 export const sessionDigest = remembered((table: CampaignTable): SessionDigest | undefined => {
   const last = lastEndedSession(table.journal.sessions)
   if (!last) return undefined
-  const lines = table.ledger.filter((line) => isSinceSession(last, line))
+  const lines = withoutTakenBack(table.ledger.filter((line) => isSinceSession(last, line)))
   const awards = new Set<string>()
-  const digest = { lootCopper: 0, moneyIn: 0, moneyOut: 0 }
+  let lootCopper = 0
   for (const line of lines) {
     const award = awardIn(line)
     if (award) awards.add(award.receiptId)
-    digest.lootCopper += award?.copper ?? 0
-    if (!isSpendingLine(line)) continue
-    if (line.copper > 0) digest.moneyIn += line.copper
-    else digest.moneyOut -= line.copper
+    lootCopper += award?.copper ?? 0
   }
+  const { received: moneyIn, spent: moneyOut } = ledgerTotals(lines)
   return {
-    ...digest,
     last,
     since: Math.max(last.endedAt, ...(table.journal.reports ?? []).map(({ at }) => at)),
     lootAwards: awards.size,
+    lootCopper,
+    moneyIn,
+    moneyOut,
     away: awayFromParty(table).toSorted(compareNames),
   }
 })

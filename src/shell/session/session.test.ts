@@ -28,7 +28,7 @@ describe('since the last session', () => {
   }
   const sessions = [ended('Session 2', 300), ended('Session 1', 100), running('Session 3')]
 
-  test('loot counts once for each award, and what moves between purses is neither gained nor spent', () => {
+  test('loot counts once for each award, and neither transfers nor what was taken back is gained or spent', () => {
     const pooled = { id: 'cellar', holdingId: 'bell', quantity: 3, unitCopper: 10 } as const
     const award = { receiptId: 'chapel', role: 'item', quantity: 2, unitCopper: 50 } as const
     const table = campaign({
@@ -44,6 +44,9 @@ describe('since the last session', () => {
         line('rope', -120, { transactionType: 'purchase' }),
         line('to-ben', -70, { transactionType: 'transfer' }),
         line('from-ana', 70, { transactionType: 'transfer' }),
+        line('typo', 9_000, { award: { receiptId: 'typo', role: 'coins' } }),
+        line('undone', -9_000, { transactionType: 'void', reversalOf: 'typo' }),
+        line('returned', 30, { transactionType: 'void', reversalOf: 'before' }),
       ],
     })
     expect(sessionDigest(table)).toEqual({
@@ -51,7 +54,7 @@ describe('since the last session', () => {
       since: 300,
       lootAwards: 3,
       lootCopper: 670,
-      moneyIn: 540,
+      moneyIn: 570,
       moneyOut: 120,
       away: [],
     })

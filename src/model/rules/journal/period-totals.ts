@@ -2,6 +2,7 @@ import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
+import { withoutTakenBack } from '../ledger/voided-line.ts'
 
 type Session = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
 
@@ -50,7 +51,7 @@ export interface PeriodTotals {
 
 export function ledgerTotals(lines: readonly LedgerLine[]): PeriodTotals {
   const totals = { net: 0, received: 0, spent: 0 }
-  for (const line of lines) {
+  for (const line of withoutTakenBack(lines)) {
     totals.net += line.copper
     if (!isSpendingLine(line)) continue
     if (line.copper > 0) totals.received += line.copper

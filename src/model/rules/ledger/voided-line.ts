@@ -35,6 +35,13 @@ export function isStanding(lines: readonly LedgerLine[], line: LedgerLine): bool
   return !isVoidLine(line) && !voidedLineIds(lines).has(line.id)
 }
 
+/** What some lines come to: those that one of them took back are left out with it, so that a typing error is no income. */
+export function withoutTakenBack(lines: readonly LedgerLine[]): readonly LedgerLine[] {
+  const takenBack = voidedLineIds(lines)
+  const ids = new Set(lines.flatMap(({ id }) => (takenBack.has(id) ? id : [])))
+  return ids.size === 0 ? lines : lines.filter((line) => !ids.has(line.id) && !ids.has(voidedLineId(line) ?? ''))
+}
+
 /** The purchase that can still be undone, if the line is one. */
 export function undoablePurchase(lines: readonly LedgerLine[], id: string): LedgerLine | undefined {
   const line = lines.find((candidate) => candidate.id === id)
