@@ -11,7 +11,7 @@ test.each([
 
 test('no two copies share their name', () => {
   const taken = ['Lamp', 'Lamp (copy)', 'Lamp (copy 2)']
-  expect(copyName('Lamp', 120, taken)).toBe('Lamp (copy 3)')
+  for (const name of taken) expect(copyName(name, 120, taken)).toBe('Lamp (copy 3)')
 })
 
 test('a command’s offspring has the same id on every device, and rooms take it from players', () => {

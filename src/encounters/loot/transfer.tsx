@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import { useRef } from 'react'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
+import { originalName } from '#model/base/tell-apart.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
@@ -99,8 +100,8 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
       {hasLoot(encounter) && (
         <>
           <p className="small">
-            Players read “{encounter.name}” beside this loot, and the notes of identified items. Does the name give
-            something away? Change it in{' '}
+            Players read “{originalName(encounter.name)}” beside this loot, and the notes of identified items. Does the
+            name give something away? Change it in{' '}
             <button type="button" className="text-button" onClick={onRename}>
               Builder &amp; generator
             </button>

@@ -1,11 +1,15 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
-import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { type EncounterXpRequest, maxXpAward } from '#model/records/encounters/encounter-xp-request.ts'
-import { encounterXp, type EncounterXpSplit, planEncounterXpSplit } from '#model/rules/encounters/encounter-xp.ts'
+import {
+  encounterReason,
+  encounterXp,
+  type EncounterXpSplit,
+  planEncounterXpSplit,
+} from '#model/rules/encounters/encounter-xp.ts'
 import { usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 
 export const longestReason = 120
@@ -34,7 +38,7 @@ export function suggestedXpChoice(
     total: total > 0 ? String(total) : '',
     shares: null,
     remainderTo: '',
-    reason: cutText(name.trim(), longestReason),
+    reason: encounterReason({}, name),
   }
 }
 

@@ -31,6 +31,9 @@ export const tellTitlesApart = <Entry extends { title: string }>(entries: readon
     title: name,
   }))
 
+/** What was copied, of whatever its copy is called: "Wolves" of "Wolves (copy 2)". */
+export const originalName = (name: string) => name.trim().replace(/( \(copy( \d+)?\))+$/, '')
+
 /** A name that none of the others has, in other capitals either: after "Wolf" comes "Wolf 2". */
 export function freeName(name: string, others: readonly Pick<Named, 'name'>[]): string {
   const taken = new Set(others.map((other) => plainText(other.name).trim()))

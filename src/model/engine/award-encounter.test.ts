@@ -29,7 +29,7 @@ const inReview = (body: Partial<Encounter>) =>
   ({ id: 'local-a', status: 'review', revision: 3, award: null, body: { ...newEncounter(), ...body } }) as const
 const relic = { ...newLootRow('relic'), name: 'Relic of Doom', notes: 'It ends the world.' }
 const spoils = inReview({
-  name: 'The toll bridge',
+  name: 'The toll bridge (copy) (copy 2)',
   notes: 'The troll is a spy.',
   coins: { cp: 7, sp: 0, ep: 1, gp: 3, pp: 0 },
   coinSplit: { purseIds: ['ana', 'ben'], remainderRule: 'party-fund' },

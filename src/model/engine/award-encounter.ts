@@ -4,6 +4,7 @@ import type { CommandContext } from '../commands/command-context.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import { handOutLoot } from '../commands/encounters/hand-out-loot.ts'
 import { z } from '../base/schema.ts'
+import { originalName } from '../base/tell-apart.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { EncounterXpRequest } from '../records/encounters/encounter-xp-request.ts'
@@ -35,9 +36,11 @@ export function awardEncounter(
   if (kept.award) return { table, award: kept.award, duplicate: true }
   assertChangeable(kept, revision)
   must(kept.status === 'review', 'Conclude and review this encounter before transferring loot.')
+  // Players read the name, and needn't know which earlier fight was copied for this one.
+  const body = { ...kept.body, name: originalName(kept.body.name) }
   return award(table, actor, receiptId, (context) => ({
-    ...handOutLoot(context, kept.id, kept.body),
-    ...(xp && { xp: giveXp(context, receiptId, xp, kept.body.name) }),
+    ...handOutLoot(context, kept.id, body),
+    ...(xp && { xp: giveXp(context, receiptId, xp, body.name) }),
   }))
 }
 

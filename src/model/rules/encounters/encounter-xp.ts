@@ -1,5 +1,6 @@
 import { formatCount } from '../../base/money/money-text.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
+import { originalName } from '../../base/tell-apart.ts'
 import { countOf, cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Combatant, isFoe } from '../../records/encounters/combatant.ts'
@@ -54,7 +55,7 @@ export function encounterXp(combatants: readonly Combatant[]): { total: number; 
 
 /** What players read as the reason of an award. */
 export function encounterReason({ reason }: { reason?: string | undefined }, encounterName: string): string {
-  if (reason === undefined) return cutText(encounterName.trim(), 120)
+  if (reason === undefined) return cutText(originalName(encounterName), 120)
   return cutText(reason.trim(), 120) || 'Encounter'
 }
 
