@@ -121,7 +121,11 @@ function SizeReport() {
           </li>
         ))}
       </ul>
-      <PlayerShares shares={shares.filter((share) => share.bytes >= leastBytes)} onRemoved={read} />
+      {/* However short: what all read may be an insult, and nobody else can take it out of the journal. */}
+      <PlayerShares
+        shares={shares.filter(({ part, bytes: size }) => part === 'shared' || size >= leastBytes)}
+        onRemoved={read}
+      />
       <EndedSessions size={size} onShortened={read} />
     </div>
   )

@@ -450,6 +450,20 @@ test.each([
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
 })
 
+test('the DM can remove what a player wrote for everybody, however short', async () => {
+  saveRoomSeat({ code: 'AAAA', token: 't', seatId: 's', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1 })
+  const short = { purseId: 'gone', count: 1, bytes: 300 }
+  const shares = ['shared', 'private'].map((part) => ({ ...short, part }))
+  answers['readCloudRoomSize'] = () => ({ bytes: 9000, limit: 90_000, stores: [], shares })
+  await openHub('/share')
+  await userEvent.click(await screen.findByRole('button', { name: /^Campaign size/ }))
+  const buttons = await screen.findAllByRole('button', { name: /^Remove/ })
+  expect(buttons.map((button) => button.getAttribute('aria-label'))).toEqual([
+    'Remove 1 journal entry for the party of A removed character',
+  ])
+})
+
 test('a player’s seats in two rooms of one campaign, as after another DM led it, are told apart by their dates', async () => {
   keepSeat(undefined, { at: Number(new Date(2026, 4, 2)) })
   keepSeat(undefined, { code: 'AAAA', seatId: 't', at: Number(new Date(2026, 4, 9)) })
