@@ -107,8 +107,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           note,
         }
       },
-      // The party rests once, and has read the note: the next hours begin without either.
-      () => edit.settle({ ...edit.draft, ...unrested }),
+      // The party rests once, and has read the note: the next hours begin without either, and not as long as a night.
+      () => edit.settle({ ...edit.draft, ...unrested, ...(rest !== 'none' && { typed: initialHours }) }),
     )
 
   return (

@@ -70,7 +70,8 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
   await approve()
   await screen.findByText('Recorded.')
   expect((await readCampaign()).journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
-  // They walk on: nobody rests once more.
+  // They walk on: nobody rests once more, nor do they for a night.
+  expect(preview()).toContain('Day 4, 06:00')
   await press('+1 h')
   await approve()
   await waitFor(async () =>
