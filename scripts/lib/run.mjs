@@ -47,12 +47,17 @@ function endTogether(child) {
   }
 }
 
+/** Whatever the system ends can't say why itself. */
+export function assertSpared(what, code, memory) {
+  if (code === 128 + constants.signals.SIGKILL)
+    throw new Fault(
+      `${what} was ended by the system, as when memory runs out. Close other programs or add swap space, so that ${memory} are free, and try again.`,
+    )
+}
+
 /** Runs a step that the following ones need. */
 export async function runStep(what, command, parameters, options) {
   const { code } = await run(command, parameters, options)
-  if (code === 128 + constants.signals.SIGKILL)
-    throw new Fault(
-      `${what} was ended by the system, as when memory runs out. Close other programs or add swap space, so that 2 GB are free, and try again.`,
-    )
+  assertSpared(what, code, '2 GB')
   if (code !== 0) throw new Fault(`${what} failed.`)
 }
