@@ -188,7 +188,8 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
         <MissingFighters {...{ map, table, fight }} />
         <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>
-          <p role="status">{notice}</p>
+          {/* That the fight started is old once somebody acts. */}
+          <p role="status">{combat && bound?.body.activeId ? '' : notice}</p>
           {isWaiting && <p>Resolve or submit pending campaign actions before continuing the transition.</p>}
         </div>
       </section>
