@@ -29,9 +29,8 @@ export function ReleaseButton({ seatId, label, children }: ReleaseButtonProps) {
           must be resolved first.
         </p>
         <p className="mt-3">
-          Who will play the character next? Private messages and notes stay with the player who wrote or got them: on a
-          new phone, the same player finds them by joining under the same name. The sheet goes along, with all that is
-          written on it.
+          <strong>Who will play the character next?</strong> Private messages and notes stay with the old player, who
+          finds them again under the same name, also on a new phone. What is on the sheet stays with the character.
         </p>
         <DialogFoot>
           <Button variant="secondary" onClick={() => release(true)}>
