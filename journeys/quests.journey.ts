@@ -22,6 +22,10 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
     .fill(`Find the clerk: https://maps.example/${'port'.repeat(12)}`)
   await dm.keyboard.press('Enter')
   await dm.locator('textarea[aria-label="Objective 2"]:focus').waitFor()
+  // Taken back as it was written, not letter by letter.
+  await dm.keyboard.type('Survive the bear')
+  await dm.keyboard.press('ControlOrMeta+z')
+  await expect.poll(() => dm.getByRole('textbox', { name: 'Objective 2' }).inputValue()).toBe('')
   await dm.keyboard.type('Survive the trap')
   await dm.getByLabel('Hidden from players').last().check()
   await dm.getByLabel(/^Promised reward/).fill('90 gp')

@@ -16,6 +16,10 @@ export function TextArea({ tone, className, onChange, grows = false, ref, ...res
   const names = useFieldNames(rest)
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, [])
+  const isControlled = rest.value !== undefined
+  useEffect(() => {
+    if (isControlled && field.current) keepUndoWhole(field.current)
+  }, [isControlled])
   // Each text is measured anew.
   useEffect(() => (grows && field.current ? growByHand(field.current) : undefined))
   return (
@@ -32,6 +36,14 @@ export function TextArea({ tone, className, onChange, grows = false, ref, ...res
       <PrintedText value={rest.value} className={className} />
     </>
   )
+}
+
+/**
+ * React writes each new text into the element as its default, too. Chromium then takes back a single letter with each Ctrl+Z,
+ * and not what was just written.
+ */
+function keepUndoWhole(field: HTMLTextAreaElement) {
+  Object.defineProperty(field, 'defaultValue', { configurable: true, get: () => field.value, set: () => {} })
 }
 
 /** For browsers that don't know `field-sizing`, such as that of an iPhone until lately. */
