@@ -12,7 +12,7 @@ import {
 import { accountTokenKey, activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { readValue } from '#platform/device-values.ts'
-import { onWindowFocus } from '#platform/window-focus.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
@@ -170,12 +170,13 @@ export function useAccount() {
     return found
   }, [read])
 
-  const isOpen = library !== undefined
+  // Pictures that are on their way would be asked for anew.
+  const isFollowing = library !== undefined && !lacksPictures
   useEffect(() => {
     // Another device may have saved a copy meanwhile, or closed a room: nobody should take an older one for the newest.
     const look = () => void (running.current || refresh().catch(() => undefined))
-    return isOpen ? onWindowFocus(look) : undefined
-  }, [isOpen, refresh])
+    return isFollowing ? whileSeen(look) : undefined
+  }, [isFollowing, refresh])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
     async (kind, id, copy) => {

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountRole, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
@@ -222,13 +222,15 @@ test('a backup takes the place of no campaign that another window has begun mean
   expect((await readCampaign()).purses).toMatchObject([{ name: 'New Ana' }])
 })
 
-test('an emptied device offers the account’s cloud backups', async () => {
+test('an emptied device offers the account’s cloud backups, also one that is saved elsewhere meanwhile', async () => {
   await emptyDevice()
-  backups.push({ id: 'b', name: 'Saltmarsh', created_at: 1, campaign_key: 'k', shared_recovery: false })
   refusals['read-backup'] = 'This copy is gone.'
   await arrive()
+  expect(screen.getByText(/^This device has no campaign/)).toBeTruthy()
+  backups.push({ id: 'b', name: 'Saltmarsh', created_at: 1, campaign_key: 'k', shared_recovery: false })
+  fireEvent.focus(window)
+  await user.click(await screen.findByRole('button', { name: /^Restore Saltmarsh/ }))
   expect(screen.queryByText(/^This device has no campaign/)).toBeNull()
-  await user.click(screen.getByRole('button', { name: /^Restore Saltmarsh/ }))
   expect((await screen.findByRole('alert')).textContent).toBe(refusals['read-backup'])
   expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual([null, true])
 })

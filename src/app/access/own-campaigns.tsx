@@ -4,6 +4,8 @@ import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/acc
 import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { whileSeen } from '#platform/while-seen.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels, seatNames } from '#rooms/status/room-status.ts'
@@ -42,11 +44,12 @@ interface OwnCampaignsProps {
 }
 
 /** An account's campaigns, for a device whose open one isn't among them. */
-export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }: OwnCampaignsProps) {
+export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, children }: OwnCampaignsProps) {
+  const [isBusy, setBusy] = useState(false)
+  const library = useNewest(found, isBusy)
   const { user, members } = library
   // Elsewhere they are restored from My account, beside the campaign that is there.
   const backups = isNewDevice && isClaimable(user.id) ? library.backups : []
-  const [isBusy, setBusy] = useState(false)
   const [hasFailed, setFailed] = useState(false)
   const startsFirst = useLocation({ select: ({ state }) => state.startsCampaign ?? false })
   const run = async (action: () => unknown, fallback: string) => {
@@ -150,6 +153,17 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
       </div>
     </main>
   )
+}
+
+/** With what another device, perhaps beside this one, has saved or put online since this one `found` it. */
+function useNewest(found: OwnCampaignsProps['library'], isBusy: boolean) {
+  const [newest, setNewest] = useState({ found, library: found })
+  const look = useEffectEvent(async () => {
+    const library = await accountRequest('library?brief=1').catch(() => undefined)
+    if (library) setNewest({ found, library })
+  })
+  useEffect(() => (isBusy ? undefined : whileSeen(() => void look())), [isBusy])
+  return newest.found === found ? newest.library : found
 }
 
 /** Begins as soon as it shows. */
