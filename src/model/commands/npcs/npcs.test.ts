@@ -92,6 +92,7 @@ test.each([
   const before = there.journal.world?.npcs[0]
   const renamed = unchecked({ id: 's', kind: 'npc-save', before, npc: { ...before, name: 'Old Tom' } })
   expect(applyCommand(there, dm, renamed).shops.map(({ keeper }) => keeper)).toEqual(keepers)
+  expect(() => applyCommand(table, dm, renamed)).toThrow('NPC no longer exists.')
 })
 
 test('what the DM needs to answer nothing of is heard once, and another device that saw less takes none of it back', () => {

@@ -53,7 +53,7 @@ export const npcSave = defineCommand({
   run(context, { before: seen, npc }) {
     context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
-    if (!stored) refuse(npcChanged)
+    if (!stored) refuse(gone)
     const known = asClientKnew(stored, seen, npc)
     const moves = npc.locationId !== stored.locationId
     must(
