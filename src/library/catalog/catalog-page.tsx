@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ComponentType, useState } from 'react'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { confirmPaneClose } from '#shell/drafts/context-guard.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -34,6 +34,7 @@ const sections: readonly Section[] = [
 /** The DM's own goods and names, and what players may look up. */
 export function CatalogPage() {
   const { role } = useSeat()
+  const { joined } = useRoomLink()
   const { access } = useReferenceAccess()
   const { fault } = useLedgerState()
   const { allowed, reason } = role === 'dm' ? { allowed: true } : access()
@@ -57,9 +58,14 @@ export function CatalogPage() {
       <FeatureHeader
         title="Catalog"
         subtitle={
-          role === 'dm'
-            ? 'Your item collection, open rules, and names for your world.'
-            : 'Searchable, read-only references for your adventure.'
+          role === 'dm' ? (
+            <>
+              Your item collection, open rules, and names for your world.
+              {joined && ' They stay on this device: the room has what you put into shops.'}
+            </>
+          ) : (
+            'Searchable, read-only references for your adventure.'
+          )
         }
       >
         {allowed && offered.length > 1 && (
