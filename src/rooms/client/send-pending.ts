@@ -8,7 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
-import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { closeWaiting, expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { handBack, standsIn } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
@@ -249,8 +249,12 @@ function takenBack(refused: readonly RefusedAction[]): { told: string; lines: st
  * the line loses it, it is tried again: everybody waits for it, and whoever ended their turn may have put the phone away.
  */
 export async function endTurn(): Promise<void> {
+  const seatId = readRoomSeat()?.seatId
   let ended: number | undefined
+  // Then only the answer was lost. Whoever asks the room between two tries may hear of it first.
+  const isOver = () => ended !== undefined && getRoomState().turn !== ended
   const tryOnce = async () => {
+    if (isOver()) return
     actAlone()
     publishRoomState({ status: 'saving', error: '' })
     // What another device of this seat has just done belongs to the turn, too.
@@ -258,8 +262,7 @@ export async function endTurn(): Promise<void> {
     const { joined, error, turn } = getRoomState()
     // Whoever has lost the seat meanwhile reads why.
     must(joined || !error, error)
-    // Only the answer was lost.
-    if (ended !== undefined && turn !== ended) return
+    if (isOver()) return
     ended = turn
     const refused = await tellingFailure(() => sendAll({ endTurn: true }))
     handBackWritten(refused, 'The room refused this. Copy it to keep it.')
@@ -270,7 +273,8 @@ export async function endTurn(): Promise<void> {
     try {
       return await withRoomWriteLock(tryOnce)
     } catch (error) {
-      if (tries === 4 || !isUnreached(error)) throw error
+      // Whoever went to another table meanwhile has a turn there, too.
+      if (tries === 4 || !isUnreached(error) || readRoomSeat()?.seatId !== seatId) throw error
     }
 }
 
