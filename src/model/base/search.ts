@@ -80,7 +80,11 @@ export function wordAt(text: string, term: string): number {
 }
 
 /** A thumb misses the blank, and beside a longsword there is "chain mail". Shorter words lie across many others. */
-const isJoined = (text: string, term: string) => term.length > 5 && text.replaceAll(' ', '').includes(term)
+const isJoined = (text: string, term: string) =>
+  term.length > 5 &&
+  // One half of it is whole: that is quickly asked, where 20,000 names without their blanks take longer than a key may.
+  (text.includes(term.slice(0, 3)) || text.includes(term.slice(-3))) &&
+  text.replaceAll(' ', '').includes(term)
 
 /** Whether a name has a word anywhere: a longsword is a sword. Two letters are in every other name. */
 const isNamed = (name: string, term: string) =>
