@@ -5,6 +5,8 @@ const oldestNode = 20
 
 /** Does a script's work, which gives the exit code. */
 export async function script(work) {
+  // The server may run as another user, who reads what is installed and built here. What is private says so itself.
+  process.umask(0o022)
   try {
     if (Number(process.versions.node.split('.')[0]) < oldestNode)
       throw new Fault(
