@@ -78,8 +78,13 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
     () => attempt(() => quoteSessionTime(table, hours, { allowDowntime })),
     [table, hours, allowDowntime],
   )
+  const until = typeof quote === 'string' ? '' : campaignTimeLabel(quote.toDay, quote.toMinute)
 
-  const { isBusy, error, notice, send, hush } = useCommandForm({ done: 'Recorded.', failed: 'Time could not advance.' })
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    // The preview shows the next hours by then.
+    done: `Recorded. It is now ${until}.`,
+    failed: 'Time could not advance.',
+  })
   const now = campaignMinute(parseFinance(table.journal.finance))
   // Said with each choice, and not once the hours have passed: the preview goes on to the next ones.
   const [chosenAt, setChosenAt] = useState<number>()
@@ -87,8 +92,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
     edit.change({ typed: next })
     setChosenAt(now)
   }
-  const heard =
-    chosenAt === now && typeof quote !== 'string' ? `Until ${campaignTimeLabel(quote.toDay, quote.toMinute)}` : ''
+  const heard = chosenAt === now && until ? `Until ${until}` : ''
 
   const advance = () =>
     send(

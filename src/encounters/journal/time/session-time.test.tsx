@@ -68,7 +68,7 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
   await screen.findByText('Choose rest recipients.')
   await userEvent.click(screen.getByRole('checkbox', { name: 'Ben' }))
   await approve()
-  await screen.findByText('Recorded.')
+  await screen.findByText('Recorded. It is now Day 4, 04:00.')
   expect((await readCampaign()).journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
   // They walk on: nobody rests once more, nor do they for a night.
   expect(preview()).toContain('Day 4, 06:00')
@@ -108,7 +108,7 @@ test('characters work at properties meanwhile if the DM lets them', async () => 
   await userEvent.click(screen.getByRole('checkbox', { name: /^Allow assigned characters/ }))
   expect(preview()).toContain('Barn: 0.25 labor days · active')
   await approve()
-  await screen.findByText('Recorded.')
+  await screen.findByText(/^Recorded/)
   expect((await readCampaign()).journal.propertyOperations?.jobs).toMatchObject([{ progress: 25 }])
 })
 
