@@ -223,8 +223,7 @@ function DaysSheet({ table, receipt, isRetyped, form, isBusy }: DaysSheetProps) 
           <AppLink href="#sessions" className="underline">
             Approve downtime &amp; start session
           </AppLink>
-          . Or approve below{isPlaying && ' at this session’s end'}. People may go on buying and selling meanwhile. If
-          something else falls due by then, you are asked to look at the days again.
+          . Or approve below. Until then, people may go on buying and selling.
         </p>
       </div>
       <div className="days-foot">
