@@ -54,7 +54,8 @@ test('a copy of the file alone has all but the last minute', async () => {
 // Elsewhere nothing tells which files a process has open.
 test.runIf(process.platform === 'linux')('what memory has no room for lies beside the data', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-large-'))
-  // SQLite looks for its folder once in a process.
+  // SQLite looks for its folder once in a process. This one has opened others before.
+  const env = { ...process.env, SQLITE_TMPDIR: undefined }
   const script = `
     const { connectDatabase } = await import(process.argv[1])
     const { sql } = await import('kysely')
@@ -63,7 +64,7 @@ test.runIf(process.platform === 'linux')('what memory has no room for lies besid
     console.log(process.getBuiltinModule('node:child_process').execSync('ls -l /proc/' + process.pid + '/fd').toString())
     await db.destroy()`
   const asked = ['-e', script, new URL('connect.ts', import.meta.url).href, `file:${join(folder, 'test.db')}`]
-  const { stdout } = await execFile(process.execPath, asked, { cwd: import.meta.dirname })
+  const { stdout } = await execFile(process.execPath, asked, { cwd: import.meta.dirname, env })
   expect(stdout).toMatch(new RegExp(`${folder}/\\S+ \\(deleted\\)`))
   await rm(folder, { recursive: true })
 })
