@@ -342,6 +342,22 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
   }
 })
 
+test('whoever delays in their own turn hands it on, and who joins takes nobody’s', async () => {
+  const scores = { Ana: 18, Bo: 15, Cy: 10, Wolf: 20 }
+  const combatants = Object.entries(scores).map(([name, initiative]) => ({ ...newCustomEnemy(name), name, initiative }))
+  await open([{ combatants, activeId: 'Ana' }])
+  const acting = () => screen.getByLabelText('Turn order').querySelector('strong')?.textContent
+  await press('Sort initiative')
+  expect(acting()).toBe('Ana')
+  const initiative = screen.getByRole('textbox', { name: 'Initiative' })
+  await userEvent.clear(initiative)
+  await userEvent.type(initiative, '12')
+  await press('Sort initiative')
+  expect(acting()).toBe('Bo')
+  await press(/^Next turn/)
+  expect(acting()).toBe('Ana')
+})
+
 test('arrow keys lead along the fighters and to the next turn, past the open cards', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants }])

@@ -63,6 +63,9 @@ export function BattleTracker(props: BattleTrackerProps) {
   const hitPointStep = useMemo(() => ({ step, setStep, lastHits, setLastHits }), [step, lastHits])
   const [first] = useState({ activeId, round })
   const isFirstTurn = first.activeId === activeId && first.round === round
+  const [turn, setTurn] = useState({ activeId, round, initiative: active?.initiative })
+  if (turn.activeId !== activeId || turn.round !== round) setTurn({ activeId, round, initiative: active?.initiative })
+  const isDelaying = typeof turn.initiative === 'number' && active?.initiative !== turn.initiative
   const inView = (isFirstTurn && findById(combatants, soughtId ?? '')) || active
   const rowInView = inView && placeOf(inView.id)
   const placeInView = inView && combatants.indexOf(inView)
@@ -126,7 +129,7 @@ export function BattleTracker(props: BattleTrackerProps) {
           <Button
             variant="secondary"
             disabled={isLocked || combatants.length < 2}
-            onClick={() => change(sortInitiative)}
+            onClick={() => play((now) => sortInitiative(now, isDelaying))}
           >
             Sort initiative
           </Button>
@@ -275,8 +278,8 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
             order unless you break one with 14.5, and blank scores go last. Next turn follows that order; Previous turn
-            steps back. Press Sort initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally,
-            ✕ enemy. Turns pass over defeated creatures. Effects are handled by the DM.
+            steps back. Press Sort initiative when somebody joins, rolls later or delays. Each combatant shows its side:
+            ◆ ally, ✕ enemy. Turns pass over defeated creatures. Effects are handled by the DM.
             <span className="for-keys">
               {' '}
               By keyboard, ↑ and ↓ lead along the rows and to Next turn, Enter from a row to its card or from one

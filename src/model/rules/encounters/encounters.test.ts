@@ -41,6 +41,25 @@ test('a tie that is broken during a fight moves nobody else: whoever has just jo
   )
 })
 
+test.each([
+  ['a', 12, 'b', 1],
+  ['a', 5, 'b', 1],
+  ['a', 16, 'a', 1],
+  ['b', 12, 'b', 1],
+  ['b', 5, 'c', 1],
+  ['c', 16, 'a', 2],
+  ['c', 20, 'a', 2],
+])(
+  'when %s delays to %i, it goes on with %s in round %i, and everybody keeps one turn',
+  (activeId, to, next, round) => {
+    const scores = { a: 18, b: 15, c: 10 }
+    const combatants = Object.entries(scores).map(([id, was]) => enemy(id, { initiative: id === activeId ? to : was }))
+    expect(sortInitiative(fight({ combatants, activeId }), true)).toMatchObject({ activeId: next, round })
+    const halved = combatants.map((one) => (one.id === activeId ? { ...one, initiative: to + 0.5 } : one))
+    expect(withoutTieBreaks(fight({ combatants: halved, activeId }))).toMatchObject({ activeId: next, round })
+  },
+)
+
 test('the first turn puts a fight in order, whoever gets it; later scores wait for the DM', () => {
   const rolled = ([7, 12, null] as const).map((initiative, index) => enemy('abc'.charAt(index), { initiative }))
   const order = ({ activeId, combatants }: Encounter) => [activeId, combatants.map(({ id }) => id).join('')]

@@ -7,10 +7,22 @@ const notRolled = -1001
 
 const scoreOf = ({ initiative }: Combatant) => initiative ?? notRolled
 
-/** Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. */
-export function sortInitiative(encounter: Encounter): Encounter {
+/**
+ * Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. Somebody delays who gave up their
+ * initiative in their own turn.
+ */
+export function sortInitiative(encounter: Encounter, isDelaying = false): Encounter {
   const combatants = encounter.combatants.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  return { ...encounter, combatants: combatants.map(asRolled) }
+  return reordered(encounter, combatants, isDelaying)
+}
+
+/** Whoever delays gives the turn to whoever would have been next: from the new place, it would pass over some, or come twice. */
+function reordered(encounter: Encounter, combatants: readonly Combatant[], isDelaying: boolean): Encounter {
+  const ordered = { ...encounter, combatants: combatants.map(asRolled) }
+  if (!isDelaying) return ordered
+  const { activeId, round } = nextTurn(encounter)
+  const next = nextTurn(ordered)
+  return next.activeId === activeId && next.round === round ? ordered : { ...ordered, activeId, round }
 }
 
 const breaksTie = (one: Combatant) => scoreOf(one) % 1 !== 0
@@ -30,7 +42,7 @@ export function withoutTieBreaks(encounter: Encounter): Encounter {
     const next = combatants.findIndex((other) => scoreOf(other) < scoreOf(one))
     combatants.splice(next < 0 ? combatants.length : next, 0, one)
   }
-  return { ...encounter, combatants: combatants.map(asRolled) }
+  return reordered(encounter, combatants, findById(breaking, encounter.activeId) !== undefined)
 }
 
 /** The first turn finds everybody in order; later, the DM decides when those who joined take their place. */
