@@ -23,7 +23,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
-import { foughtMapId, isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
+import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { assertMayStand } from './token-places.ts'
 
 /** Somebody puts a character on a map. */
@@ -67,10 +67,12 @@ export const mapTokenClaim = defineCommand({
     const change = actor.role === 'player' ? changeOfGroup(context, purse, map, from) : undefined
 
     draftMap(context, mapId).tokens = [...(map.tokens ?? []), token]
-    const left = from && foughtMapId(before, options) !== from.id ? tokenOf(from, purseId) : undefined
-    // Whoever takes the stairs stands on one floor, and sees no more of the other.
-    if (from && left && ![map, from].some(isLand) && canPlayerMoveToken(before, from, left, actor))
+    const left = from && tokenOf(from, purseId)
+    // Whoever takes the stairs stands on one floor, and sees no more of the other. Out of a fight, that is a move like any.
+    if (from && left && ![map, from].some(isLand) && canPlayerMoveToken(before, from, left, actor)) {
+      assertPlayersTurn(before, from, [left], actor, options)
       draftMap(context, from.id).tokens = from.tokens?.filter((other) => other !== left)
+    }
     writeMapEvent(context, map, `${name}'s token placed`, purseId)
     if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
   },

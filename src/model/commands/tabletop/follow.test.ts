@@ -66,17 +66,10 @@ const tokenOn = (table: CampaignTable, mapId: string): MapToken | undefined =>
 
 const at = { column: 4, row: 4 }
 
-const claim = (table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana) =>
-  applyCommand(table, actor, {
-    id: 'c',
-    kind: 'map-token-claim',
-    mapId,
-    grid: canonicalJson(grid),
-    purseId: 'ana',
-    tokenId: 'new',
-    at,
-    ...fields,
-  })
+function claim(table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana, options?: ApplyOptions) {
+  const place = { mapId, grid: canonicalJson(grid), purseId: 'ana', tokenId: 'new', at }
+  return applyCommand(table, actor, { id: 'c', kind: 'map-token-claim', ...place, ...fields }, options)
+}
 
 /** Whether Ana's player is offered to place her there. */
 function isOffered(table: CampaignTable, mapId: string): boolean {
@@ -155,12 +148,20 @@ describe('a player places a character', () => {
   })
 
   test.each([
-    ['that the DM has locked', { inn: { tokens: [token('ana', { locked: true })] } }, {}],
-    ['in a fight', {}, { combat: fight }],
-    ['over the land', { inn: { type: 'regional' } }, {}],
-  ])('beside a token of theirs %s', (_, maps, world) => {
-    const placed = claim(haven(maps, world), 'cellar')
+    ['that the DM has locked', { inn: { tokens: [token('ana', { locked: true })] } }],
+    ['over the land', { inn: { type: 'regional' } }],
+  ])('beside a token of theirs %s', (_, maps) => {
+    const placed = claim(haven(maps), 'cellar')
     expect(['inn', 'cellar'].map((mapId) => tokensOn(placed, mapId).length)).toEqual([1, 1])
+  })
+
+  test('on another floor than the fight in their turn, and only then', () => {
+    const place = (activeId: string) =>
+      claim(haven({}, { combat: fight }), 'cellar', {}, ana, {
+        mapCombat: { encounterId: 'e', status: 'active', activeId },
+      })
+    expect(['inn', 'cellar'].map((mapId) => tokensOn(place('ana'), mapId).length)).toEqual([0, 1])
+    expect(() => place('ben')).toThrow('Not your turn')
   })
 
   test.each<[string, CampaignTable, string, object, Actor, string]>([
