@@ -76,8 +76,16 @@ async function comeBack(page: Page, link: string, name: string): Promise<Page> {
   const goOn = next.getByRole('button', { name: `Go on as ${name}` })
   await goOn.waitFor()
   await expect.poll(() => findBarriers(next)).toEqual([])
+  // Whoever sits down with an invitation isn't asked, even for a moment, whether to stay in that room.
+  await next.evaluate(() => {
+    const look = () =>
+      document.body.textContent.includes('You are already connected') && (document.body.title = 'asked')
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+  })
   await goOn.tap()
   await next.getByRole('heading', { name, exact: true }).waitFor()
+  const wasAsked = await next.evaluate(() => document.body.title)
+  expect(wasAsked).toBe('')
   return next
 }
 

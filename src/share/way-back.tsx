@@ -6,7 +6,6 @@ import { toast } from '#platform/toasts.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { navigateTo } from '#shell/links/navigate-to.ts'
 import { useWantedPage } from '#shell/links/use-wanted-page.ts'
 import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -108,7 +107,8 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
           const why = isGone ? `${character} has no seat there any more. Join again.${kept}` : told
           return onLost({ purseId: purseIds[0], why })
         }
-        navigateTo(router, wanted, { replace: true })
+        // Until the next screen is there, they are still sitting down: the invitation is not for somebody in the room.
+        await router.navigate({ href: wanted, replace: true })
         toast.success(`You're playing ${character}`)
       } catch (error) {
         const told = failureText(error, 'The room could not be reached.')
