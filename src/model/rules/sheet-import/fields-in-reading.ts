@@ -28,7 +28,8 @@ export function fieldsInReading(reading: SheetReading): string[] {
     level: levelFromClasses(reading.classLevel) !== undefined,
     background: hasText('background'),
     proficiency: boundedIntegerText(reading.proficiency, 0, 20) !== undefined,
-    hitDice: hasText('hitDice'),
+    // Below a table, a "Total" may be anything's.
+    hitDice: /d\d/i.test(reading.hitDice),
     ac: boundedIntegerText(reading.armorClass, 0, 99) !== undefined,
     speed: hasText('speed'),
     initiative: isBonus(reading.initiative),

@@ -678,7 +678,7 @@ describe('a form that was printed', () => {
         [...row(-300, 24 + beside, ...coins), ...row(-310, 24 + beside, ...counts)],
         [...row(-300, 24 + beside, ...counts), ...row(-310, 24 + beside, ...coins)],
       ])
-      const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
+      const reading = sheetFromPage([...head, ...abilities, ...purse], '')
       expect(Object.values(sheetFromReading(reading).scores).map(String)).toEqual(scores)
       expect(reading?.coins).toEqual({ cp: 12, sp: 7, ep: 5, gp: 1250, pp: 3 })
     }

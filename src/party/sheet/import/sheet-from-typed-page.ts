@@ -15,7 +15,7 @@ import { labelPattern, largeBoxes, printedLabel, unadorned, withPlainLabels } fr
 const widestIndent = 70
 
 const goodsHeadings = {
-  name: /^(?:items?|names?|equipment|things?|objects?)$/i,
+  name: /^(?:items?|names?|equipment|inventory|gear|things?|objects?)$/i,
   count: /^(?:qty|quantity|amount|count|number|#)/i,
   price: /^(?:value|cost|price)/i,
 }
@@ -128,13 +128,14 @@ export function typedText(printed: readonly PageLine[]): string {
   const rows = pages.flat()
   const edge = Math.min(...printed.map(({ x }) => x))
   const atEdge = rows.filter(([first]) => first && first.x - edge < widestIndent)
-  const isBeside = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
-  const isForm = rows.some((row) => !goodsHead(row) && row.slice(1).some(isBeside))
-  // Titles stand in the middle.
-  if (isForm || atEdge.length < 0.8 * rows.length) return ''
+  const parted = pages.map(withListsApart)
+  const all = parted.flat()
+  const isForm = all.some((row) => !goodsHead(row) && row.slice(1).some(isTitle))
+  // Titles stand in the middle, and the parts of a spreadsheet beside each other.
+  if (isForm || (atEdge.length < 0.8 * rows.length && !all.some(goodsHead))) return ''
 
   const lines: string[] = []
-  const inOrder = pages.flatMap((page) => withPurseApart(withLabelsFirst(page)))
+  const inOrder = parted.flatMap(withLabelsFirst)
   for (let at = 0; at < inOrder.length; at += 1) {
     const [head = [], ...below] = inOrder.slice(at)
     const table = goodsBelow(head, below) ?? valuesBelow(head, below)
@@ -157,8 +158,11 @@ function cellsOf(line: PageLine): PageLine[] {
 }
 
 /** "Ability, Score, Modifier": the names below them say it again. */
-const isAbilityHead = (row: Row) =>
-  row.length > 1 && row.every(({ text }) => /^(?:abilit(?:y|ies)|scores?|mod(?:ifier)?s?\.?|saves?)$/i.test(text))
+const abilityHead = /^(?:abilit(?:y|ies)|scores?|mod(?:ifier)?s?\.?|saves?)$/i
+const withoutAbilityHead = (row: Row) => {
+  const others = row.filter(({ text }) => !abilityHead.test(text))
+  return row.length - others.length > 1 ? others : row
+}
 
 function rowsOf(lines: Row): Row[] {
   const rows: PageLine[][] = []
@@ -167,7 +171,7 @@ function rowsOf(lines: Row): Row[] {
     if (row?.[0] && row[0].y - line.y <= 0.4 * Math.min(row[0].size, line.size)) row.push(line)
     else rows.push([line])
   }
-  return rows.filter((row) => !isAbilityHead(row)).map((row) => row.toSorted((a, b) => a.x - b.x))
+  return rows.map((row) => withoutAbilityHead(row).toSorted((a, b) => a.x - b.x)).filter(({ length }) => length > 0)
 }
 
 /** Boxes may have their label at the bottom: it belongs to what is nearest. */
@@ -185,20 +189,33 @@ function withLabelsFirst(rows: readonly Row[]): Row[] {
   return inOrder
 }
 
-/** In spreadsheets, the coins often stand beside the goods. */
-function withPurseApart(rows: Row[]): Row[] {
-  const isPurse = ({ text }: PageLine) => /^(?:coins?|currency|money|purse|wealth)$/i.test(text)
-  const head = rows.findIndex((row) => goodsHead(row) && row.slice(1).some(isPurse))
-  const edge = (rows[head]?.find(isPurse)?.x ?? 0) - 2
-  const below = rows.slice(head).findIndex((row) => row.every(({ x }) => x < edge))
+const isPurse = ({ text }: PageLine) => /^(?:coins?|currency|money|purse|wealth)$/i.test(text)
+const isGoodsHeading = ({ text }: PageLine) => Object.values(goodsHeadings).some((heading) => heading.test(text))
+
+/** What begins a list beside something else, such as "Item" and "Qty" beside "Name: Ana", or coins beside goods. */
+const headBeside = (row: Row) =>
+  row.find((cell, at) => {
+    const before = row.slice(0, at)
+    const isHead = isGoodsHeading(cell) && !before.slice(-1).some(isGoodsHeading) && goodsHead(row.slice(at))
+    return (isPurse(cell) && goodsHead(before)) || (isHead && before[0] && printedLabel(before[0].text))
+  })
+
+const isTitle = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
+
+/** In spreadsheets, coins and goods often stand beside something else, perhaps with a title above them. */
+function withListsApart(rows: Row[]): Row[] {
+  const headings = rows.findIndex(headBeside)
+  const heading = headBeside(rows[headings] ?? [])
+  if (!heading) return rows
+  const isInList = ({ x }: PageLine) => x >= heading.x - 2
+  const [title, ...more] = rows[headings - 1]?.filter(isInList) ?? []
+  const head = title && more.length === 0 && isTitle(title) ? headings - 1 : headings
+  const below = rows.slice(head).findIndex((row) => !row.some(isInList))
   const end = below < 0 ? rows.length : head + below
-  const both = head < 0 ? [] : rows.slice(head, end)
-  if (both.length === 0) return rows
-  const [purse, goods] = [
-    both.map((row) => row.filter(({ x }) => x >= edge)),
-    both.map((row) => row.filter(({ x }) => x < edge)).filter(({ length }) => length > 0),
-  ]
-  return [...rows.slice(0, head), ...purse, ...goods, ...rows.slice(end)]
+  const both = rows.slice(head, end)
+  const list = both.map((row) => row.filter(isInList))
+  const others = both.map((row) => row.filter((cell) => !isInList(cell))).filter(({ length }) => length > 0)
+  return others.length > 0 ? withListsApart([...rows.slice(0, head), ...list, ...others, ...rows.slice(end)]) : rows
 }
 
 const yOf = (row: Row = []) => row[0]?.y ?? 0

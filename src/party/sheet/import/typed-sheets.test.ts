@@ -3,6 +3,7 @@ import { emptyCoins } from '#model/base/money/coins.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { sheetFromPage } from './read-character-sheet-file.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromLines, sheetFromTypedPage } from './sheet-from-typed-page.ts'
 
@@ -350,6 +351,47 @@ test('a companion below a character takes nothing from them, and stands in the n
     const { notes } = expectAna([...typedParts(chance), companion.map((line) => [line])], chance)
     expect(notes).toContain(companion.slice(1).join('\n'))
   }
+})
+
+test.each([
+  { head: ['Item', 'Qty'], facts: ['Name', 'Class', 'HP', 'AC', 'STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA'] },
+  { head: ['Qty', 'Item', 'Value', 'Total'], facts: ['Name', 'Class', 'HP', 'AC'] },
+  { head: ['Inventory', '#'], facts: ['Name', 'Class', 'HP', 'AC'], title: [] },
+  { head: ['Item', 'Qty', 'Coins'], facts: ['Name', 'Class', 'HP', 'AC'], title: ['Equipment'] },
+])('a spreadsheet may have its goods beside its facts: $head', ({ head, facts, title }) => {
+  const told = { Name: 'Ana', Class: 'Monk 3', HP: '31', AC: '14', ...scores }
+  const cells = (name: string, count: number) =>
+    head.map(
+      (heading) =>
+        ({ Qty: `${count}`, '#': `${count}`, Value: '2', Total: `${2 * count}`, Coins: '' })[heading] ?? name,
+    )
+  const blocks = [
+    Object.entries(told).filter(([label]) => facts.includes(label)),
+    [['Ability', 'Score'], ...Object.entries(told).filter(([label]) => !facts.includes(label))],
+    [...(title ? [title] : []), head, ...goods.map(([name, count]) => cells(name, count))],
+  ]
+  const page = blocks.flatMap((rows, block) =>
+    rows.flatMap((row, down) =>
+      row.map((cell, at) => {
+        const text = `${cell}`
+        return { text, x: 56 + 140 * block + 50 * at, y: 760 - 14 * down, size: 8, width: 4 * text.length, page: 1 }
+      }),
+    ),
+  )
+  const text = page.map((line) => line.text).join('\n')
+  const reading = sheetFromPage(
+    page.filter((line) => line.text),
+    text,
+  )
+  const sheet = sheetFromReading(reading)
+  expect([reading?.name, sheet.level, sheet.maxHp, sheet.ac, ...Object.values(sheet.scores)]).toEqual([
+    'Ana',
+    3,
+    31,
+    14,
+    ...Object.values(scores),
+  ])
+  expect(sheet.equipment.map(({ name, quantity }) => [name, quantity])).toEqual(goods)
 })
 
 test('a horse above a potion that tells what it heals is equipment', () => {
