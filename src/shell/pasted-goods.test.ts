@@ -189,6 +189,22 @@ test.each([
       'Awl | 2 gp | 4',
     ],
   ],
+  [
+    '5 vials (10 gp total)\n3 daggers – 6 gp total\nParty total: 16 gp',
+    ['vials (10 gp total) |  | 5', 'daggers – 6 gp total |  | 3'],
+  ],
+  ['Mirror 10gp; ring 25gp; comb 5gp', ['Mirror | 10gp | ', 'ring | 25gp | ', 'comb | 5gp | ']],
+  [
+    'Bow 25 gp | Rope 1 gp\nNet 1 gp / Awl 2 gp',
+    ['Bow | 25 gp | ', 'Rope | 1 gp | ', 'Net | 1 gp | ', 'Awl | 2 gp | '],
+  ],
+  // The first price was crossed out.
+  ['Bow 25 gp 20 gp\nPlate (1,500 gp 1,200 gp)', ['Bow (was 25 gp) | 20 gp | ', 'Plate (was 1,500 gp) | 1,200 gp | ']],
+  ['Pack - 1g 5s\nCandle (1c) x5\nElixir x3 50g ea', ['Pack | 1gp 5sp | ', 'Candle | 1cp | 5', 'Elixir | 50gp | 3']],
+  [
+    '10 Fackeln, 1 KM das Stück\nCorde 1 GM la pièce\nBow (25 GM) [2]\n2 Pikes x 5 GM',
+    ['Fackeln | 1 cp | 10', 'Corde | 1 gp | ', 'Bow | 25 gp | 2', 'Pikes | 5 gp | 2'],
+  ],
   ['Item\tPrice per pc\nRope\t5', ['Rope | 5 | ']],
   ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
   [

@@ -32,8 +32,8 @@ const chatHead =
 const fraction =
   /(?:(?<![\d.,])(\d+) ?)?([¼½¾])(?= ?(?:[csegp][pm]|p[aco]|gold|silver|copper)\b|[^\S\n]*(?:[\t;|]|$))/gim
 
-/** "Longsword 15g": where a list writes none of its coins in full, those that end its lines are no grams. */
-const shortCoin = /(?<=\d ?[gsc])(?= *$)/gim
+/** "Longsword 15g", "Bow (1g 5s each)": where a list writes none of its coins in full, those are no grams. */
+const shortCoin = /(?<=\d ?[gsc])(?=(?: ?(?:\d+ ?[gsc]|each|ea\.?)\b)*[)\]]?(?: x ?\d+)? *$)/gim
 const fullCoin = /\d ?[csegp]p\b/i
 
 const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData('text/plain').search(chatHead) >= 0

@@ -8,6 +8,7 @@ import {
   countWithSign,
   counted,
   figure,
+  goodsInLine,
   groupLine,
   headLine,
   isSum,
@@ -75,7 +76,10 @@ export function cellsOf(text: string): string[][] | undefined {
     const rows = rowsBy(sign)
     // Titles stand alone above the rows of a spreadsheet; what has a figure there is a line of a list.
     const lines = sign === '\t' ? rows.filter((cells) => /\d/.test(cells.join(''))) : rows
-    if (rows.filter(({ length }) => length > 1).length * 2 > lines.length) return rows
+    const parted = rows.filter(({ length }) => length > 1)
+    // "Bow 25 gp; rope 1 gp" are goods beside each other.
+    if (parted.length > 0 && parted.every((cells) => goodsInLine(cells.join(`${sign} `)).length > 1)) return undefined
+    if (parted.length * 2 > lines.length) return rows
   }
   if (text.split(/\n+/).some(isSum)) return undefined
   // Only a table that has no blanks behind its commas parts "Dagger,2,5".

@@ -16,7 +16,7 @@ export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefine
 
 /** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem". */
 export const sumLine =
-  /^(?:grand |sub-?|sous-)?total\b|\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
+  /^(?:grand |sub-?|sous-)?total\b|^\D*\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
 /** What stands alone above some of the rows, and would be a thing without a price. */
 export const groupLine =
   /^(?:(?:adventuring )?gear|ammunition|(?:(?:light|medium|heavy) )?armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
@@ -31,7 +31,7 @@ const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const price = String.raw`\d[\d.,'’]*\s*${coin}`
 const amount = String.raw`${price}(?:[,\s]*(?:(?:and|&|\+)\s+)?${price})*`
-const each = String.raw`(?:(?:/|per|a|pro|par|por|la|l['’]|za)?\s*(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
+const each = String.raw`(?:\s*(?:/\s*|(?:per|a|pro|par|por|la|das|za)\s+|l['’])?(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
 const inStock =
@@ -42,7 +42,7 @@ const sign = String.raw`(?:\s+[-–—|/~=][-–—|/~=> ]*|\s*(?:[:=@;([→…]
 const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-]|\s+(?:and|&|\+))?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
-const worth = String.raw`(?:(?:at|each|je|à|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
+const worth = String.raw`(?:(?:[x×]|at|each|je|à|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
 
 const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
 const countBefore = part(
@@ -56,7 +56,7 @@ const wordBefore = new RegExp(
   'u',
 )
 const countBehind = part(
-  String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(?:only )?(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}(?: ?${each})?)${sign}\s*(\d+)\)?$`,
+  String.raw`(?:${sign}|\s)\s*(?:${times}\s*(\d+)|(?:only )?(\d+)\s*(?:${pieces}|(?:${pieces}\s*)?(?:${inStock})!?))[)\]]?$|(?<=\d ?${coin}${each}?[)\]]?)${sign}\s*(\d+)[)\]]?$`,
 )
 const countInBrackets = /\s*[([](\d+)[)\]]?$/
 const weightBehind = part(String.raw`(?:${sign}|\s)\s*(\.?[\d¼½¾][\d.,/¼½¾]*\s*(?:lbs?|pounds?|kg|pfund)\b)\.?[)\]]?$`)
@@ -79,15 +79,17 @@ const remark = part(
 const sumBehind = part(
   String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}\s*(?:in )?total[)\]])$`,
 )
-/** "75 gp → 60 gp": the last one counts. */
-const formerPrice = part(String.raw`(?:${sign}|\s)\s*(${amount})\s*(?:→|[-=–]>|now\b)\s*(?=${amount})`)
+/** "75 gp → 60 gp", or "75 gp 60 gp" where the first one was crossed out: the last one counts. */
+const formerPrice = part(
+  String.raw`(?:${sign}|\s)\s*(?:(${amount})\s*(?:→|[-=–]>|now\b)\s*(?=${amount})|(\d[\d.,'’]*\s*(${coin}))\s+(?=\d[\d.,'’]*\s*\3))`,
+)
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
 const priceBefore = part(
   String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
 )
 const hasPrice = part(String.raw`(?<!\d[.,'’]*)${price}`)
 const betweenGoods = part(
-  String.raw`(?<=\d ?${coin}(?: ?${each})?[)\]]?)(?:\s*[,;]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${price})`,
+  String.raw`(?<=\d ?${coin}${each}?[)\]]?)(?:\s*[,;|/]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${price})`,
 )
 /** A hoard tells what kind of things follows: "Gems: 3 rubies". */
 const kindOfTreasure =
@@ -167,7 +169,7 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
     if (told.price) continue
     thing = thing
       .replace(perUnit, ' (per $2) – $1')
-      .replace(formerPrice, ' (was $1) – ')
+      .replace(formerPrice, ' (was $1$2) – ')
       .replace(remark, ' ($2$3) – $1')
     ;[thing, told.price] = apart(thing, priceBehind)
   }
