@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PastedGoods } from './pasted-goods.ts'
 
@@ -17,19 +18,18 @@ interface PastedWaitingProps {
  * "Add all" sends the form for one after the other, until it asks for something.
  */
 export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: PastedWaitingProps) {
-  const all = useRef<{ form: HTMLFormElement | null; left: number }>(undefined)
-  const left = waiting.length
+  const all = useRef<{ form: HTMLFormElement | null; waiting: readonly PastedGoods[] }>(undefined)
   useEffect(() => {
     // Another list that is pasted meanwhile is looked at first.
-    if (isBusy || !all.current || left !== all.current.left - 1) return
-    all.current.left = left
+    if (isBusy || !all.current || !sameParts(waiting, all.current.waiting.slice(1))) return
+    all.current.waiting = waiting
     if (!isThere) all.current.form?.requestSubmit()
-  }, [isBusy, isThere, left])
+  }, [isBusy, isThere, waiting])
   const [following, ...next] = waiting
   if (!following) return null
   return (
     <p role="status" className="small hint col-span-full py-1">
-      {countOf(left, 'more pasted item')} to add after this one.{' '}
+      {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
       <button type="button" className="link" onClick={() => onSkip(following, next)}>
         Skip this one
       </button>
@@ -40,11 +40,11 @@ export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: Past
             type="button"
             className="link"
             onClick={({ currentTarget: { form } }) => {
-              all.current = { form, left }
+              all.current = { form, waiting }
               form?.requestSubmit()
             }}
           >
-            Add all {left + 1}
+            Add all {waiting.length + 1}
           </button>
         </>
       )}

@@ -7,6 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -174,4 +175,22 @@ test('all of a pasted hoard is added, after the question whether some of it is m
     ).toEqual(['Dagger', 'Ruby']),
   )
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
+})
+
+test('another list that is pasted after a question is looked at first', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('12 gp\t\nDagger\t2 gp\nRope\t1 gp')
+  cleanup()
+  await openForm()
+  await user.click(screen.getByRole('button', { name: 'Add all 3' }))
+  await screen.findByRole('button', { name: 'Add as coins' })
+  await unhurried()
+  await user.click(screen.getByRole('button', { name: 'Discard' }))
+  await answerQuestion('Discard what you wrote?', true)
+  const sent = vi.fn()
+  field('Holding name').form?.addEventListener('submit', sent)
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t50 gp\nPearl\t90 gp')
+  screen.getByText(/^1 more pasted item/)
+  expect(sent).not.toHaveBeenCalled()
 })
