@@ -36,7 +36,7 @@ export function chargeLessonSession(context: CommandContext, orderId: string, re
     Object.assign(order, { completedDay: day, completedMinute: minute } satisfies Partial<ServiceOrder>)
     const learned = 'Recorded only; the DM decides what was learned.'
     setOrderStatus(order, 'completed', `Lessons completed: ${countOf(days, 'training day')}. ${learned}`, now)
-  } else {
+  } else if (order.status === 'active') {
     const charged = 'Each session is charged once, when the DM approves it.'
     order.message = `${days}/${countOf(lessons.maxDays, 'training day')} taken. ${charged}`
   }

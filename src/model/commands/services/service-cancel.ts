@@ -5,6 +5,7 @@ import { serviceOrderSchema } from '../../records/places/service-order.ts'
 import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import { lessonProgress } from '../../rules/training/training-counters.ts'
 import { defineCommand } from '../define-command.ts'
 import { tellOwners } from '../write-news.ts'
 import { coachJourneyId } from './book-coach.ts'
@@ -19,12 +20,14 @@ export const serviceCancel = defineCommand({
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
   terms: orderTerms,
   run(context, { orderId }) {
-    const { draft, now } = context
+    const { before, draft, now } = context
     const order = draftOwnOrder(context, orderId)
     const { status, terms } = order
     const purseId = customerOf(order)
     if (terms.lessons && (status === 'active' || status === 'paused')) {
-      setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)
+      const isOwing = lessonProgress(before, order).pending > 0
+      const owed = isOwing ? 'those taken are still charged when the DM approves them.' : 'nothing more is charged.'
+      setOrderStatus(order, 'cancelled', `Lessons ended. No new sessions; ${owed}`, now)
     } else {
       must(status === 'requested', 'Only a request waiting for the DM can be withdrawn.')
       setOrderStatus(order, 'cancelled', 'Withdrawn. Nothing was charged.', now)

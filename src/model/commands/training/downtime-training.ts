@@ -12,7 +12,7 @@ import {
   trainingRequestSchema,
 } from '../../records/finance/downtime-activities.ts'
 import { lessonFeeCopper } from '../../rules/services/service-offers.ts'
-import { type LessonsOrder, lessonSessionOrder } from '../../rules/training/lesson-sessions.ts'
+import { assertLessonsGoOn, type LessonsOrder, lessonSessionOrder } from '../../rules/training/lesson-sessions.ts'
 import { lessonProgress, trainingDays } from '../../rules/training/training-counters.ts'
 import { remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
 import { checkTrainingPair, chooseTrainingPair } from '../../rules/training/training-pair.ts'
@@ -51,6 +51,7 @@ export const downtimeTraining = defineCommand({
     const { windowId, trainerId, npcId, historicalContext: earlier } = asked
     assertOwnTrainer(context, trainerId)
     const lessons = asked.lessonOrderId === undefined ? undefined : lessonSessionOrder(before, asked)
+    if (lessons) assertLessonsGoOn(lessons)
     must(!lessons || earlier === undefined, 'Log paid lessons as they happen, not as earlier training.')
     const isHistorical = earlier !== undefined
     must(context.shownPurse(npcId), chooseTrainingPair)

@@ -247,8 +247,11 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   expect(() => review(done, 's')).toThrow('has already been decided')
   const [order] = logged.journal.services?.orders ?? []
   const ended = does(logged, ana, { kind: 'service-cancel' as const, orderId: 'lessons', before: order })
-  expect(() => review(ended, 's')).toThrow('These lessons are closed.')
-  expect(requestOf(review(ended, 's', { approve: false }), 's')?.status).toBe('denied')
+  expect(() => does(ended, ben, { ...session, minutes: 60 })).toThrow('These lessons are closed.')
+  const owed = 'Lessons ended. No new sessions; those taken are still charged when the DM approves them.'
+  for (const table of [ended, review(ended, 's')])
+    expect(table.journal.services?.orders).toMatchObject([{ status: 'cancelled', message: owed }])
+  expect(money(review(ended, 's'), 'ana')).toBe(8750)
 })
 
 const lifetimes = (table: CampaignTable) =>

@@ -16,18 +16,22 @@ export function isLessonsOrder(order: ServiceOrder): order is LessonsOrder {
 
 type Session = Pick<TrainingRequest, 'trainerId' | 'npcId' | 'category' | 'topic' | 'lessonOrderId'>
 
-/** The lessons that a session belongs to, as long as they go on. */
+/** The lessons that a session belongs to. */
 export function lessonSessionOrder({ journal }: CampaignTable, session: Session): LessonsOrder {
   const { lessonOrderId = '', trainerId, npcId, category, topic } = session
   const order = findById(readServices(journal.services).orders, lessonOrderId)
   if (!order || !isLessonsOrder(order)) return refuse('Choose lessons you have agreed with a teacher.')
-  const { status, terms } = order
-  const state = status === 'paused' ? 'paused' : 'closed'
-  must(status === 'active', `These lessons are ${state}. No new sessions.`)
+  const { terms } = order
   const { lessons } = terms
   must(
     trainerId === lessons.pupilId && npcId === terms.npcId && category === lessons.category && topic === lessons.topic,
     'A session must match its lessons: the pupil, the teacher and the subject.',
   )
   return order
+}
+
+/** What was taken before lessons ended or paused can still be approved. */
+export function assertLessonsGoOn({ status }: LessonsOrder): void {
+  const state = status === 'paused' ? 'paused' : 'closed'
+  must(status === 'active', `These lessons are ${state}. No new sessions.`)
 }
