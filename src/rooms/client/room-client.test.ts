@@ -979,6 +979,12 @@ test('by turns, everybody sees at once what happens on a map, and a player’s s
   )
   await refresh(ana)
   expect(await columns(ana)).toEqual([0, 4, 6])
+  const [, before = gate] = (await tableOf(dm)).journal.world?.maps ?? []
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'map-save', mapId: 'gate', before, map: { ...before, visible: false } }),
+  )
+  await refresh(ana)
+  expect(await columns(ana)).toEqual([0, 4])
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
   await buy(ana, 'torch', 'ana')

@@ -36,6 +36,7 @@ import { withNewerMapFields } from './earlier-saves.ts'
 /** The DM brings a map into the campaign, changes it or takes it away. */
 export const mapSave = defineCommand({
   kind: 'map-save',
+  countsAtOnce: true,
   schema: z.object({
     mapId: id,
     before: mapRecordSchema.nullable(),
