@@ -205,6 +205,13 @@ test.each([
     '10 Fackeln, 1 KM das Stück\nCorde 1 GM la pièce\nBow (25 GM) [2]\n2 Pikes x 5 GM',
     ['Fackeln | 1 cp | 10', 'Corde | 1 gp | ', 'Bow | 25 gp | 2', 'Pikes | 5 gp | 2'],
   ],
+  ['We found: 340 gp, 2 elixirs and a +1 dagger', ['340 gp |  | ', 'elixirs |  | 2', 'a +1 dagger |  | ']],
+  ['Loot from the crypt - 12 gp, ring (75 gp), a map', ['12 gp |  | ', 'ring | 75 gp | ', 'a map |  | ']],
+  [
+    '(15 gp) Pike\n(2 gp) Dagger\nElixir (50 gp): heals 2d4',
+    ['Pike | 15 gp | ', 'Dagger | 2 gp | ', 'Elixir (heals 2d4) | 50 gp | '],
+  ],
+  ['d4\tItem\n1\tPike\n2\tRope\n3\tTent\n4\tAwl', ['Pike', 'Rope', 'Tent', 'Awl'].map((name) => `${name} |  | `)],
   ['Item\tPrice per pc\nRope\t5', ['Rope | 5 | ']],
   ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
   [

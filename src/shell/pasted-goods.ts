@@ -88,7 +88,7 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
   const goods = text
     .replaceAll(listMark, '')
     // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
-    .replaceAll(/\n+(?=\((?!x?\s*\d+\s*x?\)))|(?<=\([^()\n]*)\n(?=[^()\n]*\))/g, ' ')
+    .replaceAll(/\n+(?=\((?!x?\s*\d+\s*(?:x|[csegp]p)?\)))|(?<=\([^()\n]*)\n(?=[^()\n]*\))/g, ' ')
     .split(/\n+/)
     .flatMap(goodsInLine)
     .map((line) =>

@@ -148,8 +148,8 @@ function withCoinsAsSum(good: Good): Good {
 }
 
 function isHead(first: Row, below: readonly Row[]): boolean {
-  // "6 pieces" is no heading.
-  if (first.some((cell) => /\d/.test(cell))) return false
+  // "6 pieces" is no heading, but "d6" is.
+  if (first.some((cell) => /\d/.test(cell) && !/^d\d+$/i.test(cell))) return false
   return first.some(
     (cell, at) =>
       (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||

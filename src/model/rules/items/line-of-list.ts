@@ -73,7 +73,7 @@ const perUnit = part(
 /** What is told behind a price: "5 sp/Nacht", "10 gp (sold out)", "2 gp, frayed", "5 sp la nuit". */
 const remark = part(
   String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
-  String.raw`(?:/|[,;–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
+  String.raw`(?:/|[,;:–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
 )
 /** "3 potions @ 50 gp = 150 gp": what all of them come to is no price of one. */
 const sumBehind = part(
@@ -85,11 +85,11 @@ const formerPrice = part(
 )
 /** "50 gp gem", "15 gp - Longsword"; but "20 gp in a pouch" are coins. */
 const priceBefore = part(
-  String.raw`^(\d[\d.,'’]*\s*[pgesc]p)(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
+  String.raw`^[([]?(\d[\d.,'’]*\s*[pgesc]p)[)\]]?(?:\s*[-–—:=]\s*|\s+)(?!(?:and|each|for|from|in|of|on|per|to|with|worth|aus|für|im|mit|von|avec|dans|de|en|pour)\b)(?=[+\p{L}]|\d+-\p{L})`,
 )
 const hasPrice = part(String.raw`(?<!\d[.,'’]*)${price}`)
 const betweenGoods = part(
-  String.raw`(?<=\d ?${coin}${each}?[)\]]?)(?:\s*[,;|/]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|${price})`,
+  String.raw`(?<=\d ?${coin}${each}?[)\]]?)(?:\s*[,;|/]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|sells?\b|${price})`,
 )
 /** A hoard tells what kind of things follows: "Gems: 3 rubies". */
 const kindOfTreasure =
@@ -98,10 +98,12 @@ const kindOfTreasure =
 const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
 /** "120 gp, 45 sp, 2 potions and a ring": what the party found begins with its coins. */
 const coinsBefore = part(
-  String.raw`^(?:(?:loot|treasure|hoard|chest):\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?):?)\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
 )
 /** Commas part what lies beside coins, but not in brackets, nor before a price. */
-const besideCoins = part(String.raw`(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?(?!${worth}${price}|[^(]*\))`)
+const besideCoins = part(
+  String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s))(?!${worth}${price}|[^(]*\))`,
+)
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
