@@ -26,7 +26,7 @@ function table() {
     round += 1
     return `${key} ${round}`
   })
-  return { ask, poller: createSharedPoller(ask, environment) }
+  return { ask, poller: createSharedPoller(ask, undefined, environment) }
 }
 
 function screen(intervalMs: number, wanted?: () => boolean) {
@@ -111,7 +111,7 @@ test('a failure is told and the next turn asks again', async () => {
   const fault = new Error('Offline')
   const ask = vi.fn().mockRejectedValueOnce(fault).mockResolvedValue('fight')
   const { seen, subscriber } = screen(1000)
-  const stop = createSharedPoller<string>(ask, environment).subscribe('fight', subscriber)
+  const stop = createSharedPoller<string>(ask, undefined, environment).subscribe('fight', subscriber)
   await vi.advanceTimersByTimeAsync(1000)
   expect(seen).toEqual([fault, 'fight'])
   stop()
@@ -120,7 +120,7 @@ test('a failure is told and the next turn asks again', async () => {
 test('what the server has no longer is seldom asked for, unless something changed or somebody comes to look', async () => {
   const gone = Object.assign(new Refusal('Encounter not found.'), { status: 404 })
   const ask = vi.fn().mockRejectedValue(gone)
-  const poller = createSharedPoller<string>(ask, environment)
+  const poller = createSharedPoller<string>(ask, undefined, environment)
   const stops = [poller.subscribe('fight', screen(1000).subscriber)]
   await vi.advanceTimersByTimeAsync(59_000)
   expect(ask).toHaveBeenCalledTimes(1)
@@ -136,10 +136,7 @@ test('what the server has no longer is seldom asked for, unless something change
 
 test('what the device has shows while an answer is long in coming, and to whoever joins meanwhile', async () => {
   const ask = (key: string) => new Promise<string>((done) => setTimeout(done, key === 'slow' ? 4000 : 200, 'answer'))
-  const poller = createSharedPoller<string>((key, meanwhile) => {
-    meanwhile(async () => 'here')
-    return ask(key)
-  }, environment)
+  const poller = createSharedPoller(ask, async () => 'here', environment)
   const [first, late, quick] = [screen(3000), screen(3000), screen(3000)]
   const stops = [poller.subscribe('slow', first.subscriber), poller.subscribe('quick', quick.subscriber)]
   await vi.advanceTimersByTimeAsync(1000)

@@ -43,8 +43,15 @@ const goneInterval = 60_000
 /** An answer that comes so soon needs nothing in its place. */
 const glance = 300
 
-/** Shows what the device has of the matter until the first answer is there: a line may take long to say nothing. */
-type Meanwhile<Value> = (readHere: () => Promise<Value | undefined>) => void
+/** Shows what the device has of a matter until the answer is there: a line may take long to say nothing. */
+export async function askShowing<Value>(ask: () => Promise<Value>, showHere: () => Promise<unknown>): Promise<Value> {
+  const timer = setTimeout(() => void showHere(), glance)
+  try {
+    return await ask()
+  } finally {
+    clearTimeout(timer)
+  }
+}
 
 type Outcome<Value> = { value: Value } | { error: unknown }
 
@@ -67,9 +74,13 @@ interface Watch<Value> {
   stopListening: () => void
 }
 
-/** Lets any number of screens watch the same things, each with one request at a time. */
+/**
+ * Lets any number of screens watch the same things, each with one request at a time. Until the first answer, they show what
+ * `readHere` finds on the device.
+ */
 export function createSharedPoller<Value>(
-  fetchValue: (key: string, meanwhile: Meanwhile<Value>) => Promise<Value>,
+  fetchValue: (key: string) => Promise<Value>,
+  readHere: (key: string) => Promise<Value | undefined> = async () => undefined,
   { hidden, onVisible }: PollEnvironment = page,
 ): SharedPoller<Value> {
   const watches = new Map<string, Watch<Value>>()
@@ -98,22 +109,16 @@ export function createSharedPoller<Value>(
   }
 
   async function fetchOutcome(key: string, watch: Watch<Value>): Promise<Outcome<Value>> {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const meanwhile: Meanwhile<Value> = (readHere) => {
-      const showHere = async () => {
-        const value = await readHere().catch(() => undefined)
-        if (value === undefined || watch.last) return
-        watch.here = { value }
-        tell(watch, watch.here)
-      }
-      if (!watch.last) timer = setTimeout(() => void showHere(), glance)
+    const showHere = async () => {
+      const value = watch.last ? undefined : await readHere(key).catch(() => undefined)
+      if (value === undefined || watch.last) return
+      watch.here = { value }
+      tell(watch, watch.here)
     }
     try {
-      return { value: await fetchValue(key, meanwhile) }
+      return { value: await askShowing(() => fetchValue(key), showHere) }
     } catch (error) {
       return { error }
-    } finally {
-      clearTimeout(timer)
     }
   }
 

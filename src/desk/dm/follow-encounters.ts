@@ -7,15 +7,14 @@ import type { CampaignEncounters } from './use-campaign-encounters.ts'
 /** Other devices of the DM tell nothing of what they change. */
 const interval = 10_000
 
-const encounters = createSharedPoller<CampaignEncounters>(async (place, meanwhile) => {
-  meanwhile(async () => {
+const encounters = createSharedPoller<CampaignEncounters>(
+  async (place) => know(place, (await encounterRequest('encounters', { code: place })).encounters, readRound),
+  async (place) => {
     const { heldDetail, heldList } = await import('#rooms/client/room-encounters.ts')
     const held = await heldList()
     return held && know(place, held.encounters, async ({ id }) => (await heldDetail(id))?.body.round ?? 0)
-  })
-  const answer = await encounterRequest('encounters', { code: place })
-  return know(place, answer.encounters, readRound)
-})
+  },
+)
 
 async function know(
   place: string,

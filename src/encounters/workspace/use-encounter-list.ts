@@ -17,11 +17,10 @@ const none: Kept = { campaigns: [], encounters: [] }
 /** Other devices tell nothing of what they change. */
 const interval = 10_000
 
-const ofAccount = createSharedPoller<Kept>(async (_, meanwhile) => {
-  if (!verifiedAccountId()) return none
-  meanwhile(async () => (await import('#rooms/client/room-encounters.ts')).heldList())
-  return encounterRequest('encounters', {})
-})
+const ofAccount = createSharedPoller<Kept>(
+  async () => (verifiedAccountId() ? encounterRequest('encounters', {}) : none),
+  async () => (await import('#rooms/client/room-encounters.ts')).heldList(),
+)
 
 /** All encounters that can be opened here: the device's, the account's and those of the campaigns that it runs. */
 export function useEncounterList(allowsDevice: boolean) {

@@ -117,7 +117,7 @@ async function askAccount<Path extends EncounterPath>(
 }
 
 /** Lets any number of screens follow an encounter by its id, with one request at a time. */
-export const encounterDetailPoller = createSharedPoller<EncounterDetail>((id, meanwhile) => {
-  meanwhile(async () => (await import('#rooms/client/room-encounters.ts')).heldDetail(id))
-  return encounterRequest('encounters/detail', { id })
-})
+export const encounterDetailPoller = createSharedPoller<EncounterDetail>(
+  (id) => encounterRequest('encounters/detail', { id }),
+  async (id) => (await import('#rooms/client/room-encounters.ts')).heldDetail(id),
+)

@@ -1,5 +1,5 @@
 import { sameParts } from '#model/base/same-parts.ts'
-import { isGoneFault } from '#platform/poller.ts'
+import { askShowing, isGoneFault } from '#platform/poller.ts'
 import { idbRequest } from '../db/idb.ts'
 import { sideStore } from '../db/side-store.ts'
 import { verifiedAccountId } from './whose.ts'
@@ -10,9 +10,6 @@ import { verifiedAccountId } from './whose.ts'
  */
 
 const withCopies = sideStore('coinreckon.account-copies.v1', 'copies')
-
-/** An answer that comes so soon needs nothing in its place. */
-const glance = 300
 
 /** Asks for it, and shows the last answer where the line says nothing or breaks. */
 export async function askWithCopy<Answer>(
@@ -34,16 +31,13 @@ export async function askWithCopy<Answer>(
       const last = await idbRequest<Answer | undefined>(copies.get(key))
       if (isHere() && !sameParts(answer, last)) copies.put(answer, key)
     })
-  const silence = setTimeout(() => void show(), glance)
   try {
-    const answer = await ask()
+    const answer = await askShowing(ask, show)
     void keep(answer)
     return answer
   } catch (error) {
     await (isGoneFault(error) ? keep(undefined) : show())
     throw error
-  } finally {
-    clearTimeout(silence)
   }
 }
 
