@@ -12,8 +12,8 @@ import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
-import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, mapRecord, position, purse } from '#model/testing/campaign.ts'
 import { toast } from '#platform/toasts.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
@@ -550,6 +550,43 @@ test('the wounds that no sheet knows of are written there once the fight is over
   await press('Write them on the sheets')
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())
   expect((await readCampaign()).purses.map(({ sheet }) => sheet?.hp)).toEqual([13, 10, 4, 0, 10])
+})
+
+test('the dead of a fight leave the maps after a press, and nobody else does', async () => {
+  const combatants = ['Orc 1', 'Orc 2', 'Orc 3'].map((id) => ({
+    ...newCustomEnemy(id),
+    xp: 50,
+    hp: id === 'Orc 3' ? 4 : 0,
+  }))
+  const ally = { ...newCustomEnemy('ana'), side: 'ally' as const, hp: 0 }
+  await open([{ combatants: [...combatants, ally] }])
+  const [made] = (await list()).encounters
+  const orc = { kind: 'creature', encounterId: made?.id, row: 0, visibility: 'party' } as const
+  const token = (id: string, column: number) => ({ ...orc, id, label: id, combatantId: id, column })
+  const grid = { columns: 9, rows: 2 }
+  const earlier = { ...token('Orc', 5), encounterId: 'earlier', combatantId: 'Orc 1' }
+  const decks = [
+    mapRecord('Deck', {
+      grid,
+      tokens: [
+        token('Orc 1', 0),
+        token('Orc 3', 2),
+        { ...token('ana', 3), kind: 'character', entityId: 'ana' },
+        earlier,
+      ],
+    }),
+    mapRecord('Hold', { grid, tokens: [token('Orc 2', 1)] }),
+  ]
+  const table = campaign({ journal: { world: { ...emptyWorld(), maps: decks } } })
+  await act(async () => publishTable(await changeCampaign(() => table)))
+  const standing = async () =>
+    readWorld((await readCampaign()).journal.world).maps.map(({ tokens = [] }) => tokens.map(({ id }) => id))
+  await press('Conclude & review loot')
+  await answerQuestion('Conclude the encounter?', true)
+  await screen.findByText('Orc 1 and Orc 2 still lie on Deck and Hold.')
+  await press('Clear them away')
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'The fallen' })).toBeNull())
+  expect(await standing()).toEqual([['Orc 3', 'ana', 'Orc'], []])
 })
 
 test('a character who leaves the fight keeps their wounds, whether they come back to it or not', async () => {

@@ -30,6 +30,7 @@ import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
 import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
+import { FallenTokens } from './fallen-tokens.tsx'
 import { FightWounds } from './fight-wounds.tsx'
 import { LootList } from './loot-list.tsx'
 import { LootTables } from './loot-tables.tsx'
@@ -151,6 +152,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
             ]}
           />
         )}
+        {isInReview && <FallenTokens saved={saved} />}
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
@@ -231,6 +233,7 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
   }
   return (
     <AwardReceipt saved={saved} award={award}>
+      <FallenTokens saved={saved} />
       {!award.xp && !readOnly && (
         <div className="award-late">
           <EncounterXpAward encounter={body} table={table} mode={xpMode} choice={choice} onChange={setXp} />

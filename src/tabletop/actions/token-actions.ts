@@ -19,7 +19,7 @@ import {
   partyMoveSummary,
   sendTokensCommands,
 } from '#model/rules/maps/party-move.ts'
-import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
+import { removeTokens, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
@@ -104,12 +104,10 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         confirmLabel: isOne ? 'Remove token' : 'Remove tokens',
       })
       if (!isSure) return
-      const here = { mapId: map.id, grid }
-      const commands = inParts(tokens).map((part): TokenPlacement => {
-        const remove = part.map((before) => ({ ...here, tokenId: before.id, before }))
-        return { kind: 'map-tokens-place', ...here, place: [], remove }
-      })
-      place(commands, `${isOne ? only.label : countOf(tokens.length, 'token')} removed`)
+      place(
+        removeTokens({ mapId: map.id, grid }, tokens),
+        `${isOne ? only.label : countOf(tokens.length, 'token')} removed`,
+      )
     },
     /** The party goes to another map in one step, and the DM looks on from there. */
     async moveParty(target: MapRecord, options: PartyMoveOptions) {

@@ -74,6 +74,12 @@ test('tried again after the map refused them, nobody joins twice', async () => {
   await runCommands(await joinEncounter(pack, () => {}))
   expect((await combatantsOf(encounterId)).map(({ name }) => name).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
   expect((await tokens()).map(({ label }) => label).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
+
+  // Those of an earlier fight still lie there when the next one is prepared.
+  const fought = readWorld((await readCampaign()).journal.world).maps[0] ?? map
+  const next = { ...pack, map: fought, creatures: some(1), encounterId: '' }
+  await runCommands(await joinEncounter(next, (id) => (encounterId = id)))
+  expect((await combatantsOf(encounterId)).map(({ name }) => name)).toEqual(['Wolf 6'])
 })
 
 test.each<[string, number, number, string]>([

@@ -36,9 +36,9 @@ export function newCreatures(picks: readonly CreaturePick[]): NewCreature[] {
   )
 }
 
-/** Several of a kind are counted, on from those who fight already. */
-function counted(joining: readonly Combatant[], others: readonly Combatant[]): Combatant[] {
-  const numberOf = (kind: string, { name }: Combatant) =>
+/** Several of a kind are counted, on from those who are there already. */
+function counted(joining: readonly Combatant[], others: readonly { name: string }[]): Combatant[] {
+  const numberOf = (kind: string, { name }: { name: string }) =>
     name === kind
       ? 1
       : name.startsWith(`${kind} `)
@@ -79,6 +79,8 @@ export async function joinEncounter(
   const begun = captureSeatContext()
   const placed = hiddenTokens({ map, point, formation, creatures })
   const combatants = creatures.map(({ combatant }) => combatant)
+  /** Also of earlier fights: there would be two by one name. */
+  const onMap = (map.tokens ?? []).map(({ label }) => ({ name: label }))
   const commandsFor = (id: string, fighting: readonly Combatant[]) => {
     const steps = placed.map((token) => {
       const label = findById(fighting, token.combatantId ?? '')?.name ?? token.label
@@ -87,7 +89,7 @@ export async function joinEncounter(
     return map.grid ? placeCommands(map.id, map.grid, steps) : []
   }
   if (!encounterId) {
-    const first = withCombatants({ ...newEncounter(), name }, counted(combatants, []))
+    const first = withCombatants({ ...newEncounter(), name }, counted(combatants, onMap))
     const id = await createEncounter(begun.code, first)
     assertSeatContext(begun)
     onCreated(id, name)
@@ -100,7 +102,7 @@ export async function joinEncounter(
     'Choose a saved draft or active encounter in this campaign.',
   )
   const missing = combatants.filter(({ id }) => !findById(body.combatants, id))
-  const encounter = withCombatants(body, counted(missing, body.combatants))
+  const encounter = withCombatants(body, counted(missing, [...body.combatants, ...onMap]))
   if (missing.length > 0)
     await encounterRequest('encounters/save', { id: encounterId, revision, encounter, before: body })
   assertSeatContext(begun)

@@ -159,6 +159,14 @@ export function tokensToFight(
   return tokens.filter((token) => (token.kind === 'creature' || token.kind === 'other') && !ours.includes(token))
 }
 
+/** The creatures that a fight has left dead on a map, where they look like the living of the next one. */
+export function fallenTokens(tokens: readonly MapToken[] = [], { id, body }: Pick<Fight, 'id' | 'body'>): MapToken[] {
+  const fallen = new Set(body.combatants.filter((one) => !hasTurns(one)).map((one) => one.id))
+  return tokens.filter(
+    ({ kind, encounterId, combatantId = '' }) => kind !== 'character' && encounterId === id && fallen.has(combatantId),
+  )
+}
+
 /** The encounter that is played on a map, or was last. */
 export function mapEncounterId(map: MapRecord, combat: { mapId: string; encounterId: string } | undefined) {
   return combat?.mapId === map.id ? combat.encounterId : map.encounterId

@@ -24,6 +24,13 @@ export const inParts = <Item>(items: readonly Item[]): Item[][] =>
     items.slice(part * mostPlaced, (part + 1) * mostPlaced),
   )
 
+export function removeTokens(from: OnMap, tokens: readonly MapToken[]): TokenPlacement[] {
+  return inParts(tokens).map((part) => {
+    const remove = part.map((before) => ({ ...from, tokenId: before.id, before }))
+    return { kind: 'map-tokens-place', ...from, place: [], remove }
+  })
+}
+
 /** Who was on a map goes back to where they stood; the others leave it again. */
 export function takeBackTokens(placements: readonly TokenPlacement[]): TokenPlacement[] {
   const kind = 'map-tokens-place'
