@@ -52,6 +52,7 @@ test.each([
   ['a gold ring for\n25 gp', 'a gold ring for 25 gp'],
   ['Diamond    5,000 gp', 'Diamond 5,000 gp'],
   ['Mira owes me 3 gp.'],
+  ['Potion, 50 gp (each)', '50 gp (each)'],
   ['GP l50'],
   ['Gold in bank: 1,200'],
   ['GP -5'],

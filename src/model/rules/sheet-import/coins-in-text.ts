@@ -81,9 +81,17 @@ const atHand = new RegExp(
 /** "A pouch containing 15 gp". */
 const filledPurse = /\b(purse|pouch|bag|sack|wallet) (?:with|containing|holding|of) (?=\d)/gi
 
+const purseTitle = '(?:(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash):?)?[^\\S\\n]*'
+
 /** "Coins (CP 12, SP 7)", and not "Ring (gold, 25 gp)". */
 const bracketedPurse = new RegExp(
-  String.raw`^([^\S\n]*(?:(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash):?)?[^\S\n]*)\((?=[^()\n]*${coinName}[^()\n]*${coinName})((?:${coinName}|and|[^a-z()\n])+)\)`,
+  String.raw`^([^\S\n]*${purseTitle})\((?=[^()\n]*${coinName}[^()\n]*${coinName})((?:${coinName}|and|[^a-z()\n])+)\)`,
+  'gim',
+)
+
+/** "Gold: 23 (lent 10 to Nia)": what is noted behind a purse is another thing. */
+const notedBehind = new RegExp(
+  String.raw`(?<=^[^\S\n]*${purseTitle}(?:${coinName}|and|[^a-z()\n])+)(?=\([^()\n]*[a-z]{3}[^()\n]*\)$)`,
   'gim',
 )
 
@@ -159,6 +167,7 @@ function partsOf(source: string): { text: string; gap: number }[] {
     .replaceAll(listMark, '')
     .replaceAll(atHand, '$1')
     .replaceAll(filledPurse, '$1, ')
+    .replaceAll(notedBehind, '\n')
     .replaceAll(bracketedPurse, '$1 $2')
   let gap: number = line
   return text

@@ -90,7 +90,7 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
     'Rzuty obronne',
   ],
   ['Skills', 'Fertigkeiten', 'Compétences', 'Habilidades', 'Perícias', 'Umiejętności'],
-  ['Cantrips', 'Zaubertricks', 'Tours de magie', 'Trucos', 'Truques', 'Sztuczki'],
+  ['Cantrips', 'Zaubertricks', 'Tours de magie|Sorts mineurs', 'Trucos', 'Truques', 'Sztuczki'],
   ['Features', '(?:Klassen)?merkmale', 'Capacités|Aptitudes', 'Rasgos', 'Características', 'Cechy|Zdolności'],
   ['Feats', 'Talente', 'Dons', 'Dotes', 'Talentos', 'Atuty'],
   [

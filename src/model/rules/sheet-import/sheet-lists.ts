@@ -219,7 +219,9 @@ export const unreadSpell = 'Imported from character sheet. Review spell details.
 /** Spells stand under a header that tells their level; what stands before the first one is no spell. */
 function readSpells(text: string): SheetSpell[] {
   let level: number | undefined
-  return linesOf(text).flatMap((line) => {
+  // "1 - Bless", or the rows of a table.
+  const lines = linesOf(text.replaceAll(/^\W*(\d)(?: ?[-:|])?\s+(?!slots?\b)(?=\p{L}{3})/gimu, 'Level $1: '))
+  return lines.flatMap((line) => {
     const header = spellHeader.exec(line)
     if (header) level = Number(header[1] ?? header[2] ?? 0)
     const spellLevel = level
@@ -232,8 +234,8 @@ function readSpells(text: string): SheetSpell[] {
     return (
       (header ? (header[3] ?? '') : line)
         .split(/[,;]/)
-        // "1st 4" counts slots.
-        .filter((name) => /\p{L}/u.test(name))
+        // "1st 4" and "Spell slots 4/2" count slots, and "Gold 55" coins.
+        .filter((name) => /\p{L}/u.test(name) && !/^\W*(?:(?:spell )?slots|gold|silver|[csegp]p)\b.*\d/i.test(name))
         .map((name) => spellRead(name, spellLevel))
     )
   })
@@ -241,9 +243,9 @@ function readSpells(text: string): SheetSpell[] {
 
 /** Many mark with a star what is prepared, or a ritual, or in italics. */
 const spellRead = (name: string, level: number, description = unreadSpell): SheetSpell => ({
-  name: shortSheetText(name.replaceAll(/\*|\(prepared\)/gi, '')),
+  name: shortSheetText(name.replaceAll(/\*|\(prepared\)| [x✓]$/gi, '')),
   level,
-  prepared: /\(prepared\)/i.test(name),
+  prepared: /\(prepared\)| [x✓]$/i.test(name),
   description,
   formula: '',
   source: 'Imported character sheet',
@@ -253,8 +255,8 @@ const slotsTitle = /^\W*(?:spell )?slots\b\W*/i
 /** "1st: 4", "Level 2 (3)", "3rd-level x2"; with "2 of 4", or "2/4", two are left. */
 const slotsOfLevel =
   /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?)\b(?: slots)?\W{1,3}(?:x ?)?(?:(\d{1,2}) ?(?:of|\/) ?)?(\d{1,2})\b/gi
-/** "4/3/2", from the first level on. */
-const slotsInTurn = /^\d{1,2}(?: ?\/ ?\d{1,2}){2,8}$/
+/** "4/3/2", from the first level on. Of "2/4", two are left, but nobody has four of three. */
+const slotsInTurn = /^(?:4 ?\/ ?[23]|\d{1,2}(?: ?\/ ?\d{1,2}){2,8})$/
 /** "1st level (4 slots): Bless", "Level 1 - 4 slots". */
 const slotsOfHeader =
   /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?) ?[(:,-] ?()(\d{1,2}) slots?\b/gi

@@ -1286,6 +1286,7 @@ test.each([
   'Spellbook\n1st Level\nAlarm\nShield\n2nd Level\nWeb',
   'Spellbook:\nLevel 1: *Alarm*, Shield*\nLevel 2: Web',
   'Spells\nLvl 1: Alarm, Shield\nLvl 2: Web',
+  'Spells\nLevel Spell Prepared\n0 Light x\n1 Alarm x\n1 - Shield\n2 Web x',
   'SPELLCASTING\nSpell Save DC: 15\nLevel 1 - 4 slots: Alarm, Shield\nLevel 2 - 3 slots: Web',
   'Prepared Spells (3)\nAlarm (1st)\nShield (1st): reaction, +5 AC\nWeb (2nd)',
   'Cantrips Known: none\n1st Level Spells\nAlarm, Shield\n2nd Level Spells\nWeb',
@@ -1331,6 +1332,7 @@ test.each([
   ['Spell slots\nLevel 1: 4\nLevel 2: 3\nLevel 3: 2\nRitual book (2nd 5)', [4, 3, 2]],
   ['Spell slots\nLevel Slots\n1 4\n2 3\n3 2', [4, 3, 2]],
   ['Slots: 4/3/2', [4, 3, 2]],
+  ['Spells\n1st: Bless, Aid\nSpell slots 4/2\nGold 55', [4, 2]],
   ['Cantrips: Light\n1st level (4 slots): Bless\n2nd level (3 slots): Aid', [4, 3]],
   ['Spells\n1st: Bless, Aid', []],
 ])('%j has %j spell slots, and a cleric casts by Wisdom', (lines, counts) => {

@@ -27,6 +27,8 @@ const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
 const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?(?:[,;|/][^\\S\\n]?|[^\\S\\n]))'
+/** "STR 8", "STR: 8", "STR=8", "STR (8)". */
+const leadsOn = '(?:[\\s:([]+|=)'
 
 const numbers = {
   ac: 'armou?r class|ac',
@@ -120,7 +122,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const key of abilityKeys) {
     const name = `${begin}(?:${key}|${sheetAbilities[key]})`
     const score = (number: string) =>
-      find(`${name}[\\s:]+(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`)
+      find(`${name}${leadsOn}(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`)
     // "STR +3 (16)" is one, too; a mere "Strength +5" may be what it saves with.
     const [, told, modifier] = score('\\d{1,2}') ?? score('[+-]\\d{1,2}') ?? []
     put(key, told)
@@ -132,13 +134,14 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     put(
       key,
       (
-        find(`${begin}(?:${labels})[\\s:]+([+-]?\\d{1,4})${whole}`) ??
+        find(`${begin}(?:${labels})${leadsOn}([+-]?\\d{1,4})${whole}`) ??
         find(`^${blanks}(?:${labels})${blanks}:(.{1,40})`)
       )?.[1],
     )
-  put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`)?.[1])
+  put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*/\\s*(\\d{1,4})`)?.[1])
   put('hitdice', find('hit (?:point )?dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
-  for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`)?.[1])
+  for (const [skill, [key = '']] of sheetSkills)
+    put(key, find(`${begin}${skill}(?: ?\\([a-z ]+\\))?${leadsOn}([+-]?\\d{1,2})`)?.[1])
 
   for (const [heading, sections] of sectionsIn(text)) put(normalizeFieldKey(heading), sections.join('\n'))
   if (![...fields.keys()].some((key) => key.startsWith('attacks'))) put('attacks', looseAttacks(text))

@@ -44,6 +44,15 @@ export function isSheetLabel(text: string): boolean {
   return sheetLabels.has(label.replace(/:.*$/s, '').trim()) || /©|copyright|all rights reserved/.test(label)
 }
 
+/** "STR 8 ~ DEX 14", "AC 14. HP 31": the same as between "STR 8 | DEX 14". */
+const betweenFacts = new RegExp(
+  `(?<=[\\d)\\]]|ft) ?(?:[~.&\u2013\u2014-]|//) (?=(?:${abilityNames}|ac|hp|speed|armou?r class|hit points|init(?:iative)?)\\b)`,
+  'gi',
+)
+
+/** "18 STR, 12 DEX, 16 CON". */
+const numbersFirst = new RegExp(`^(?:[^a-z\\d\\n]*\\d+ ?(?:${abilityNames}|ac|hp)\\b){2,}[^a-z\\d\\n]*$`, 'gim')
+
 /**
  * Without what only adorns it: "💰 54 gp", out of a chat, and "GP: __54__", where a line was printed to write on. A sign
  * between facts parts them, such as "HP 38 ❖ AC 18".
@@ -54,6 +63,8 @@ export const unadorned = (text: string) =>
     .replaceAll(/(?<=\d)¢(?:cp)?/g, ' cp')
     .replaceAll(/^[^\S\n]*[\u25A0-\u27BF]\uFE0F? /gm, '')
     .replaceAll(/ [\u25A0-\u27BF]\uFE0F? /g, ' | ')
+    .replaceAll(betweenFacts, ' | ')
+    .replaceAll(numbersFirst, (line) => line.replaceAll(/(\d+) ?([a-z]+)/gi, '$2 $1'))
     .replaceAll(/\p{Extended_Pictographic}\uFE0F?[^\S\n]?|(?<!_)_+(?=[^\s_])|(?<=[^\s_])_+/gu, '')
 
 /** "Armor Class (AC): 12". */
@@ -126,6 +137,10 @@ const slotsBeside =
 const endings: Partial<Record<string, string>> = { 1: 'st', 2: 'nd', 3: 'rd' }
 const ordinal = (level: string) => level + (endings[level] ?? 'th')
 
+/** "HP 27 out of 31", "HP: 27 (31 max)". */
+const leftOf =
+  /(?<=\b(?:hp|hit points)[^\S\n]?:?[^\S\n]?\d{1,4})[^\S\n]?(?:(?:out )?of|von|sur|de|\(max\b\.?|\((?=\d+ max\b))[^\S\n]?(\d{1,4})(?: max\.?)?\)?/gi
+
 /** A table's rows as lines that tell by themselves what they count. */
 const withoutTables = (text: string) =>
   text
@@ -149,6 +164,7 @@ export const withPlainLabels = (text: string) =>
     .replaceAll(labelTwice, '$1')
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')
+    .replaceAll(leftOf, '/$1')
     // "STR 8 [-1]"
     .replaceAll(/\[([+-]\d+)\]/g, '($1)')
     .replaceAll(goodsTitle, 'Equipment:')

@@ -96,7 +96,15 @@ function typedParts(chance: Chance): Cells[][] {
   )
   const abilities = oneOf(
     names.map((name, at) => fact(name, written[at] ?? '')),
-    [[names.map((name, at) => `${name} ${written[at]}`).join(chance.pick([' ', ', ', ' | ', '  ', ' / ']))]],
+    [
+      [
+        names
+          .map((name, at) => `${name} ${written[at]}`)
+          .join(chance.pick([' ', ', ', ' | ', '  ', ' / ', ' ~ ', ' - ', '. '])),
+      ],
+    ],
+    [[names.map((name, at) => `${name}=${values[at]}`).join(' ')]],
+    [[names.map((name, at) => `${values[at]} ${name}`).join(', ')]],
     [[names.map((name, at) => `${name}: ${written[at]}`).join(chance.pick([' ', ', ', ' | ', '  ']))]],
     [names, written],
     [written, names],
@@ -107,6 +115,8 @@ function typedParts(chance: Chance): Cells[][] {
   const body = oneOf(
     [['AC 14 | HP 31 | Speed 30 ft']],
     [['AC 14, HP 31, Speed 30 ft']],
+    [['AC 14 ~ HP 27 out of 31 ~ Speed 30 ft']],
+    [['HP: 27 (31 max)'], ['AC: 14. Speed 30 ft']],
     [['AC: 14   HP: 31/31   Speed: 30 ft.']],
     [['HP 27/31, AC 14, Initiative +3, Speed 30']],
     [['- **AC:** 14'], ['- **HP:** 31'], ['- **Speed:** 30 ft']],
@@ -129,6 +139,7 @@ function typedParts(chance: Chance): Cells[][] {
   const coins = oneOf(
     [['45 gp, 12 sp, 3 cp']],
     [['45gp 12sp 3cp']],
+    [['Money: 45 gp, 12 sp, 3 cp (Bo has the rest)']],
     [fact('Money', '45 gp, 12 sp, 3 cp')],
     [fact('Gold', '45 gp, 12 sp, 3 cp')],
     [fact('Coins', '45gp 12sp 3cp')],
@@ -259,6 +270,7 @@ CON 14
 SAG 18 (+4)
 CHA 12
 Bonus de maîtrise : +4
+PV : 39 sur 45
 Dés de vie : 9d8
 Jets de sauvegarde : Sagesse +8, Charisme +5
 Compétences : Médecine +8, Discrétion (DEX) +2
@@ -270,6 +282,7 @@ KON 14
 WEI 18 (+4)
 CHA 12
 Übungsbonus: +4
+Trefferpunkte: 39 von 45
 Trefferwürfel: 9W8
 Rettungswürfe: Weisheit +8, Charisma +5
 Fertigkeiten: Heilkunde +8, Heimlichkeit +2
@@ -281,6 +294,7 @@ CON 14
 SAB 18 (+4)
 CAR 12
 Bonificador de competencia: +4
+PG: 39 de 45
 Dados de golpe: 9d8
 Tiradas de salvación: Sabiduría +8, Carisma +5
 Habilidades: Medicina +8, Sigilo +2
@@ -290,6 +304,8 @@ Nivel 1 (4 espacios): Bendición, Santuario`,
   const { spells, ...read } = sheetFromReading(sheetFieldsFromText(englishLabels(sheet)(sheet)))
   expect(read).toMatchObject({
     proficiency: 4,
+    hp: 39,
+    maxHp: 45,
     hitDice: '9d8',
     saves: { wis: { extra: 4 }, cha: { extra: 4 } },
     skills: { Medicine: { extra: 4 }, Stealth: { extra: 2 } },
