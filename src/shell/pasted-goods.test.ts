@@ -212,6 +212,8 @@ test.each([
     ['Pike | 15 gp | ', 'Dagger | 2 gp | ', 'Elixir (heals 2d4) | 50 gp | '],
   ],
   ['d4\tItem\n1\tPike\n2\tRope\n3\tTent\n4\tAwl', ['Pike', 'Rope', 'Tent', 'Awl'].map((name) => `${name} |  | `)],
+  ['Ihr findet 12 GM, einen Rubin (50 GM) und 2 Pfeile', ['12 gp |  | ', 'einen Rubin | 50 gp | ', 'Pfeile |  | 2']],
+  ['dos pociones de vida a 50 po\nMula 8 to 10 po', ['pociones de vida | 50 gp | 2', 'Mula 8 to 10 gp |  | ']],
   ['Item\tPrice per pc\nRope\t5', ['Rope | 5 | ']],
   ['Wine, common, 2 sp\nWine, fine, 10 gp', ['Wine, common | 2 sp | ', 'Wine, fine | 10 gp | ']],
   [

@@ -39,10 +39,10 @@ const inStock =
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp"; but no thousands. */
 const sign = String.raw`(?:\s+[-–—|/~=][-–—|/~=> ]*|\s*(?:[:=@;([→…]|,(?!(?<=\d,)\d)|(?:\s?\.){2,}))`
 /** Without a sign, a "Pouch of 20 gp" is a pouch. */
-const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-]|\s+(?:and|&|\+))?|\dd\d+(?:\s?[x×*])?|\b(?:of|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
+const noSign = String.raw`(?<!\d\s*${coin}(?:\s*[–—-]|\s+(?:and|&|\+))?|\dd\d+(?:\s?[x×*])?|\b(?:of|to|with|for|about|hold(?:s|ing)|contain(?:s|ing)|has|have|find|von|mit|für|über|etwa|enthält|de|avec|pour|contient|con|contiene|com|contém|zawiera))(?=\s)`
 
 /** What leads on to a price. */
-const worth = String.raw`(?:(?:[x×]|at|each|je|à|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
+const worth = String.raw`(?:(?:[x×]|at|each|je|à|a|ca\.|circa|costs?|worth|value:?|valued at|valant|d['’]une valeur de|(?:im )?wert(?: von)?(?: je)?|(?:por|de|con|com|no) valor de|o wartości|wart[aey]?)\s+)?`
 
 const part = (...patterns: string[]) => new RegExp(patterns.join(''), 'iu')
 const countBefore = part(
@@ -51,7 +51,7 @@ const countBefore = part(
 )
 /** "Two silver rings", "drei Fackeln"; but a "ten foot pole" and a "two person tent" are one. */
 const wordBefore = new RegExp(
-  String.raw`^(\p{L}{3,8}) (?!${measure})(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with) | ?\(|$))` +
+  String.raw`^(\p{L}{3,8}) (?!${measure})(?:(?=[\p{Ll}\d][^,(]*s(?: (?:for|from|in|of|with|de) | ?\(|$))` +
     String.raw`|(?<=^(?:[Zz]wei|[Dd]rei|[Vv]ier|[Ff]ünf|[Ss]echs|[Ss]ieben|[Aa]cht|[Nn]eun|[Zz]ehn|[Dd]wie|[Tt]rzy|[Cc]ztery|[Pp]ięć) ))`,
   'u',
 )
@@ -98,7 +98,7 @@ const kindOfTreasure =
 const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
 /** "120 gp, 45 sp, 2 potions and a ring": what the party found begins with its coins. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?):?)\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis):?)\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
 )
 /** Commas part what lies beside coins, but not in brackets, nor before a price. */
 const besideCoins = part(

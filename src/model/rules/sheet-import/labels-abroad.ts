@@ -1,4 +1,4 @@
-/** What sheets and statblocks in German, French, Spanish, Portuguese and Polish call what ours have, and the classes that rules go by. */
+/** What sheets and statblocks in German, French, Spanish, Portuguese and Polish call what ours have. */
 const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
   [
     'Name',
@@ -48,7 +48,7 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
   [
     'Equipment',
     'Ausrüstung|Inventar',
-    'Équipement|Inventaire',
+    'Équipement|Inventaire|Matériel',
     'Equipo|Inventario',
     'Equipamento|Inventário',
     'Ekwipunek|Wyposażenie',
@@ -102,6 +102,10 @@ const labels: readonly (readonly [ours: string, ...theirs: string[]])[] = [
     'Towarzysz(?:ka)?|Chowaniec|Wierzchowiec',
   ],
   ['Age', 'Alter', 'Âge', 'Edad', 'Idade', 'Wiek'],
+]
+
+/** The classes that rules go by. */
+const classes: typeof labels = [
   ['Barbarian', 'Barbar(?:in)?', 'Barbare', 'Bárbar[oa]', 'Bárbar[oa]', 'Barbarzyńca'],
   ['Bard', 'Bard(?:e|in)', 'Barde', 'Bard[oa]', 'Bard[oa]', 'Bardka'],
   ['Cleric', 'Kleriker(?:in)?', 'Clerc|Prêtre', 'Clérig[oa]', 'Clérig[oa]', 'Kleryk|Kapłan(?:ka)?'],
@@ -154,10 +158,21 @@ const labelOf = (names: string) =>
     'gimu',
   )
 
+/** In a title, a class stands anywhere before its level: "Rôdeuse elfe de niveau 4". */
+const classOf = (names: string) =>
+  new RegExp(
+    String.raw`${labelOf(names).source}|(?<!\p{L})(?:${names})(?!\p{L})(?=[^\n\d:]{0,25}\d{1,2}(?!\d)[^\n\d]{0,20}$)`,
+    'gimu',
+  )
+
 const skillOf = (names: string) =>
   new RegExp(String.raw`(?<!\p{L})(?:${names})(?:[^\S\n]*\([^()\n]*\))?(?=[^\S\n]*:?[^\S\n]*[+-]\d)`, 'giu')
 
-const rows = [...labels.map((row) => [row, labelOf] as const), ...skills.map((row) => [row, skillOf] as const)]
+const rows = [
+  ...labels.map((row) => [row, labelOf] as const),
+  ...classes.map((row) => [row, classOf] as const),
+  ...skills.map((row) => [row, skillOf] as const),
+]
 
 /** Nobody else writes these; many an English form is filled in in another language. */
 const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equipment|speed)\b/i

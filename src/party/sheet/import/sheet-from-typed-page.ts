@@ -29,7 +29,8 @@ const labelled = new RegExp(`^(?:${labelPattern})(?:\\s*:|\\s+[+-]?\\d|$)`, 'i')
 /** "Half-elf ranger 4 (hunter), neutral". */
 const calling =
   /^([^\d:]*?),? ?\b((?:artificer|barbarian|bard|cleric|druid|fighter|monk|paladin|ranger|rogue|sorcerer|warlock|wizard)\b(?:\([^()]*\)|.)*?)(?: - |[,;|]| {2}|$)/is
-const levels = /\b(?:level|lvl\.?) +(\d{1,2})\b|\b(\d{1,2})(?:st|nd|rd|th)[ -]level\b/i
+const levels =
+  /\b(?:de )?(?:level|lvl\.?|stufe|niveau|nivel|nível|poziom) +(\d{1,2})\b|\b(\d{1,2})(?:st|nd|rd|th)[ -]level\b/i
 
 type Row = readonly PageLine[]
 

@@ -212,19 +212,20 @@ function typedParts(chance: Chance): Cells[][] {
   return chance.below(2) ? [who, ...all, equipment] : [who, equipment, ...all]
 }
 
-/** Name, class and level, abilities, armor class, hit points, equipment and money, with a fighter, gold and a companion. */
+/** Name, class and level, abilities, armor class, hit points, equipment and money, with a fighter, gold, a companion and a level. */
 const abroad = [
-  'Name|Klasse|Stärke,Geschicklichkeit,Konstitution,Intelligenz,Weisheit,Charisma|STÄ,GES,KON,INT,WEI,CHA|Rüstungsklasse|Trefferpunkte|Ausrüstung|Geld|Kämpferin|GM|Tiergefährte',
-  'Nom|Classe|Force,Dextérité,Constitution,Intelligence,Sagesse,Charisme|FOR,DEX,CON,INT,SAG,CHA|Classe d’armure|Points de vie|Équipement|Argent|Guerrière|po|Compagnon animal',
-  'Nombre|Clase|Fuerza,Destreza,Constitución,Inteligencia,Sabiduría,Carisma|FUE,DES,CON,INT,SAB,CAR|CA|PG|Equipo|Dinero|Guerrera|po|Compañero animal',
-  'Nome|Classe|Força,Destreza,Constituição,Inteligência,Sabedoria,Carisma|FOR,DES,CON,INT,SAB,CAR|Classe de Armadura|Pontos de Vida|Equipamento|Dinheiro|Guerreira|PO|Companheiro animal',
-  'Imię|Klasa|Siła,Zręczność,Kondycja,Inteligencja,Mądrość,Charyzma|SIŁ,ZRĘ,KON,INT,MĄD,CHA|KP|PW|Ekwipunek|Pieniądze|Wojowniczka|sz|Towarzysz',
+  'Name|Klasse|Stärke,Geschicklichkeit,Konstitution,Intelligenz,Weisheit,Charisma|STÄ,GES,KON,INT,WEI,CHA|Rüstungsklasse|Trefferpunkte|Ausrüstung|Geld|Kämpferin|GM|Tiergefährte|Stufe',
+  'Nom|Classe|Force,Dextérité,Constitution,Intelligence,Sagesse,Charisme|FOR,DEX,CON,INT,SAG,CHA|Classe d’armure|Points de vie|Équipement|Argent|Guerrière|po|Compagnon animal|de niveau',
+  'Nombre|Clase|Fuerza,Destreza,Constitución,Inteligencia,Sabiduría,Carisma|FUE,DES,CON,INT,SAB,CAR|CA|PG|Equipo|Dinero|Guerrera|po|Compañero animal|nivel',
+  'Nome|Classe|Força,Destreza,Constituição,Inteligência,Sabedoria,Carisma|FOR,DES,CON,INT,SAB,CAR|Classe de Armadura|Pontos de Vida|Equipamento|Dinheiro|Guerreira|PO|Companheiro animal|nível',
+  'Imię|Klasa|Siła,Zręczność,Kondycja,Inteligencja,Mądrość,Charyzma|SIŁ,ZRĘ,KON,INT,MĄD,CHA|KP|PW|Ekwipunek|Pieniądze|Wojowniczka|sz|Towarzysz|poziom',
 ].map((labels) => labels.split('|'))
 
 test('a sheet in another language is read by its own labels', () => {
   const chance = new Chance(7)
   for (let round = 0; round < 500; round++) {
-    const [name, title, long = '', short = '', ac, hp, gear, money, fighter, gold, wolf] = chance.pick(abroad) ?? []
+    const [name, title, long = '', short = '', ac, hp, gear, money, fighter, gold, wolf, level] =
+      chance.pick(abroad) ?? []
     const names = chance.pick([long, short]).split(',')
     const values = Object.values(scores)
     const sign = chance.pick([': ', ' : ', ':\t', ' - '])
@@ -235,8 +236,10 @@ test('a sheet in another language is read by its own labels', () => {
       [names.join('\t'), values.join('\t')],
     ])
     const lines = [
-      `${name}${sign}Ana Flint`,
-      `${title}${sign}${fighter} 4`,
+      ...chance.pick([
+        [`${name}${sign}Ana Flint`, `${title}${sign}${fighter} 4`],
+        ['Ana Flint', `${fighter} ${level} 4`],
+      ]),
       ...abilities,
       ...chance.pick([[`${ac}${sign}14`, `${hp}${sign}31`], [`${ac} 14 | ${hp} 31`]]),
       `${gear}${sign}Rope, Torch x5, Potion of healing (2), Grappling hook`,
