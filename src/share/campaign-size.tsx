@@ -36,7 +36,7 @@ const areas: readonly Area[] = [
   { title: 'Factions', stores: ['journal.factions'], href: '/features/factions' },
   { title: 'Trade', stores: ['journal.tradeEconomy', 'journal.nextSeason', 'journal.pastSeasons'] },
   { title: 'Work at properties and ships', stores: ['journal.propertyOperations', 'journal.fleet'] },
-  { title: 'Books', stores: ['journal.resourceLibrary'], href: '/library' },
+  { title: 'Books', stores: ['journal.resourceLibrary'], href: '/library#resource-packs' },
   { title: 'Handouts', stores: ['handouts'], href: '/library#handouts' },
   {
     title: 'Ledger, messages and history',

@@ -10,6 +10,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { AddToCatalog } from './add-to-catalog.tsx'
 import { PackEntries } from './pack-entries.tsx'
@@ -30,6 +31,7 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
   const pack = packs.find((candidate) => resourcePackIdentity(candidate) === chosen) ?? packs[0]
   if (!pack) return null
   const identity = resourcePackIdentity(pack)
+  const exportPack = () => downloadJson(`${pack.id}-${pack.revision}.json`, pack)
   const priceKey = ({ id }: ResourcePackEntry) => `${identity} ${id}`
   return (
     <>
@@ -44,9 +46,23 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
           disabled={form.isBusy}
           onChange={onChoose}
         />
-        <Button variant="secondary" onClick={() => void downloadJson(`${pack.id}-${pack.revision}.json`, pack)}>
+        <Button variant="secondary" onClick={() => void exportPack()}>
           Export resource pack
         </Button>
+        <RemoveButton
+          label="Remove resource pack"
+          title={`Remove “${pack.title} · ${pack.revision}”?`}
+          body="Its references leave the library. Places, catalog items and enemies that you made out of them stay."
+          alwaysAsks
+          copy={exportPack}
+          onRemove={() =>
+            void form.send(
+              () => ({ kind: 'resource-pack-remove', packId: pack.id, revision: pack.revision }),
+              undefined,
+              'Resource pack removed.',
+            )
+          }
+        />
         <AppLink href="/encounters" className="link">
           Use creatures in Encounters <span className="arrow">→</span>
         </AppLink>

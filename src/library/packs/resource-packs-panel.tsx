@@ -68,6 +68,7 @@ export function ResourcePacksPanel() {
           form={form}
           onEnd={(imported) => {
             edit.discard()
+            form.hush()
             if (imported) setChosen(resourcePackIdentity(imported))
           }}
         />

@@ -22,6 +22,15 @@ test('a pack is imported once, and never replaced', () => {
   expect(bring(once, resourcePack({ revision: '2' }), 'd').journal.resourceLibrary?.packs).toHaveLength(2)
 })
 
+test('an earlier revision goes, and only that', () => {
+  const both = bring(bring(campaign(), resourcePack()), resourcePack({ revision: '2' }), 'd')
+  const remove = { id: 'r', kind: 'resource-pack-remove' as const, packId: 'book', revision: '1' }
+  const after = applyCommand(both, dm, remove)
+  expect(after.journal.resourceLibrary?.packs).toMatchObject([{ revision: '2' }])
+  expect(applyCommand(after, dm, { ...remove, id: 's' })).toBe(after)
+  expect(() => applyCommand(both, player('ana'), remove)).toThrow('Only the DM')
+})
+
 test.each([
   [[orc, orc], 'Entry IDs must be unique within the pack.'],
   [[{ ...orc, relatedIds: ['orc'] }], 'Orc: related references must name other entries in this pack.'],

@@ -101,6 +101,7 @@ export const randomPlaceCommands = [
     before: resourceLibraryFingerprint(journal.resourceLibrary),
     pack: resourcePack({ revision: String(chance.below(9)) }),
   }),
+  (_table, chance) => ({ kind: 'resource-pack-remove', packId: 'book', revision: String(chance.below(9)) }),
 ] as const satisfies readonly CommandMaker[]
 
 /** A book with one entry. */

@@ -20,3 +20,21 @@ export const resourcePackImport = defineCommand({
     return resourceLibraryFingerprint(library)
   },
 })
+
+/** The DM makes room: an earlier revision, or a book that nobody needs any more. What was made out of it stays. */
+export const resourcePackRemove = defineCommand({
+  kind: 'resource-pack-remove',
+  schema: z.strictObject({ packId: z.string().max(120), revision: z.string().max(64) }),
+  describe: () => 'Remove a resource pack',
+  run(context, { packId, revision }) {
+    context.assertDm()
+    const packs = context.before.journal.resourceLibrary?.packs ?? []
+    const removed = packs.find((pack) => pack.id === packId && pack.revision === revision)
+    if (!removed) return nothingChanged
+    context.draft.journal.resourceLibrary = { packs: packs.filter((pack) => pack !== removed) }
+    return context.writeEvent({
+      summary: `Resource pack removed: ${removed.title} · ${removed.revision}`,
+      dmOnly: true,
+    })
+  },
+})
