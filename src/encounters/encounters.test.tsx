@@ -319,6 +319,23 @@ test('hit points that are typed first are the maximum as well, but for whoever i
   screen.getByText('Enter at most 10.')
 })
 
+test('a fight that was begun on paper has wounded foes: what they have left is typed before their maximum', async () => {
+  await open([{ combatants: goblins(1) }])
+  const [hp, most] = await Promise.all(
+    ['HP', 'Max HP'].map((name) => screen.findByRole<HTMLInputElement>('textbox', { name })),
+  )
+  const write = async (field: HTMLInputElement | undefined, text: string) => {
+    await userEvent.clear(field as HTMLInputElement)
+    await userEvent.type(field as HTMLInputElement, text)
+  }
+  await write(hp, '71')
+  await write(most, '97')
+  expect(hp?.value).toBe('71')
+  await write(hp, '97')
+  await write(most, '120')
+  expect(hp?.value).toBe('120')
+})
+
 test('one foe after the other is written down by a few keys each', async () => {
   await open([{ combatants: goblins(3) }])
   await press('Add combatant')

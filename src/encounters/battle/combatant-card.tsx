@@ -122,7 +122,11 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             min={1}
             max={mostHp}
             value={maxHp}
-            onFocus={() => full.onFocus(hp, maxHp)}
+            onFocus={() => {
+              // Those that were typed just before are what a wounded one has left.
+              full.onFocus(hp, wholeAt ?? maxHp)
+              setWholeAt(undefined)
+            }}
             onChange={(value) => edit((now) => ({ maxHp: value, hp: full.follow(now.hp, now.maxHp, value) }))}
           />
         </FormEntry>
