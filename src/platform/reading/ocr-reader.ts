@@ -4,6 +4,7 @@ import { refusePicture } from '../picture-file.ts'
 import { eraseRules } from './erase-rules.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 import { median, type PageLine, textItemsToBoxes } from './page-lines.ts'
+import { printDark } from './print-dark.ts'
 
 export interface OcrResult {
   /** As the engine gives it, line by line. */
@@ -91,7 +92,7 @@ export async function createOcrReader(
   return {
     read: async (picture, page = 1) => {
       must(!isSpent, 'Text recognition has ended. Choose the file again.')
-      if (hasLists) clearTables(picture)
+      if (hasLists) clearPage(picture)
       const { data } = await inTime(worker.recognize(picture, {}, { text: true, blocks: true }))
       const read = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
       const lines = hasLists ? read.map(withListMark) : read
@@ -122,10 +123,11 @@ function withListMark(line: Line): Line {
   return text === line.text ? line : { ...line, text, words }
 }
 
-function clearTables(picture: HTMLCanvasElement): void {
+function clearPage(picture: HTMLCanvasElement): void {
   const drawing = picture.getContext('2d')
   const image = drawing?.getImageData(0, 0, picture.width, picture.height)
   if (!drawing || !image) return
+  printDark(image)
   eraseRules(image)
   drawing.putImageData(image, 0, 0)
 }
