@@ -904,6 +904,12 @@ describe('a page that was typed', () => {
     ])
   })
 
+  test('may have two facts in a row of a spreadsheet, with a column between them', () => {
+    const rows = [across('Speed', '25 ft', 'Proficiency', '+3'), across('STR', '8', 'DEX', '16', 'CON', '14')]
+    const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], ...rows))
+    expect(reading).toMatchObject({ speed: '25 ft', proficiency: '+3' })
+  })
+
   test('may part thousands by a space', () => {
     const reading = sheetFromTypedPage(page([[60, 'Name: Ana']], [[60, 'Class: Wizard 5']], across('Gold', '1 200 gp')))
     expect(reading).toMatchObject({ coins: { gp: 1200 } })
@@ -1243,6 +1249,7 @@ STR 16 DEX 12 CON 14 INT 13 WIS 10 CHA 8
 Attacks
 Longsword +5 1d8+3 slashing
 Equipment: chain mail, longsword, shield, explorer's pack, rope, ten torches
+money 96gp 12sp
 Second Wind
 Spells
 Cantrips: Light, Mage Hand, Prestidigitation, Minor Illusion

@@ -175,6 +175,9 @@ function valueBeside(text: string, label: string): string | undefined {
   return found?.[1]?.endsWith('\n') && value && isSheetLabel(value) ? undefined : value
 }
 
+/** "money 96gp 12sp", without a colon. */
+const purseLine = /^\s*(?:coins?|money|gold|purse|wallet)\s+\d/i
+
 const heading = new RegExp(`^${blanks}(${longTexts}|spellcasting)${blanks}(?::(.*))?$`, 'i')
 
 /**
@@ -190,7 +193,8 @@ function sectionsIn(text: string): Map<string, string[]> {
     const beside = told?.trim()
     const isCantrips = (next: string) => /^spell/i.test(title) && /^\s*cantrips\b/i.test(next)
     const goesOn = (next: string, before = '') =>
-      (!isSheetLabel(next) || isCantrips(next)) && (!beside || (isWrapped(before) && !isFact(next)))
+      (!isSheetLabel(next) || isCantrips(next)) &&
+      (!beside || (isWrapped(before) && !isFact(next) && !purseLine.test(next)))
     let end = start + 1
     while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
     const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')
