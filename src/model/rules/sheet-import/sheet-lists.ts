@@ -280,10 +280,13 @@ function readSpellSlots({ other, spells, attacks, features, equipment }: SheetRe
   return [...found.values()].filter(({ max }) => max > 0).toSorted((a, b) => a.level - b.level)
 }
 
-/** "Wild Shape (2/2)", "Bardic Inspiration (d8): 4/4, long rest" or "Ki points 8 per short rest", on a line of its own. */
+/**
+ * "Wild Shape (2/2)", "Lay on Hands 22/35", "Bardic Inspiration (d8): 4/4, long rest" or "Ki points 8 per short rest", on a
+ * line of its own.
+ */
 function looseResources(line: string): string[] {
   const [, name, now, most = '', rest = ''] =
-    /^(?!.*\bslots?:)(?:resources: )?([^:()\d]*[^:()\d\s])\s*(?:\(d\d+\)\s*)?(?:[:(]|(?=\d.* rest\b))\s*(\d+) ?(\/ ?\d+)?(?: uses?)?(?:[\s,;(/-]*(?:(?:per|every) )?((?:short|long)(?: or long)?[ -]rest))?\)*$/i.exec(
+    /^(?!.*\bslots?:)(?:resources: )?([^:()\d]*[^:()\d\s])\s*(?:\(d\d+\)\s*)?(?:[:(]|(?=\d+ ?\/ ?\d+$|\d.* rest\b))\s*(\d+) ?(\/ ?\d+)?(?: uses?)?(?:[\s,;(/-]*(?:(?:per|every) )?((?:short|long)(?: or long)?[ -]rest))?\)*$/i.exec(
       line,
     ) ?? []
   return name && (most || rest) ? [`${name} (${now}${most}${rest && `, ${rest}`})`] : []

@@ -1315,6 +1315,7 @@ test.each([
   ['Features\nRage (2/3)\nBrave (until your next long rest)', ['Rage 2/3 manual']],
   ['Features\nRage (3/long rest)\nSecond Wind (1 use per short rest)', ['Rage 3/3 long', 'Second Wind 1/1 short']],
   ['Wild Shape (1/2, short or long rest)', ['Wild Shape 1/2 short']],
+  ['Lay on Hands 22/35\nAura of Protection\nKi 0 / 7', ['Lay on Hands 22/35 manual', 'Ki 0/7 manual']],
   [
     'Bardic Inspiration (d8): 3/4, long rest\nKi points: 8 (short rest)\nChannel Divinity: 1/short rest\nLuck 2/3 - long rest',
     ['Bardic Inspiration 3/4 long', 'Ki points 8/8 short', 'Channel Divinity 1/1 short', 'Luck 2/3 long'],
