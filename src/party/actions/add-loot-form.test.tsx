@@ -161,6 +161,24 @@ test('a list that is pasted again waits once, and what somebody has already is t
   expect([field('Holding name').value, field('Holding value').value]).toEqual(['Tent', '2 gp'])
 })
 
+test('a pasted hoard need not say what the rules know, and what stays without a value is asked for', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('3x Potion of Greater Healing\nWand of Magic Missiles\nPortrait of Lady Venn\nGold: 2,340')
+  await waitFor(() => expect(field('Holding value').value).toBe('200 gp'))
+  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await screen.findByText(/^Enter a name/)
+  expect(field('Holding name').value).toBe('Portrait of Lady Venn')
+  expect(added().map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual(
+    expect.arrayContaining([
+      ['Potion of Greater Healing', 3, 20_000],
+      ['Wand of Magic Missiles', 1, 40_000],
+    ]),
+  )
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  await screen.findByText(/^Is it money/)
+  expect(screen.queryByText(/^Enter a name/)).toBeNull()
+})
+
 test('all of a pasted hoard is added, after the question whether some of it is money', async () => {
   await user.click(field('Holding name'))
   await user.paste('Ruby\t50 gp\n12 gp\t\nDagger\t2 gp')

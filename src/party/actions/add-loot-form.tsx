@@ -12,6 +12,7 @@ import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-deta
 import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -62,6 +63,18 @@ const pasted = ({ name, price, quantity, notes = '', category = '' }: PastedGood
   notes,
   category,
 })
+
+/** Lists of treasure seldom say what a potion or a wand is worth: the rules do. */
+async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods> {
+  const valuer = await loadItemValuer()
+  return (good) => {
+    const { name, price, quantity, notes = '' } = good
+    const lot = { name, quantity: Number(quantity) || 1, weight: 0, equipped: false, notes }
+    const [line] = price ? [] : valuer([lot], '2014').equipment
+    if (!line?.unitCopper || line.name !== name) return good
+    return { ...good, price: formatCopper(line.unitCopper), notes: line.notes }
+  }
+}
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm(props: LinkedActionProps) {
@@ -145,6 +158,7 @@ export function AddLootForm(props: LinkedActionProps) {
       return
     }
     setRefused(false)
+    setError('')
     // A hasty second press must not answer the question.
     if (!isItem) return isDoubted ? addCoins() : onePress(async () => setDoubted(name))
     const made = kind === 'item' ? shown : {}
@@ -159,6 +173,12 @@ export function AddLootForm(props: LinkedActionProps) {
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
       follow()
     }, 'Could not add loot. Your draft has been kept.')
+  }
+  /** Without the price list, each of them is asked for. */
+  const fillValues = async () => {
+    const valued = await valueByRules().catch(() => undefined)
+    if (!valued) return
+    edit.setDraft((now) => ({ ...now, ...pasted(valued({ ...now, price: now.value })), next: now.next.map(valued) }))
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
     const { requiresAttunement: _, ...others } = details
@@ -242,7 +262,9 @@ export function AddLootForm(props: LinkedActionProps) {
           const [first, ...next] = pastedQueue(event, inFields, draft.next)
           // Some write all of it into the notes, and cut the name out of them.
           const typed = draft.next.length === 0 && { notes: draft.notes, category: draft.category }
-          if (first) change({ ...pasted({ ...typed, ...first }), next })
+          if (!first) return
+          change({ ...pasted({ ...typed, ...first }), next })
+          if ([first, ...next].some(({ price }) => !price)) void fillValues()
         }}
       />
       <PastedWaiting

@@ -104,6 +104,8 @@ const coinsBefore = part(
 const besideCoins = part(
   String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s))(?!${worth}${price}|[^(]*\))`,
 )
+/** "Gold: 2,340", "SP - 118": how many coins there are. */
+const coinsTold = part(String.raw`^(${metal}|[pgesc]p)\s*[:=–—-]\s*(\d[\d.,'’]*)$`)
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
@@ -158,6 +160,7 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
     .replace(/\((each|ea\.?)\)/i, '$1')
     .replace(sumBehind, '$1')
     .trim()
+    .replace(coinsTold, '$2 $1')
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
   const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
   const told = { quantity: '', weight: '', price: '' }
