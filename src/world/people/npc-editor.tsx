@@ -53,7 +53,8 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       id: randomId(),
       name: '',
       description: '',
-      locationId: market.currentLocationId ?? '',
+      // Those of one place are often written down one after the other.
+      locationId: market.currentLocationId ?? readWorld(table.journal.world).npcs.at(-1)?.locationId ?? '',
       visible: true,
       barterAllowed: false,
       controllerPurseId: null,

@@ -51,6 +51,8 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
   const { draft, change, changeStats } = edit
   const { stats } = draft
   const lacksPorts = useLedgerValue(({ journal }) => readMarket(journal.market).locations.length === 0)
+  // Nothing of it could be saved, and the way to a port would throw it away.
+  if (lacksPorts && !before) return <PortsToCome />
   return (
     <div className="work-wide yard-terms">
       <PropertyCommandForm
@@ -63,7 +65,6 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           These editable starting values are examples. Review your campaign’s vehicle rules and prices before use. Set
           the property’s location first.
         </p>
-        {lacksPorts && <PortsToCome />}
         {names.map(([field, label]) => (
           <TextField
             key={field}

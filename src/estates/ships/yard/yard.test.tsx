@@ -8,6 +8,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
+import { campaign } from '#model/testing/campaign.ts'
 import { fleetOf, gull, gullOf, harbour } from '#model/testing/ship.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -38,17 +39,28 @@ function Yard({ id }: { id: string }) {
   )
 }
 
-async function open(id: string, vessel: Partial<Vessel> = {}) {
+async function show(id: string, shown: CampaignTable) {
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => harbour({ vessel }))
+  await changeCampaign(() => shown)
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <Yard id={id} /> })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+async function open(id: string, vessel: Partial<Vessel> = {}) {
+  await show(id, harbour({ vessel }))
   const form = await screen.findByRole('form', { name: 'Review ship settings' })
   return { form: within(form), save: () => user.click(within(form).getByRole('button', { name: 'Save' })) }
 }
 
 const fill = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } })
+
+test('where there is no port yet, the way to one stands in place of a form that nobody could save', async () => {
+  const { holdings, purses } = harbour()
+  await show('mill', campaign({ holdings: holdings.filter(({ id }) => id === 'mill'), purses }))
+  await screen.findByRole('link', { name: /^town or area/ })
+  expect(screen.queryByRole('form', { name: 'Review ship settings' })).toBeNull()
+})
 
 test('the mill becomes a ship with costs of its own, and nobody writes JSON', async () => {
   const { form, save } = await open('mill')
