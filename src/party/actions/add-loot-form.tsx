@@ -69,7 +69,7 @@ async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods> {
   const valuer = await loadItemValuer()
   return (good) => {
     const { name, price, quantity, notes = '' } = good
-    const lot = { name, quantity: Number(quantity) || 1, weight: 0, equipped: false, notes }
+    const lot = { name, quantity: readNumber(quantity).number ?? 1, weight: 0, equipped: false, notes }
     const [line] = price ? [] : valuer([lot], '2014').equipment
     if (!line?.unitCopper || line.name !== name) return good
     return { ...good, price: formatCopper(line.unitCopper), notes: line.notes }
