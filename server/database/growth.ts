@@ -107,6 +107,7 @@ export const growth = {
   },
   mapAssetPart: 'a file has as many as it was announced with',
   mapPing: 'a few for each seat, and for seconds',
+  readMarks: 'one for each seat, of limited length',
   endedSession: 'a campaign has a limit for them: rooms/store/ended-sessions.ts',
   rollCount: single,
   characterRoll: { newest: 500_000, by: 'seq' },

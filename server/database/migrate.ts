@@ -12,6 +12,7 @@ import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
 import * as mapPings from './migrations/map-pings.ts'
+import * as readMarks from './migrations/read-marks.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
 import * as accountCopies from './migrations/account-copies.ts'
@@ -48,6 +49,7 @@ const migrations: Record<string, Migration> = {
   '019-closed-bytes': closedBytes,
   '020-interrupted-turns': interruptedTurns,
   '021-hidden-fights': hiddenFights,
+  '022-read-marks': readMarks,
 }
 
 /** Brings the database up to date before the server answers anybody. */

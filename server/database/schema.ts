@@ -150,6 +150,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   mapAssetPart: { code: string; assetId: string; place: number; text: string }
   /** What people point at on the maps of a shared campaign, as JSON. */
   mapPing: { code: string; id: string; seatId: string; expiresAt: number; ping: string }
+  /** How far a seat has read the chat, as JSON. */
+  readMarks: { seatId: string; code: string; marks: string }
   /** The ended sessions of a shared campaign, each a whole campaign as text, by the SHA-256 of that. */
   endedSession: {
     code: string

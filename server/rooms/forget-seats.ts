@@ -66,6 +66,7 @@ export async function deleteForgottenSeat(db: Kysely<Schema>): Promise<boolean> 
   if (commandIds.length + batchIds.length > 0) return true
   await db.deleteFrom('seatDraft').where('seatId', '=', seatId).execute()
   await db.deleteFrom('unsentTurn').where('seatId', '=', seatId).execute()
+  await db.deleteFrom('readMarks').where('seatId', '=', seatId).execute()
   await db.deleteFrom('seat').where('id', '=', seatId).execute()
   return true
 }

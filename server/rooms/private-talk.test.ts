@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import type { ReadMarks } from '#contract/rooms/read-marks.ts'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { dm as localDm, purse } from '#model/testing/campaign.ts'
@@ -389,3 +390,15 @@ test.each([true, false])(
     expect(await privately(next)).toEqual(['Half a year.'])
   },
 )
+
+test('each device of a seat hears how far the others have read, and nobody else does', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana')
+  const share = (seat: TestSeat, marks: ReadMarks) => server.call('shareCloudReadMarks', { ...seat, marks })
+  await share(ana, { party: { at: 7, ids: ['a'] }, dm: { at: 3, ids: ['c'] } })
+  const both = { party: { at: 7, ids: ['a', 'b'] }, dm: { at: 9, ids: ['d'] } }
+  expect(await share(ana, { party: { at: 7, ids: ['b'] }, dm: { at: 9, ids: ['d'] } })).toEqual(both)
+  expect(await share(ana, { dm: { at: 2, ids: ['old'] } })).toEqual(both)
+  expect(await share(dm, {})).toEqual({})
+})

@@ -21,6 +21,7 @@ import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
 import { giveUpSessions, receiveSession } from './receive-session.ts'
+import { shareReadMarks } from './read-marks.ts'
 import { readNewRolls } from './roll-log.ts'
 import { readRoomSize } from './room-size.ts'
 import type { RoomService } from './room-service.ts'
@@ -84,5 +85,6 @@ export function roomOperations(
     readMapCombatOrder: (input, _, service) => readMapCombatOrder(service, input),
     readMapCombatPresentation: (input, _, service) => readMapCombatPresentation(service, input),
     requestCloudMapSignals: (input, _, service) => answerMapSignals(service, input),
+    shareCloudReadMarks: (input, _, service) => shareReadMarks(service, input),
   }
 }

@@ -4,6 +4,7 @@ import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barte
 import type { MapSignals } from './maps/map-ping.ts'
 import { type Open5eResults, open5eQuerySchema } from './open-rules/open5e-search.ts'
 import { type Operations, reads, takes } from './operation.ts'
+import type { ReadMarks } from './rooms/read-marks.ts'
 import type {
   CreatedRoom,
   EncountersAnswer,
@@ -59,6 +60,8 @@ export const serverFunctions = {
   /** What an NPC would make of an offer, as far as players may know. */
   quoteCloudNpcBarter: takes(roomInputs.npcOffer).answers<PlayerBarterQuote>(),
   requestCloudMapSignals: takes(roomInputs.mapSignals).answers<MapSignals>(),
+  /** How far the seat has read the chat on all of its devices. */
+  shareCloudReadMarks: takes(roomInputs.readMarks, 100_000).answers<ReadMarks>(),
   searchOpen5e: reads(open5eQuerySchema).answers<Open5eResults>(),
   /** The same for a seat, as far as its DM lets it. */
   searchScopedOpen5e: takes(roomInputs.rulesSearch).answers<Open5eResults>(),

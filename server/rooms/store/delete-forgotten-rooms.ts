@@ -24,6 +24,7 @@ const leftovers = [
   { table: 'encounter', key: 'id', owner: 'code', most: 10 },
   { table: 'rollCount', key: 'code', owner: 'code', most: 1 },
   { table: 'seatDraft', key: 'seatId', owner: 'code', most: 1000 },
+  { table: 'readMarks', key: 'seatId', owner: 'code', most: 1000 },
   { table: 'unsentTurn', key: 'id', owner: 'seatId', most: 1000 },
   { table: 'seat', key: 'id', owner: 'code', most: 1000 },
 ] as const

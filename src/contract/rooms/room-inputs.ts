@@ -135,6 +135,10 @@ export const roomInputs = {
   mapCombat: seat.extend({ mapId: id }),
   /** Asks for the pings on a map, and adds one. */
   mapSignals: seat.extend({ mapId: id, ping: sentPingSchema.optional() }),
+  /** How far the seat has read the chat on this device. */
+  readMarks: seat.extend({
+    marks: z.record(id, z.object({ at: z.number(), ids: z.array(id).max(1000).readonly() })).readonly(),
+  }),
   /** An offer to an NPC, as it lies on the table. */
   npcOffer: seat.extend({
     offer: z.object({ npcId: id, purseId: id, give: tradeSideSchema, ask: tradeSideSchema }),

@@ -376,6 +376,7 @@ const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-imag
   quoteCloudNpcBarter: ({ requestNpcBarterQuote }) =>
     requestNpcBarterQuote({ npcId: 'mira', purseId: 'ana', give: side, ask: side }),
   requestCloudMapSignals: ({ requestMapSignals }) => requestMapSignals('coast'),
+  shareCloudReadMarks: ({ shareReadMarks }) => shareReadMarks({}),
   '/api/room-image': ({ fetchRoomImage, roomCredentials }) =>
     fetchRoomImage(roomCredentials(), `/art/room-image-${'0'.repeat(64)}.webp`),
   // The last: evenings go by themselves while other rooms are opened, and one must be left.

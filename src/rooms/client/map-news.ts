@@ -1,14 +1,15 @@
 import type { MapSignals, SentPing } from '#contract/maps/map-ping.ts'
+import type { ReadMarks } from '#contract/rooms/read-marks.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { type MapCombatOrder, mapCombatOrderSchema } from '#model/records/world/map-combat.ts'
 import type { BarterOffer, PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { expectRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
-import { guardedCombatRead, guardedOfferQuote, guardedSignalsRead } from './ask-room.ts'
+import { guardedCombatRead, guardedMarksShare, guardedOfferQuote, guardedSignalsRead } from './ask-room.ts'
 
 /*
- * What changes too often for the campaign, or is no part of it: the pings on a map, whose turn it is there, and what an NPC
- * would make of an offer.
+ * What changes too often for the campaign, or is no part of it: the pings on a map, whose turn it is there, what an NPC would
+ * make of an offer, and how far somebody has read the chat.
  */
 
 /** An answer that comes after the window went to another campaign is none. */
@@ -36,4 +37,9 @@ export async function readCombatOrder(mapId: string): Promise<MapCombatOrder | n
 /** What an NPC makes of an offer: a player's copy doesn't know its rules. */
 export function requestNpcBarterQuote(offer: BarterOffer): Promise<PlayerBarterQuote> {
   return askAsSeat((seat) => guardedOfferQuote({ ...seat, offer }))
+}
+
+/** How far this seat has read the chat on all of its devices; the room hears how far on this one. */
+export function shareReadMarks(marks: ReadMarks): Promise<ReadMarks> {
+  return askAsSeat((seat) => guardedMarksShare({ ...seat, marks }))
 }

@@ -1,3 +1,4 @@
+import type { ReadMarks } from '#contract/rooms/read-marks.ts'
 import { getSnapshot, subscribeSnapshot } from '#ledger/snapshot.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -8,14 +9,7 @@ import { createListeners } from '#platform/listeners.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { isSameCampaign } from '#storage/device/message-notices.ts'
 import { getSeat } from '#storage/device/seat.ts'
-import {
-  chatReadEvent,
-  parseReadMarks,
-  type ReadMarks,
-  readMarksKey,
-  readMarksText,
-  unreadNotes,
-} from './read-marks.ts'
+import { chatReadEvent, parseReadMarks, readMarksKey, readMarksText, unreadNotes } from './read-marks.ts'
 
 /*
  * The end of a session takes its messages out of the campaign. Conversations that somebody hadn't read to their end stay

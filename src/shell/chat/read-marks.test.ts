@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { advanceReadMark } from '#contract/rooms/read-marks.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
-import { advanceReadMark, parseReadMarks, unreadNotes } from './read-marks.ts'
+import { parseReadMarks, unreadNotes } from './read-marks.ts'
 
 const note = (id: string, at: number, fields: Partial<ChatNote> = {}): ChatNote => ({
   id,

@@ -1,19 +1,12 @@
+import { advanceReadMark, joinReadMarks, type ReadMarks } from '#contract/rooms/read-marks.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NoteHead } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
-
-/** How far somebody has read a conversation: the last message's time, and which ones of that very time. */
-interface ReadMark {
-  at: number
-  ids: readonly string[]
-}
-
-/** By conversation. */
-export type ReadMarks = Readonly<Record<string, ReadMark | undefined>>
 
 export const chatReadEvent = 'coinreckon-chat-read'
 
@@ -48,14 +41,6 @@ export function unreadNotes<Note extends NoteHead>(
   })
 }
 
-/** The mark once some messages are read as well; it never goes back. */
-export function advanceReadMark(notes: readonly NoteHead[], before: ReadMark = { at: 0, ids: [] }): ReadMark {
-  const at = notes.reduce((latest, note) => Math.max(latest, note.at), before.at)
-  const known = at === before.at ? before.ids : []
-  const added = notes.filter((note) => note.at === at && !known.includes(note.id)).map(({ id }) => id)
-  return at === before.at && added.length === 0 ? before : { at, ids: [...known, ...added] }
-}
-
 /** What a table had said before somebody sat down there is no news to them; what was written to them alone is. */
 export function passOverEarlierTalk({ notes, journal }: CampaignTable, room: { code: string; seatId: string }): void {
   const key = readMarksKey(room.code, room.seatId)
@@ -65,12 +50,17 @@ export function passOverEarlierTalk({ notes, journal }: CampaignTable, room: { c
 
 /** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
 export function markThreadRead(key: KeptKey, threadId: string, notes: readonly NoteHead[]): void {
-  if (notes.length === 0 || document.visibilityState !== 'visible') return
+  if (notes.length > 0 && document.visibilityState === 'visible')
+    addReadMarks(key, { [threadId]: advanceReadMark(notes) })
+}
+
+/** Adds what has been read here, or on another device. */
+export function addReadMarks(key: KeptKey, read: ReadMarks): void {
   // As they are now: another window may have read another conversation.
   const marks = parseReadMarks(readMarksText(key))
-  const mark = advanceReadMark(notes, marks[threadId])
-  if (mark === marks[threadId]) return
-  const text = JSON.stringify({ ...marks, [threadId]: mark })
+  const joined = joinReadMarks(marks, read)
+  if (sameParts(joined, marks)) return
+  const text = JSON.stringify(joined)
   if (keepValue(key, text)) unkept.delete(key)
   else unkept.set(key, text)
   window.dispatchEvent(new Event(chatReadEvent))

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -6,8 +6,12 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type ChatNote, mergeMessages, type NoteHead } from '#model/records/notes/chat-note.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { createSharedPoller } from '#platform/poller.ts'
+import { loadMapNews } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { endedTalk, subscribeEndedTalk } from './ended-talk.ts'
 import {
+  addReadMarks,
   chatReadEvent,
   markThreadRead,
   parseReadMarks,
@@ -15,6 +19,25 @@ import {
   readMarksText,
   unreadNotes,
 } from './read-marks.ts'
+
+/** So soon, what is read on one device is read on the others of its seat that can be seen. */
+const sharingPause = 10_000
+
+let sharing: Promise<void> | undefined
+
+/** Tells the seat's other devices what was read here, and hears what was read there. */
+function shareReading(): Promise<void> {
+  sharing ??= loadMapNews()
+    .finally(() => (sharing = undefined))
+    .then(async ({ shareReadMarks }) => {
+      const { code, seatId } = getRoomState()
+      const key = readMarksKey(code, seatId)
+      addReadMarks(key, await shareReadMarks(parseReadMarks(readMarksText(key))))
+    })
+  return sharing
+}
+
+const otherDevices = createSharedPoller(shareReading)
 
 const notesOf = ({ notes }: CampaignTable) => notes
 
@@ -75,9 +98,18 @@ function useUnread<Note extends NoteHead>(notes: readonly Note[] | undefined): C
     () => (isSeated && notes ? unreadNotes(notes, seat, parseReadMarks(stored)) : []),
     [isSeated, notes, seat, stored],
   )
+  const isAnyUnread = unread.length > 0
+  useEffect(() => {
+    if (!isAnyUnread) return undefined
+    return otherDevices.subscribe(key, { intervalMs: sharingPause, onResult() {}, onError() {} })
+  }, [isAnyUnread, key])
   const markRead = useCallback(
-    (threadId: string, read: readonly NoteHead[]) => isSeated && markThreadRead(key, threadId, read),
-    [isSeated, key],
+    (threadId: string, read: readonly NoteHead[]) => {
+      if (!isSeated) return
+      markThreadRead(key, threadId, read)
+      if (isAnyUnread) void shareReading().catch(() => undefined)
+    },
+    [isSeated, key, isAnyUnread],
   )
   return { count: unread.length, unread, markRead }
 }
