@@ -10,8 +10,7 @@ import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -216,22 +215,20 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
     <form className="community-filters" aria-label="Filter profiles" onSubmit={search}>
       <div className="community-filter-fields">
         <div className="community-filter-pair">
-          <FormField label="Role">
-            <Select
-              none="Anyone"
-              options={{ dm: 'Dungeon Masters', player: 'Players' }}
-              value={draft.role}
-              onChange={(role) => change({ role })}
-            />
-          </FormField>
-          <FormField label="Looking for">
-            <Select
-              none="Any"
-              options={{ players: 'Looking for players', group: 'Looking for a group' }}
-              value={draft.lfg}
-              onChange={(lfg) => change({ lfg })}
-            />
-          </FormField>
+          <SelectField
+            label="Role"
+            none="Anyone"
+            options={{ dm: 'Dungeon Masters', player: 'Players' }}
+            value={draft.role}
+            onChange={(role) => change({ role })}
+          />
+          <SelectField
+            label="Looking for"
+            none="Any"
+            options={{ players: 'Looking for players', group: 'Looking for a group' }}
+            value={draft.lfg}
+            onChange={(lfg) => change({ lfg })}
+          />
         </div>
         <TextField
           label="Game"
@@ -241,14 +238,13 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
           onChange={(game) => change({ game })}
         />
         <GameSuggestions id={gamesId} />
-        <FormField label="Time zone">
-          <Select
-            none="Any"
-            options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
-            value={draft.tz}
-            onChange={(tz) => change({ tz })}
-          />
-        </FormField>
+        <SelectField
+          label="Time zone"
+          none="Any"
+          options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
+          value={draft.tz}
+          onChange={(tz) => change({ tz })}
+        />
         <TextField label="Name" maxLength={60} value={draft.q ?? ''} onChange={(q) => change({ q })} />
       </div>
       <Button type="submit">

@@ -13,9 +13,8 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
@@ -203,22 +202,20 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
             onChange={(handle) => edit({ handle })}
           />
         </div>
-        <FormField label="I play as">
-          <Select
-            none="Not set"
-            options={{ dm: 'Dungeon Master', player: 'Player', both: 'Both' }}
-            value={draft.play_role}
-            onChange={(play_role) => edit({ play_role })}
-          />
-        </FormField>
-        <FormField label="Looking for">
-          <Select
-            none="Not looking right now"
-            options={{ players: 'Players for my game', group: 'A group to join' }}
-            value={draft.lfg}
-            onChange={(lfg) => edit({ lfg })}
-          />
-        </FormField>
+        <SelectField
+          label="I play as"
+          none="Not set"
+          options={{ dm: 'Dungeon Master', player: 'Player', both: 'Both' }}
+          value={draft.play_role}
+          onChange={(play_role) => edit({ play_role })}
+        />
+        <SelectField
+          label="Looking for"
+          none="Not looking right now"
+          options={{ players: 'Players for my game', group: 'A group to join' }}
+          value={draft.lfg}
+          onChange={(lfg) => edit({ lfg })}
+        />
         <div className="account-part-wide">
           <LongTextField
             label="Looking-for-group note"
@@ -238,14 +235,13 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           onChange={(gamesText) => edit({ gamesText })}
         />
         <GameSuggestions id={`${id}-games`} />
-        <FormField label="Time zone">
-          <Select
-            none="Not shown"
-            options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
-            value={draft.time_zone}
-            onChange={(time_zone) => edit({ time_zone })}
-          />
-        </FormField>
+        <SelectField
+          label="Time zone"
+          none="Not shown"
+          options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
+          value={draft.time_zone}
+          onChange={(time_zone) => edit({ time_zone })}
+        />
         <TextField
           label="Usual play times"
           maxLength={120}

@@ -6,8 +6,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { type Choice, Select } from '#ui/controls/select.tsx'
+import { type Choice, SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
 
@@ -83,26 +82,27 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
   return (
     <form onSubmit={onApply}>
       <fieldset disabled={busy} className="staff-form">
-        <FormField label="Member action">
-          <Select
-            options={offeredTo(role, memberActions)}
-            value={action}
-            onChange={(value) => change({ action: value })}
-          />
-        </FormField>
+        <SelectField
+          label="Member action"
+          options={offeredTo(role, memberActions)}
+          value={action}
+          onChange={(value) => change({ action: value })}
+        />
         {action === 'ban' && (
-          <FormField label="Ban duration">
-            <Select
-              options={offeredTo(role, banDurations)}
-              value={days}
-              onChange={(value) => change({ days: value })}
-            />
-          </FormField>
+          <SelectField
+            label="Ban duration"
+            options={offeredTo(role, banDurations)}
+            value={days}
+            onChange={(value) => change({ days: value })}
+          />
         )}
         {action === 'role' && (
-          <FormField label="Staff role">
-            <Select options={assignableRoles} value={newRole} onChange={(value) => change({ newRole: value })} />
-          </FormField>
+          <SelectField
+            label="Staff role"
+            options={assignableRoles}
+            value={newRole}
+            onChange={(value) => change({ newRole: value })}
+          />
         )}
         <div className="staff-preview small">
           <h4 className="caps hint">Before you apply this action</h4>

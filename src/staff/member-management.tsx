@@ -9,8 +9,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -203,13 +202,12 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
         }}
       >
         <TextField label="Search members" type="search" maxLength={100} value={search} onChange={setSearch} />
-        <FormField label="Account status">
-          <Select
-            options={{ all: 'All accounts', active: 'Active', banned: 'Banned', revoked: 'Revoked' }}
-            value={status}
-            onChange={setStatus}
-          />
-        </FormField>
+        <SelectField
+          label="Account status"
+          options={{ all: 'All accounts', active: 'Active', banned: 'Banned', revoked: 'Revoked' }}
+          value={status}
+          onChange={setStatus}
+        />
         <Button type="submit" disabled={busy}>
           <Search className="ico" aria-hidden />
           Search / refresh members

@@ -19,7 +19,7 @@ import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 /** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
 export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string | undefined }) {
@@ -112,9 +112,13 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
   return (
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
-        <FormField label="Borrow for">
-          <Select required options={purses} value={purse?.id} onChange={(id) => change({ chosen: id })} />
-        </FormField>
+        <SelectField
+          label="Borrow for"
+          required
+          options={purses}
+          value={purse?.id}
+          onChange={(id) => change({ chosen: id })}
+        />
         <FormField label="Loan amount">
           <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => change({ amount: text })} />
         </FormField>

@@ -8,8 +8,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useRequestKey } from '../use-request-key.ts'
@@ -56,14 +55,13 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
               Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
             </p>
             <TextField label="Title" aria-label="Bug title" required maxLength={120} {...text('title')} />
-            <FormField label="Area">
-              <Select
-                aria-label="Bug area"
-                options={bugAreas}
-                value={choices.area}
-                onChange={(area) => setChoices({ ...choices, area })}
-              />
-            </FormField>
+            <SelectField
+              label="Area"
+              aria-label="Bug area"
+              options={bugAreas}
+              value={choices.area}
+              onChange={(area) => setChoices({ ...choices, area })}
+            />
             <div className="account-part-wide grid gap-4">
               <LongTextField label="What went wrong?" rows={4} required maxLength={4000} {...text('description')} />
               <LongTextField

@@ -6,8 +6,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAnswer } from '../use-answer.ts'
 import { BugReportDetail } from './bug-report-detail.tsx'
@@ -66,26 +65,24 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
       <h3 className="subheading">{scope === 'all' ? 'Administrator report inbox' : 'Your reports'}</h3>
       <div className="bugs-filters">
         {admin && (
-          <FormField label="Inbox">
-            <Select
-              aria-label="Report inbox"
-              options={{ mine: 'Your reports', all: 'All member reports' }}
-              value={scope}
-              onChange={(value) => void changeScope(value)}
-            />
-          </FormField>
-        )}
-        <FormField label="Status">
-          <Select
-            aria-label="Filter reports by status"
-            options={[{ value: 'all', label: 'All statuses' }, ...bugStatuses]}
-            value={status}
-            onChange={(value) => {
-              setStatus(value)
-              setOffset(0)
-            }}
+          <SelectField
+            label="Inbox"
+            aria-label="Report inbox"
+            options={{ mine: 'Your reports', all: 'All member reports' }}
+            value={scope}
+            onChange={(value) => void changeScope(value)}
           />
-        </FormField>
+        )}
+        <SelectField
+          label="Status"
+          aria-label="Filter reports by status"
+          options={[{ value: 'all', label: 'All statuses' }, ...bugStatuses]}
+          value={status}
+          onChange={(value) => {
+            setStatus(value)
+            setOffset(0)
+          }}
+        />
         <Button variant="ghost" disabled={isLoading} onClick={reload}>
           Refresh reports
         </Button>

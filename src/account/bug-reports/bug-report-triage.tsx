@@ -4,8 +4,7 @@ import { bugPriorities, bugStatuses } from '#contract/bug-reports.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 
 /** What administrators decide about a report. */
@@ -41,22 +40,20 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
       <fieldset disabled={isSaving} className="grid gap-3">
         <h5 className="font-semibold">Administrator triage</h5>
         <div className="account-part-form">
-          <FormField label="Status">
-            <Select
-              aria-label="Report status"
-              options={bugStatuses}
-              value={status}
-              onChange={(status) => change({ status })}
-            />
-          </FormField>
-          <FormField label="Priority">
-            <Select
-              aria-label="Report priority"
-              options={bugPriorities}
-              value={priority}
-              onChange={(priority) => change({ priority })}
-            />
-          </FormField>
+          <SelectField
+            label="Status"
+            aria-label="Report status"
+            options={bugStatuses}
+            value={status}
+            onChange={(status) => change({ status })}
+          />
+          <SelectField
+            label="Priority"
+            aria-label="Report priority"
+            options={bugPriorities}
+            value={priority}
+            onChange={(priority) => change({ priority })}
+          />
         </div>
         <LongTextField
           label="Response visible to reporter"

@@ -7,8 +7,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
@@ -130,13 +129,12 @@ function StartingCharacter({ form }: { form: Form }) {
   }
 
   return (
-    <FormField label="Start from a current character (optional)">
-      <Select
-        none="Choose a character or enter one below"
-        options={characters}
-        value={chosen}
-        onChange={(value) => void choose(value)}
-      />
-    </FormField>
+    <SelectField
+      label="Start from a current character (optional)"
+      none="Choose a character or enter one below"
+      options={characters}
+      value={chosen}
+      onChange={(value) => void choose(value)}
+    />
   )
 }

@@ -2,7 +2,7 @@ import type { AccountReport } from '#contract/accounts/reports-operations.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { noReportFilter, type ReportFilter } from './filter-archived-reports.ts'
 
@@ -28,17 +28,16 @@ export function ReportFilters({ reports, filter, onFilter, isLoading, onRefresh 
           onChange={(search) => change({ search })}
         />
       </FormField>
-      <FormField label="Campaign">
-        <Select
-          aria-label="Archived report campaign"
-          options={[
-            { value: 'all', label: 'All campaigns' },
-            ...[...campaigns].map(([code, campaign]) => ({ value: code, label: `${campaign} · ${code}` })),
-          ]}
-          value={filter.campaign}
-          onChange={(campaign) => change({ campaign })}
-        />
-      </FormField>
+      <SelectField
+        label="Campaign"
+        aria-label="Archived report campaign"
+        options={[
+          { value: 'all', label: 'All campaigns' },
+          ...[...campaigns].map(([code, campaign]) => ({ value: code, label: `${campaign} · ${code}` })),
+        ]}
+        value={filter.campaign}
+        onChange={(campaign) => change({ campaign })}
+      />
       <TextField
         label="From date"
         type="date"

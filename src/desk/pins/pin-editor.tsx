@@ -3,9 +3,8 @@ import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
@@ -88,25 +87,27 @@ function PinFields({ pin, number, onChange }: PinFieldsProps) {
   const destinations = deskDestinations()
   return (
     <>
-      <FormField label={`Button ${number}`}>
-        <Select
-          options={destinations.map(({ id, label }) => ({ value: id, label }))}
-          value={pin.destination}
-          onChange={(value) => {
-            const chosen = destinations.find(({ id }) => id === value)
-            if (chosen) onChange(pinOf(chosen))
-          }}
-        />
-      </FormField>
+      <SelectField
+        label={`Button ${number}`}
+        options={destinations.map(({ id, label }) => ({ value: id, label }))}
+        value={pin.destination}
+        onChange={(value) => {
+          const chosen = destinations.find(({ id }) => id === value)
+          if (chosen) onChange(pinOf(chosen))
+        }}
+      />
       <TextField
         label="Label"
         value={pin.label}
         maxLength={longestPinLabel}
         onChange={(label) => onChange({ ...pin, label })}
       />
-      <FormField label={`Button ${number} icon`}>
-        <Select options={pinIcons} value={pin.icon} onChange={(icon) => onChange({ ...pin, icon })} />
-      </FormField>
+      <SelectField
+        label={`Button ${number} icon`}
+        options={pinIcons}
+        value={pin.icon}
+        onChange={(icon) => onChange({ ...pin, icon })}
+      />
     </>
   )
 }

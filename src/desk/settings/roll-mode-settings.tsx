@@ -1,7 +1,6 @@
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { diceColorThemes } from '#shell/dice/dice-themes.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import './settings.css'
 
@@ -11,21 +10,19 @@ export function RollModeSettings() {
   return (
     <div className="grid gap-4">
       <div className="settings-fields">
-        <FormField label="Roll mode">
-          <Select
-            options={{ manual: 'Pen & Paper mode', virtual: 'Virtual Mode' }}
-            value={prefs.rollMode}
-            onChange={(rollMode) => setPrefs({ rollMode })}
-          />
-        </FormField>
-        <FormField label="Dice color">
-          <Select
-            disabled={!prefs.diceAnimation}
-            options={diceColorThemes}
-            value={prefs.diceColor}
-            onChange={(diceColor) => setPrefs({ diceColor })}
-          />
-        </FormField>
+        <SelectField
+          label="Roll mode"
+          options={{ manual: 'Pen & Paper mode', virtual: 'Virtual Mode' }}
+          value={prefs.rollMode}
+          onChange={(rollMode) => setPrefs({ rollMode })}
+        />
+        <SelectField
+          label="Dice color"
+          disabled={!prefs.diceAnimation}
+          options={diceColorThemes}
+          value={prefs.diceColor}
+          onChange={(diceColor) => setPrefs({ diceColor })}
+        />
       </div>
       <SwitchRow
         label="Show 3D dice"

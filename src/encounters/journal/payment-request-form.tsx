@@ -10,13 +10,12 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 /** Where links to the form lead. */
 export const paymentFormId = 'request-payment'
@@ -75,15 +74,14 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
           ? 'Record a proposed expense from the selected character or party fund, then approve or deny it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
-      <FormField label="Who pays">
-        <Select
-          required
-          prompt="Choose a purse"
-          options={purses}
-          value={purse?.id}
-          onChange={(id) => edit.change({ chosen: id })}
-        />
-      </FormField>
+      <SelectField
+        label="Who pays"
+        required
+        prompt="Choose a purse"
+        options={purses}
+        value={purse?.id}
+        onChange={(id) => edit.change({ chosen: id })}
+      />
       <CoinAmountField
         label="Payment amount in copper"
         nullable

@@ -5,8 +5,7 @@ import type { QuestMarker } from '#model/records/quests/quest.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
 import { questPinOptions } from '#model/rules/quests/quest-map.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { Select, SelectField } from '#ui/controls/select.tsx'
 
 /** A list with another first entry, or without its first one; what is chosen stands there only once. */
 export function withFirst<T>(list: readonly T[], first: T | undefined, isSame: (other: T) => boolean): T[] {
@@ -52,13 +51,13 @@ export function PinSelect({ table, value, onChange, label, hint }: PinSelectProp
   if (pins.length === 0) return null
   const textOf = ({ mapId, markerId }: QuestMarker) => `${mapId}|${markerId}`
   return (
-    <FormField label={label} hint={hint}>
-      <Select
-        none="No map pin"
-        options={pins.map(({ pin, name }) => ({ value: textOf(pin), label: name }))}
-        value={value ? textOf(value) : ''}
-        onChange={(value) => onChange(pins.find(({ pin }) => textOf(pin) === value)?.pin)}
-      />
-    </FormField>
+    <SelectField
+      label={label}
+      hint={hint}
+      none="No map pin"
+      options={pins.map(({ pin, name }) => ({ value: textOf(pin), label: name }))}
+      value={value ? textOf(value) : ''}
+      onChange={(value) => onChange(pins.find(({ pin }) => textOf(pin) === value)?.pin)}
+    />
   )
 }

@@ -19,7 +19,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -277,17 +277,16 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
         checked={draft.main ?? false}
         onChange={(main) => change({ main })}
       />
-      <FormField label="Given by">
-        <Select
-          none="Nobody in particular"
-          options={tellApart(placedPeople(table)).map(({ id, name, visible }) => ({
-            value: id,
-            label: `${name}${!visible ? ' (hidden from players)' : ''}`,
-          }))}
-          value={draft.giverNpcId}
-          onChange={(value) => change({ giverNpcId: value || undefined })}
-        />
-      </FormField>
+      <SelectField
+        label="Given by"
+        none="Nobody in particular"
+        options={tellApart(placedPeople(table)).map(({ id, name, visible }) => ({
+          value: id,
+          label: `${name}${!visible ? ' (hidden from players)' : ''}`,
+        }))}
+        value={draft.giverNpcId}
+        onChange={(value) => change({ giverNpcId: value || undefined })}
+      />
       <FormField label="Where" hint="Players see this place only if they can see the quest.">
         <PlaceSelect
           table={table}

@@ -6,8 +6,7 @@ import type { Quest } from '#model/records/quests/quest.ts'
 import { questAudienceCharacters } from '#model/rules/quests/quest-knowers.ts'
 import { campaignQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { playerView } from '#model/view/player-view.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { QuestSheet } from './quest-sheet.tsx'
 import { PartHead, QuestChronicle } from './quest-views.tsx'
 
@@ -34,9 +33,7 @@ export function QuestPlayerPreview({ table, quest }: { table: CampaignTable; que
         <p className="banner">Nobody can see this draft yet. Shown as if you revealed it to the party.</p>
       )}
       {characters.length > 1 && (
-        <FormField label="See it as">
-          <Select options={characters} value={purseId} onChange={setChosen} />
-        </FormField>
+        <SelectField label="See it as" options={characters} value={purseId} onChange={setChosen} />
       )}
       {shown ? (
         <div className="slip grid gap-4" data-tone="paper">

@@ -24,8 +24,7 @@ import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -191,16 +190,15 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
         {list && (list.campaigns.length > 0 || !isOffline) && (
           <>
             <div className="encounters-tools">
-              <FormField label="Save in">
-                <Select
-                  options={list.campaigns.map((place) => ({
-                    value: place.code,
-                    label: `${place.name}${place.closed ? ' · closed' : ''}${!(place.code in placeHints) ? ` · ${place.code}` : ''}`,
-                  }))}
-                  value={code}
-                  onChange={goTo}
-                />
-              </FormField>
+              <SelectField
+                label="Save in"
+                options={list.campaigns.map((place) => ({
+                  value: place.code,
+                  label: `${place.name}${place.closed ? ' · closed' : ''}${!(place.code in placeHints) ? ` · ${place.code}` : ''}`,
+                }))}
+                value={code}
+                onChange={goTo}
+              />
               <Button variant="secondary" disabled={!isOpenPlace} onClick={() => void create()}>
                 <FantasyIcon ui="Encounters" size={20} className="fantasy-icon--plain" /> New encounter
               </Button>

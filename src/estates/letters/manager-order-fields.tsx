@@ -7,10 +7,9 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeServes } from '#model/rules/trade/exchange-reach.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { costText } from '../supplies/delivery-form.tsx'
@@ -55,13 +54,12 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
   const own = managedRecords(holding.id, state)
   return (
     <>
-      <FormField label="Manager instruction">
-        <Select
-          options={kinds.map((kind) => ({ value: kind, label: instructions[kind] }))}
-          value={value.kind}
-          onChange={(value) => set(firstOrder(value, own, { ...economy, exchanges }))}
-        />
-      </FormField>
+      <SelectField
+        label="Manager instruction"
+        options={kinds.map((kind) => ({ value: kind, label: instructions[kind] }))}
+        value={value.kind}
+        onChange={(value) => set(firstOrder(value, own, { ...economy, exchanges }))}
+      />
       {value.kind === 'message' && (
         <div className="work-wide">
           <LongTextField
@@ -177,13 +175,12 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
         options={economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
         onChange={(commodityId) => set({ ...value, commodityId })}
       />
-      <FormField label="Manager trade direction">
-        <Select
-          options={{ buy: 'Buy into property storage', sell: 'Sell stored goods' }}
-          value={value.direction}
-          onChange={(direction) => set({ ...value, direction })}
-        />
-      </FormField>
+      <SelectField
+        label="Manager trade direction"
+        options={{ buy: 'Buy into property storage', sell: 'Sell stored goods' }}
+        value={value.direction}
+        onChange={(direction) => set({ ...value, direction })}
+      />
       <NumberField
         label="Commodity quantity"
         min={1}

@@ -11,9 +11,8 @@ import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { showTop } from '#ui/take-over.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
@@ -125,9 +124,12 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
             checked={draft.enabled}
             onChange={(enabled) => change({ enabled })}
           />
-          <FormField label="Storage access">
-            <Select options={accessLabels} value={access} onChange={(access) => change({ access })} />
-          </FormField>
+          <SelectField
+            label="Storage access"
+            options={accessLabels}
+            value={access}
+            onChange={(access) => change({ access })}
+          />
           {access === 'selected' && (
             <div className="work-ticks">
               {purses

@@ -6,8 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { isShipTemplate, type PropertyAwaitingSetup } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { newPropertySite } from '#model/rules/estates/setup-purchased-property.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 interface PropertySetupPromptProps {
@@ -42,17 +41,16 @@ export function PropertySetupPrompt({ need, state: { templates } }: PropertySetu
         create the record a purchase creates now. No coins are charged and the deed is unchanged. Only the DM sees this.
         {templates.length === 0 && ' Create or import a property template in the DM estate workshop first.'}
       </p>
-      <FormField label="Operations template for this property">
-        <Select
-          none="Choose a template"
-          options={templates.map(({ key, name }) => ({
-            value: key,
-            label: key === suggested?.key ? `${name} (suggested)` : name,
-          }))}
-          value={templateKey}
-          onChange={setTemplateKey}
-        />
-      </FormField>
+      <SelectField
+        label="Operations template for this property"
+        none="Choose a template"
+        options={templates.map(({ key, name }) => ({
+          value: key,
+          label: key === suggested?.key ? `${name} (suggested)` : name,
+        }))}
+        value={templateKey}
+        onChange={setTemplateKey}
+      />
     </PropertyCommandForm>
   )
 }

@@ -17,7 +17,7 @@ import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -163,13 +163,12 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
         <FormField label="Listing asking price">
           <MoneyInput required placeholder="750 gp" value={draft.price} onChange={(price) => change({ price })} />
         </FormField>
-        <FormField label="Listing status">
-          <Select
-            options={{ available: 'For sale', reserved: 'Reserved', withdrawn: 'Withdrawn' }}
-            value={draft.status}
-            onChange={(status) => change({ status })}
-          />
-        </FormField>
+        <SelectField
+          label="Listing status"
+          options={{ available: 'For sale', reserved: 'Reserved', withdrawn: 'Withdrawn' }}
+          value={draft.status}
+          onChange={(status) => change({ status })}
+        />
         <FormField label="Listing quantity" hint="Leave blank for unlimited.">
           <NumberText min={0} step={1} value={draft.quantity} onChange={(text) => change({ quantity: text })} />
         </FormField>

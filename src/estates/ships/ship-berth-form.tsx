@@ -3,9 +3,8 @@ import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { canUseFacility } from '#model/rules/estates/storage-access.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { BerthFeeLine } from './berth-fee-line.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -58,9 +57,12 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
           options={[{ value: '', label: 'Moored without rented facility' }, ...(facilities ?? [])]}
           onChange={(next) => plan.change({ facilityId: next })}
         />
-        <FormField label="Ship storage mode">
-          <Select options={modeLabels} value={plan.draft.mode} onChange={(mode) => plan.change({ mode })} />
-        </FormField>
+        <SelectField
+          label="Ship storage mode"
+          options={modeLabels}
+          value={plan.draft.mode}
+          onChange={(mode) => plan.change({ mode })}
+        />
         <BerthFeeLine ship={holding} facilityId={plan.draft.facilityId} mode={plan.draft.mode} />
         <p className="small hint work-wide">
           Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.

@@ -12,9 +12,8 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { AskedAtProperty } from '../review/asked-at-property.tsx'
@@ -154,14 +153,13 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
         return chosen.purseIds.map((purseId) => ({ kind: 'ship-board', purseId, ...terms }))
       }}
     >
-      <FormField label="Group">
-        <Select
-          aria-label="Group to board"
-          options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
-          value={chosen.id}
-          onChange={chooseGroup}
-        />
-      </FormField>
+      <SelectField
+        label="Group"
+        aria-label="Group to board"
+        options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
+        value={chosen.id}
+        onChange={chooseGroup}
+      />
       {first !== undefined && <Whereabouts holding={holding} name={chosen.name} purseId={first} />}
       <p className="small hint">
         The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are

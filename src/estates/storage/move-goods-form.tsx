@@ -15,7 +15,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField, NumberText } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
@@ -94,13 +94,12 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
         ...(approval && { approvalId: approval.id }),
       })}
     >
-      <FormField label="Storage action">
-        <Select
-          options={{ deposit: 'Deposit carried items', withdraw: 'Withdraw stored items' }}
-          value={direction}
-          onChange={(direction) => onChange({ direction, lotId: undefined })}
-        />
-      </FormField>
+      <SelectField
+        label="Storage action"
+        options={{ deposit: 'Deposit carried items', withdraw: 'Withdraw stored items' }}
+        value={direction}
+        onChange={(direction) => onChange({ direction, lotId: undefined })}
+      />
       <SearchSelectField
         label="Item lot"
         value={lotId}

@@ -1,8 +1,7 @@
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -50,13 +49,12 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
       })}
       onRecorded={edit.discard}
     >
-      <FormField label="Correction action">
-        <Select
-          options={{ adjust: 'Adjust remaining stage progress', complete: 'Complete with a recorded DM override' }}
-          value={draft.action}
-          onChange={(action) => change({ action })}
-        />
-      </FormField>
+      <SelectField
+        label="Correction action"
+        options={{ adjust: 'Adjust remaining stage progress', complete: 'Complete with a recorded DM override' }}
+        value={draft.action}
+        onChange={(action) => change({ action })}
+      />
       <div className="work-pair">
         <NumberField
           label="Stage number (starting at zero)"

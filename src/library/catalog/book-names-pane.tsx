@@ -16,8 +16,7 @@ import { listBookArticles } from '#storage/db/library.ts'
 import { listCatalog } from '#storage/ops/catalog.ts'
 import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { type NameFind, NameFindList } from './name-find-list.tsx'
 
@@ -101,15 +100,14 @@ export function BookNamesPane() {
         ones.
       </p>
       <div className="book-choice">
-        <FormField label="Book">
-          <Select
-            none="Choose a book"
-            options={books.map(({ id, title }) => ({ value: id, label: title }))}
-            value={book ? bookId : ''}
-            disabled={isBusy}
-            onChange={(value) => void choose(value)}
-          />
-        </FormField>
+        <SelectField
+          label="Book"
+          none="Choose a book"
+          options={books.map(({ id, title }) => ({ value: id, label: title }))}
+          value={book ? bookId : ''}
+          disabled={isBusy}
+          onChange={(value) => void choose(value)}
+        />
         <Button variant="secondary" disabled={isBusy || !book} onClick={() => void read()}>
           {isBusy ? 'Reading…' : 'Read this book'}
         </Button>

@@ -7,10 +7,9 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 /** Makes items up, as many and as rare as this device's settings say at first. */
 export function GenerateGoods() {
@@ -34,9 +33,7 @@ export function GenerateGoods() {
     <FoldSection title="Generate items" hint="Generated items with list prices. No PDF required.">
       <div className="generate-goods">
         <p className="small hint">Generated items with list prices. No PDF required.</p>
-        <FormField label="Generated category">
-          <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
-        </FormField>
+        <SelectField label="Generated category" options={shopCategoryOptions} value={category} onChange={setCategory} />
         <div className="generate-rarities">
           {rarityOptions.map(({ value, label }) => (
             <CheckboxRow

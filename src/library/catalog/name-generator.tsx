@@ -8,8 +8,7 @@ import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'
 import { generateNames, nameStyleOptions } from '#model/rules/names/compose-name.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 /** Makes up names for the DM's world, without network. */
@@ -29,12 +28,8 @@ export function NameGenerator() {
         </p>
       </div>
       <div className="name-choices">
-        <FormField label="Name kind">
-          <Select options={nameKindOptions} value={kind} onChange={setKind} />
-        </FormField>
-        <FormField label="Style">
-          <Select options={nameStyleOptions} value={style} onChange={setStyle} />
-        </FormField>
+        <SelectField label="Name kind" options={nameKindOptions} value={kind} onChange={setKind} />
+        <SelectField label="Style" options={nameStyleOptions} value={style} onChange={setStyle} />
       </div>
       <Button onClick={() => setResult({ kind, style, names: generateNames(kind, style, Math.random) })}>
         Generate six names

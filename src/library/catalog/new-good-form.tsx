@@ -13,8 +13,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -94,12 +93,18 @@ export function NewGoodForm() {
           value={price}
           onChange={(price) => edit.change({ price })}
         />
-        <FormField label="Category">
-          <Select options={shopCategoryOptions} value={category} onChange={(next) => edit.change({ category: next })} />
-        </FormField>
-        <FormField label="Rarity">
-          <Select options={rarityOptions} value={rarity} onChange={(next) => edit.change({ rarity: next })} />
-        </FormField>
+        <SelectField
+          label="Category"
+          options={shopCategoryOptions}
+          value={category}
+          onChange={(next) => edit.change({ category: next })}
+        />
+        <SelectField
+          label="Rarity"
+          options={rarityOptions}
+          value={rarity}
+          onChange={(next) => edit.change({ rarity: next })}
+        />
         <PastedWaiting waiting={next} isBusy={isBusy} onSkip={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>

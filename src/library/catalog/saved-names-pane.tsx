@@ -8,10 +8,9 @@ import { randomPersonName, randomShopName, randomTownName } from '#model/rules/n
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { Select, SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { NameGenerator } from './name-generator.tsx'
@@ -86,9 +85,7 @@ function NewNameForm() {
       <IconButton label="Randomize name" title="Randomize name" onClick={() => edit.settleAs(randomName(kind))}>
         <Dices className="ico" aria-hidden />
       </IconButton>
-      <FormField label="Name kind">
-        <Select options={nameKindOptions} value={kind} onChange={setKind} />
-      </FormField>
+      <SelectField label="Name kind" options={nameKindOptions} value={kind} onChange={setKind} />
       <Button type="submit" variant="secondary">
         Save name
       </Button>

@@ -1,9 +1,8 @@
 import type { MapPurpose } from '#model/rules/maps/place-maps.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { type ConnectionFormProps, otherMaps } from './connection-form.ts'
 
 const purposes: Record<MapPurpose, string> = {
@@ -37,17 +36,14 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
         options={otherMaps(table, map, 'No parent map')}
         onChange={(value) => change({ parent: value })}
       />
-      <FormField
+      <SelectField
         label="Default for this location"
         hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."
-      >
-        <Select
-          none="Choose explicitly when several maps exist"
-          options={purposes}
-          value={purpose}
-          onChange={(purpose) => change({ purpose })}
-        />
-      </FormField>
+        none="Choose explicitly when several maps exist"
+        options={purposes}
+        value={purpose}
+        onChange={(purpose) => change({ purpose })}
+      />
     </WorldActionForm>
   )
 }

@@ -8,7 +8,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import type { ConnectionFormProps } from './connection-form.ts'
 import { PlacingFields, type Visibility } from './placing-fields.tsx'
@@ -78,13 +78,12 @@ export function PinForm(props: ConnectionFormProps) {
         submit={submit}
         onDone={done}
       >
-        <FormField label="Record type">
-          <Select
-            options={kindNames}
-            value={kind}
-            onChange={(value) => change({ kind: value, recordId: '', label: '' })}
-          />
-        </FormField>
+        <SelectField
+          label="Record type"
+          options={kindNames}
+          value={kind}
+          onChange={(value) => change({ kind: value, recordId: '', label: '' })}
+        />
         <FormField label="Record">
           <SearchSelect
             label="Record to place"

@@ -1,6 +1,5 @@
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { type ConnectionFormProps, percents } from './connection-form.ts'
 
 export type Visibility = 'party' | 'dm'
@@ -21,9 +20,13 @@ export function PlacingFields(props: PlacingFieldsProps) {
   const { label, hint, shared, choose, point, begin, only, visibility, setVisibility } = props
   return (
     <>
-      <FormField label={label} hint={hint}>
-        <Select options={{ party: shared, dm: 'DM only' }} value={visibility} onChange={setVisibility} />
-      </FormField>
+      <SelectField
+        label={label}
+        hint={hint}
+        options={{ party: shared, dm: 'DM only' }}
+        value={visibility}
+        onChange={setVisibility}
+      />
       {!only && (
         <div className="map-position">
           <Button variant="outline" onClick={begin}>

@@ -34,8 +34,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDroppedFile } from '#ui/use-dropped-file.ts'
@@ -219,32 +218,29 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
               value={draft.name}
               onChange={(name) => change({ name })}
             />
-            <FormField label="Map category">
-              <Select
-                options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}
-                value={effectiveMapType(draft, table)}
-                onChange={(type) => change({ type })}
-              />
-            </FormField>
-            <FormField label="Linked property / ship">
-              <Select
-                none="No property link"
-                options={pinnableRecords(table, 'property').toSorted((a, b) => compareNames(a.name, b.name))}
-                value={draft.propertyId}
-                onChange={(propertyId) =>
-                  setDraft(({ propertyId: _, ...latest }) => ({ ...latest, ...(propertyId && { propertyId }) }))
-                }
-              />
-            </FormField>
+            <SelectField
+              label="Map category"
+              options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}
+              value={effectiveMapType(draft, table)}
+              onChange={(type) => change({ type })}
+            />
+            <SelectField
+              label="Linked property / ship"
+              none="No property link"
+              options={pinnableRecords(table, 'property').toSorted((a, b) => compareNames(a.name, b.name))}
+              value={draft.propertyId}
+              onChange={(propertyId) =>
+                setDraft(({ propertyId: _, ...latest }) => ({ ...latest, ...(propertyId && { propertyId }) }))
+              }
+            />
             <CombatGridSettings map={draft} change={setDraft} />
-            <FormField label="Map location">
-              <Select
-                none="World / campaign map"
-                options={locationChoices(market)}
-                value={draft.locationId}
-                onChange={(value) => change({ locationId: value || null })}
-              />
-            </FormField>
+            <SelectField
+              label="Map location"
+              none="World / campaign map"
+              options={locationChoices(market)}
+              value={draft.locationId}
+              onChange={(value) => change({ locationId: value || null })}
+            />
             <CheckboxRow
               label="Share this map image with players"
               hint={whoSeesIt(table, draft)}

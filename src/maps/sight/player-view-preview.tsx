@@ -13,8 +13,7 @@ import { needsProtectedPlayerView, playerMapView } from '#model/view/world/playe
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { mapPicture, renderPlayerView } from './render-player-view.ts'
 import './player-view-preview.css'
 
@@ -30,13 +29,12 @@ export function PlayerViewPreview({ map, table }: { map: MapRecord; table: Campa
   const { grid } = map
   return (
     <section aria-label="Player-view preview" className="player-view">
-      <FormField label="Preview audience">
-        <Select
-          options={[{ value: party, label: 'Shared party / optional display' }, ...characters]}
-          value={audience}
-          onChange={setAudience}
-        />
-      </FormField>
+      <SelectField
+        label="Preview audience"
+        options={[{ value: party, label: 'Shared party / optional display' }, ...characters]}
+        value={audience}
+        onChange={setAudience}
+      />
       {!map.visible && <p>This map is private. Players cannot open it until shared.</p>}
       {shown.address ? (
         <div className="player-view-picture">

@@ -20,10 +20,9 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { StockGenerator, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NewShopHead } from './new-shop-head.tsx'
 import { RollField } from './roll-field.tsx'
 import { StockForm } from './stock-form.tsx'
@@ -138,15 +137,15 @@ export function CreateShopPanel() {
                 names: savedNames('place', 'region', 'country', 'continent'),
               }}
             />
-            <FormField label="Shop availability" hint={defaults && defaultsText(defaults)}>
-              <Select
-                aria-label="New shop availability"
-                none="Campaignwide · available everywhere"
-                options={market ? locationChoices(market) : []}
-                value={locationId}
-                onChange={draft.chooseLocation}
-              />
-            </FormField>
+            <SelectField
+              label="Shop availability"
+              hint={defaults && defaultsText(defaults)}
+              aria-label="New shop availability"
+              none="Campaignwide · available everywhere"
+              options={market ? locationChoices(market) : []}
+              value={locationId}
+              onChange={draft.chooseLocation}
+            />
             <div className="composer-two">
               <LocationImageField
                 label="New shop image"

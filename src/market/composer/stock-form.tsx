@@ -4,9 +4,8 @@ import type { Rarity } from '#model/records/shops/stock-line.ts'
 import { rarityWithinCap } from '#model/rules/settlements/settlement-limits.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { ChipGroup } from '#ui/controls/chips.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import type { StockDraft } from './use-shop-draft.ts'
 
@@ -60,17 +59,17 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           </p>
         )}
       </fieldset>
-      <FormField label="Item variety" hint={`${count} Choose Mixed market to include every shop category.`}>
-        <Select
-          options={{
-            suggested: 'Suggested assortment',
-            count: 'Choose number of item types',
-            all: 'Every matching catalog item',
-          }}
-          value={selection}
-          onChange={(selection) => onChange({ selection })}
-        />
-      </FormField>
+      <SelectField
+        label="Item variety"
+        hint={`${count} Choose Mixed market to include every shop category.`}
+        options={{
+          suggested: 'Suggested assortment',
+          count: 'Choose number of item types',
+          all: 'Every matching catalog item',
+        }}
+        value={selection}
+        onChange={(selection) => onChange({ selection })}
+      />
       {selection === 'count' && (
         <NumberField
           label="Number of item types"
@@ -80,13 +79,12 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           onChange={(next) => onChange({ itemCount: next })}
         />
       )}
-      <FormField label="Stock quantities">
-        <Select
-          options={{ suggested: 'Suggested units per item', fixed: 'Set units per item', unlimited: 'Unlimited stock' }}
-          value={quantities}
-          onChange={(quantities) => onChange({ quantities })}
-        />
-      </FormField>
+      <SelectField
+        label="Stock quantities"
+        options={{ suggested: 'Suggested units per item', fixed: 'Set units per item', unlimited: 'Unlimited stock' }}
+        value={quantities}
+        onChange={(quantities) => onChange({ quantities })}
+      />
       {quantities === 'suggested' && (
         <RangeField
           label="Suggested quantity level"

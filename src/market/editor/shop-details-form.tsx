@@ -14,7 +14,7 @@ import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { locationOfAddress, shopAddress } from '../shop-address.ts'
@@ -102,17 +102,14 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           hint={`${address || 'Campaignwide'}${isOffMaps ? ' · not on any map yet' : ''}`}
         >
           {input('place', 'Shop location', changePlace)}
-          <FormField
+          <SelectField
             label="Shop availability"
             hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."
-          >
-            <Select
-              none="Campaignwide · available everywhere"
-              options={market ? locationChoices(market) : []}
-              value={placeId}
-              onChange={(id) => change({ locationId: id || null })}
-            />
-          </FormField>
+            none="Campaignwide · available everywhere"
+            options={market ? locationChoices(market) : []}
+            value={placeId}
+            onChange={(id) => change({ locationId: id || null })}
+          />
           {showsMaps && <MapRecordStrip reference={{ kind: 'shop', id: shop.id }} />}
         </FoldSection>
         <FoldSection look="line" title="Merchant purse and buy list" hint={purseText(shop)}>

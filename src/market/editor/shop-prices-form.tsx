@@ -7,9 +7,8 @@ import { rarityPriceText, realmSummary } from '#model/rules/prices/realm-text.ts
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { ChipGroup } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 
@@ -76,13 +75,12 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
         )}
       </div>
       <FoldSection look="line" title="What it sells and buys" hint={tradeText(shop, bought)}>
-        <FormField label="Type of shop">
-          <Select
-            options={marketCategoryOptions}
-            value={shop.category}
-            onChange={(category) => void change({ category })}
-          />
-        </FormField>
+        <SelectField
+          label="Type of shop"
+          options={marketCategoryOptions}
+          value={shop.category}
+          onChange={(category) => void change({ category })}
+        />
         <SwitchRow
           label="DM exception: buy all item categories"
           checked={shop.acceptAnyCategory === true}

@@ -15,7 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { eventRanges, marketEventFormValues, marketEventFromDraft } from './market-event-draft.ts'
@@ -80,17 +80,16 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           value={values.name}
           onChange={(name) => set({ name })}
         />
-        <FormField label="Where">
-          <Select
-            options={[
-              { value: 'realm', label: 'Whole realm' },
-              { value: 'location', label: 'One location (and its areas)', disabled: market.locations.length === 0 },
-              { value: 'shop', label: 'One shop', disabled: shops.length === 0 },
-            ]}
-            value={values.where}
-            onChange={(where) => set({ where })}
-          />
-        </FormField>
+        <SelectField
+          label="Where"
+          options={[
+            { value: 'realm', label: 'Whole realm' },
+            { value: 'location', label: 'One location (and its areas)', disabled: market.locations.length === 0 },
+            { value: 'shop', label: 'One shop', disabled: shops.length === 0 },
+          ]}
+          value={values.where}
+          onChange={(where) => set({ where })}
+        />
         {values.where === 'location' && (
           <SearchSelectField
             label="Location"
@@ -112,14 +111,13 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
             onChange={(shopId) => set({ shopId })}
           />
         )}
-        <FormField label="Items">
-          <Select
-            none="All items"
-            options={shopCategoryOptions}
-            value={values.category}
-            onChange={(category) => set({ category })}
-          />
-        </FormField>
+        <SelectField
+          label="Items"
+          none="All items"
+          options={shopCategoryOptions}
+          value={values.category}
+          onChange={(category) => set({ category })}
+        />
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
           <NumberText
             {...eventRanges.multiplier}

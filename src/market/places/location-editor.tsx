@@ -18,7 +18,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { placeKindLabels } from './place-kind-labels.ts'
@@ -138,13 +138,12 @@ export function LocationEditor({
       }}
     >
       <fieldset disabled={isBusy} className="places-fields">
-        <FormField label="Location type">
-          <Select
-            options={marketLocationKinds.map((value) => ({ value, label: placeKindLabels[value] }))}
-            value={kind}
-            onChange={(kind) => set({ kind, parentId: null })}
-          />
-        </FormField>
+        <SelectField
+          label="Location type"
+          options={marketLocationKinds.map((value) => ({ value, label: placeKindLabels[value] }))}
+          value={kind}
+          onChange={(kind) => set({ kind, parentId: null })}
+        />
         {needsRegion && (
           <TextField
             label="Region"

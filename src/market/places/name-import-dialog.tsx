@@ -9,9 +9,8 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -55,13 +54,12 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
         </p>
         <fieldset disabled={isBusy} className="grid gap-4">
           <div className="places-fields">
-            <FormField label="Name type for a simple list">
-              <Select
-                options={nameImportColumns.map((column) => ({ value: column, label: placeKindLabels[column] }))}
-                value={kind}
-                onChange={(value) => act.aim(value)}
-              />
-            </FormField>
+            <SelectField
+              label="Name type for a simple list"
+              options={nameImportColumns.map((column) => ({ value: column, label: placeKindLabels[column] }))}
+              value={kind}
+              onChange={(value) => act.aim(value)}
+            />
             {kind !== 'region' && (
               <SearchSelectField
                 label="Location for a simple list"

@@ -9,8 +9,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
 /** One name for every tier of the ladder. */
@@ -58,13 +57,12 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
       </p>
       <fieldset disabled={isBusy} className="places-fields">
         <div className="places-wide max-w-md">
-          <FormField label="Ladder">
-            <Select
-              options={settlementLadderKeys.map((key) => ({ value: key, label: settlementLadderPresets[key].name }))}
-              value={fields.ladder}
-              onChange={(ladder) => set(fieldsOf(ladder === stored.ladder ? stored : { ladder, names: {} }))}
-            />
-          </FormField>
+          <SelectField
+            label="Ladder"
+            options={settlementLadderKeys.map((key) => ({ value: key, label: settlementLadderPresets[key].name }))}
+            value={fields.ladder}
+            onChange={(ladder) => set(fieldsOf(ladder === stored.ladder ? stored : { ladder, names: {} }))}
+          />
         </div>
         {tiers.map(({ id, name, wealth }) => (
           <TextField

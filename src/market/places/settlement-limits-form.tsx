@@ -16,7 +16,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 
@@ -69,9 +69,12 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
         rarity. Stock you add by hand is never limited; shops already open keep their stock.
       </p>
       <fieldset disabled={isBusy} className="grid gap-3">
-        <FormField label="Per-item sale cap">
-          <Select options={salePolicyOptions} value={fields.sale} onChange={(sale) => set({ sale })} />
-        </FormField>
+        <SelectField
+          label="Per-item sale cap"
+          options={salePolicyOptions}
+          value={fields.sale}
+          onChange={(sale) => set({ sale })}
+        />
         <CheckboxRow
           label="Cap new shops' generated stock by the place's size"
           checked={fields.rarity}
@@ -87,13 +90,12 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
                 onChange={(text) => set({ saleLimits: { ...fields.saleLimits, [id]: text } })}
               />
             </FormField>
-            <FormField label="Rarest generated stock">
-              <Select
-                options={rarityOptions}
-                value={fields.maxRarity[id]}
-                onChange={(value) => set({ maxRarity: { ...fields.maxRarity, [id]: value } })}
-              />
-            </FormField>
+            <SelectField
+              label="Rarest generated stock"
+              options={rarityOptions}
+              value={fields.maxRarity[id]}
+              onChange={(value) => set({ maxRarity: { ...fields.maxRarity, [id]: value } })}
+            />
           </fieldset>
         ))}
         <p className="small hint">

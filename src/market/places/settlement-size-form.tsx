@@ -16,7 +16,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -95,9 +95,13 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
         </p>
       </div>
       <fieldset disabled={isBusy} className="places-fields">
-        <FormField label="Size">
-          <Select none="No size set" options={tiers} value={fields.tier} onChange={(tier) => set({ tier })} />
-        </FormField>
+        <SelectField
+          label="Size"
+          none="No size set"
+          options={tiers}
+          value={fields.tier}
+          onChange={(tier) => set({ tier })}
+        />
         {tier && (
           <>
             <TextField
@@ -107,14 +111,13 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
               value={fields.population}
               onChange={(population) => set({ population })}
             />
-            <FormField label="New shops' wealth">
-              <Select
-                none={`From the size (${optionLabel(wealthOptions, tier.wealth)})`}
-                options={wealthOptions}
-                value={fields.wealth}
-                onChange={(wealth) => set({ wealth })}
-              />
-            </FormField>
+            <SelectField
+              label="New shops' wealth"
+              none={`From the size (${optionLabel(wealthOptions, tier.wealth)})`}
+              options={wealthOptions}
+              value={fields.wealth}
+              onChange={(wealth) => set({ wealth })}
+            />
             <FormField label="New shops' merchant purse, gp (blank: unlimited)">{money('purse')}</FormField>
             <FormField label="Refill on restock, gp (optional)">{money('refill')}</FormField>
             <FormField
@@ -122,16 +125,13 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
             >
               {money('saleLimit')}
             </FormField>
-            <FormField
+            <SelectField
               label={`Rarest generated stock${settlements.limits?.rarityOff ? ' (the rarity cap is off)' : ''}`}
-            >
-              <Select
-                none={`From the size (${optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})`}
-                options={rarityOptions}
-                value={fields.maxRarity}
-                onChange={(maxRarity) => set({ maxRarity })}
-              />
-            </FormField>
+              none={`From the size (${optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})`}
+              options={rarityOptions}
+              value={fields.maxRarity}
+              onChange={(maxRarity) => set({ maxRarity })}
+            />
           </>
         )}
       </fieldset>

@@ -11,8 +11,7 @@ import { formatDay } from '#platform/format-moment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { itemsText } from './shop-list-rows.ts'
 import './shop-lists.css'
@@ -102,17 +101,16 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
   }
   return (
     <div className="shop-list-stock">
-      <FormField label="Swap stock to…">
-        <Select
-          ref={choice}
-          aria-label="Swap stock to"
-          disabled={lists.length === 0}
-          none={lists.length === 0 ? 'No shop lists yet' : 'Choose a list'}
-          options={lists.map(({ id, name, items }) => ({ value: id, label: `${name} · ${itemsText(items)}` }))}
-          value={list ? listId : ''}
-          onChange={setListId}
-        />
-      </FormField>
+      <SelectField
+        label="Swap stock to…"
+        ref={choice}
+        aria-label="Swap stock to"
+        disabled={lists.length === 0}
+        none={lists.length === 0 ? 'No shop lists yet' : 'Choose a list'}
+        options={lists.map(({ id, name, items }) => ({ value: id, label: `${name} · ${itemsText(items)}` }))}
+        value={list ? listId : ''}
+        onChange={setListId}
+      />
       <Button variant="secondary" disabled={disabled || isBusy || !list} onClick={() => void swap()}>
         Swap stock
       </Button>

@@ -7,8 +7,7 @@ import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 
@@ -33,7 +32,7 @@ export function CounterPurse(props: CounterPurseProps) {
         ) : (
           <FantasyIcon entry={{ name: 'chest' }} size={40} />
         )}
-        <FormField
+        <SelectField
           label={
             <span className="payer-label">
               {isForCharacter ? 'Sell to' : 'Paying from'}
@@ -43,21 +42,17 @@ export function CounterPurse(props: CounterPurseProps) {
               </span>
             </span>
           }
-        >
-          <Select
-            required
-            options={accounts.map(({ id, kind, name, coins }) => ({
-              value: id,
-              label: [kind === 'party' && 'Party', name, !isOnly && formatCopper(coinsToCopper(coins))]
-                .filter(Boolean)
-                .join(' · '),
-            }))}
-            value={payer?.id}
-            onChange={onPayer}
-            // With a single account there is nothing to choose: it reads like text.
-            disabled={isOnly}
-          />
-        </FormField>
+          required
+          options={accounts.map(({ id, kind, name, coins }) => ({
+            value: id,
+            label: [kind === 'party' && 'Party', name, !isOnly && formatCopper(coinsToCopper(coins))]
+              .filter(Boolean)
+              .join(' · '),
+          }))}
+          value={payer?.id}
+          onChange={onPayer}
+          disabled={isOnly}
+        />
       </div>
       {isDm && <CheckboxRow label="Sell to a character" checked={isForCharacter} onChange={onForCharacter} />}
       {payer && (

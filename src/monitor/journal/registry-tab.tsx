@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { JournalForm, MinutesInput, minutesIn } from './journal-form.tsx'
 import { LogLine } from './log-line.tsx'
@@ -115,9 +115,11 @@ function RegisterForm({ journal }: FormProps) {
       />
       <TextField label="Name" name="name" required maxLength={160} />
       <LongTextField label="Purpose and source" name="description" required maxLength={1000} />
-      <FormField label="Collection mode">
-        <Select name="mode" options={{ external: 'External scheduled source', event: 'Explicit events' }} />
-      </FormField>
+      <SelectField
+        label="Collection mode"
+        name="mode"
+        options={{ external: 'External scheduled source', event: 'Explicit events' }}
+      />
       <FormField label="Expected interval (minutes; 0 for events)">
         <MinutesInput name="expected" required start="30" />
       </FormField>
@@ -154,13 +156,12 @@ function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] 
       submitLabel="Record log entry"
       onSend={recordMonitorEntry}
     >
-      <FormField label="Registered log">
-        <Select
-          name="source"
-          required
-          options={logs.map(({ id, name, retired }) => ({ value: id, label: `${name}${retired ? ' (retired)' : ''}` }))}
-        />
-      </FormField>
+      <SelectField
+        label="Registered log"
+        name="source"
+        required
+        options={logs.map(({ id, name, retired }) => ({ value: id, label: `${name}${retired ? ' (retired)' : ''}` }))}
+      />
       <TextField label="Persistent entry ID" key={givenId} name="id" required maxLength={150} defaultValue={givenId} />
       <TextField label="Actual observation time" name="observedAt" type="datetime-local" required />
       <LongTextField label="Plain-English explanation" name="summary" required maxLength={4000} />

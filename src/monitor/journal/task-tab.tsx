@@ -6,7 +6,7 @@ import { sendsOnce } from '#ledger/repeated-requests.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { serverNow } from '#platform/server-clock.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
@@ -119,9 +119,7 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
         defaultValue={current?.objective}
       />
       <TextField label="Phase" name="phase" maxLength={160} defaultValue={current?.phase ?? 'Planning'} />
-      <FormField label="State">
-        <Select name="state" defaultValue={current?.state ?? 'active'} options={states} />
-      </FormField>
+      <SelectField label="State" name="state" defaultValue={current?.state ?? 'active'} options={states} />
       <LongTextField
         label="Latest meaningful progress"
         name="progress"

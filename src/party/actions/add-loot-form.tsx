@@ -24,7 +24,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -288,22 +288,19 @@ export function AddLootForm(props: LinkedActionProps) {
           />
         </FormField>
       </div>
-      <FormField
+      <SelectField
         label="Owner"
         hint={
           owner?.kind === 'character' &&
           shared &&
           `${owner.name} gets it. Choose ${shared.name} for what belongs to all.`
         }
-      >
-        <Select
-          required
-          aria-label="Holding owner"
-          options={purses}
-          value={owner?.id}
-          onChange={(id) => change({ ownerId: id })}
-        />
-      </FormField>
+        required
+        aria-label="Holding owner"
+        options={purses}
+        value={owner?.id}
+        onChange={(id) => change({ ownerId: id })}
+      />
       {mayPool && (
         <CheckboxRow
           label="Put in the treasure pool"

@@ -6,7 +6,7 @@ import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
@@ -55,15 +55,14 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
           onChange={setAmount}
         />
       </FormField>
-      <FormField label="Goes to">
-        <Select
-          required
-          options={purses}
-          value={purse?.id}
-          onChange={setChosen}
-          {...(fundId === undefined && orNewFund)}
-        />
-      </FormField>
+      <SelectField
+        label="Goes to"
+        required
+        options={purses}
+        value={purse?.id}
+        onChange={setChosen}
+        {...(fundId === undefined && orNewFund)}
+      />
       <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>
         <Button type="submit" disabled={isBusy}>

@@ -11,7 +11,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -81,29 +81,27 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
       ) : (
         <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
           <div className="grid gap-3 sm:grid-cols-2">
-            <FormField label="From">
-              <Select
-                required
-                aria-label="Give from"
-                options={[...purses, { group: 'Away from the party', options: away }]}
-                value={from?.id}
-                onChange={(id) => {
-                  setFrom(id)
-                  setItem('')
-                  setQuantity(1)
-                }}
-              />
-            </FormField>
-            <FormField label="To">
-              <Select
-                required
-                aria-label="Give to"
-                data-autofocus={!to || undefined}
-                options={recipients}
-                value={to?.id}
-                onChange={setTo}
-              />
-            </FormField>
+            <SelectField
+              label="From"
+              required
+              aria-label="Give from"
+              options={[...purses, { group: 'Away from the party', options: away }]}
+              value={from?.id}
+              onChange={(id) => {
+                setFrom(id)
+                setItem('')
+                setQuantity(1)
+              }}
+            />
+            <SelectField
+              label="To"
+              required
+              aria-label="Give to"
+              data-autofocus={!to || undefined}
+              options={recipients}
+              value={to?.id}
+              onChange={setTo}
+            />
           </div>
           {/* A table that counts in silver would give ten times what it means by a number alone. */}
           <FormField label="Coins" hint={copper ? `= ${formatCopper(copper)}` : 'Blank sends only a holding.'}>
@@ -116,18 +114,17 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
             />
           </FormField>
           <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3 max-[20rem]:grid-cols-1' : 'grid'}>
-            <FormField label="Holding">
-              <Select
-                aria-label="Holding to give"
-                none="No holding"
-                options={offered.map((holding) => ({
-                  value: holding.id,
-                  label: `${nameOf(holding)} · × ${holding.quantity}`,
-                }))}
-                value={chosenItem}
-                onChange={setItem}
-              />
-            </FormField>
+            <SelectField
+              label="Holding"
+              aria-label="Holding to give"
+              none="No holding"
+              options={offered.map((holding) => ({
+                value: holding.id,
+                label: `${nameOf(holding)} · × ${holding.quantity}`,
+              }))}
+              value={chosenItem}
+              onChange={setItem}
+            />
             {item && (
               <NumberField
                 label="Quantity"

@@ -13,7 +13,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
@@ -58,9 +58,14 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   )
   return (
     <form className="grid gap-3" aria-busy={isBusy}>
-      <FormField label="Purse">
-        <Select required aria-label="Funds for the payment" options={purses} value={purse?.id} onChange={setChosen} />
-      </FormField>
+      <SelectField
+        label="Purse"
+        required
+        aria-label="Funds for the payment"
+        options={purses}
+        value={purse?.id}
+        onChange={setChosen}
+      />
       <FormField label="Amount" hint={copper ? `= ${formatCopper(copper)}` : 'A number alone counts gold.'}>
         <MoneyInput
           aria-label="Payment amount"

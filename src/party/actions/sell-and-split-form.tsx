@@ -31,8 +31,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -194,26 +193,25 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
       {error && <ErrorLine>{error} Your choices are kept; check the list and review again.</ErrorLine>}
       <div className="split-from">
         {funds.length > 1 && (
-          <FormField label="From">
-            <Select
-              aria-label="Sell from"
-              options={funds}
-              value={fund.id}
-              onChange={(value) => change({ fundId: value, counts: {} })}
-            />
-          </FormField>
-        )}
-        <FormField label="Sell at" hint={shopHint(table, [near.some(isOpen), far.some(isOpen)], others)}>
-          <Select
-            aria-label="Sell at"
-            options={open.map((each) => ({
-              value: each.id,
-              label: [each.name, each.place, payText(each)].filter(Boolean).join(' · '),
-            }))}
-            value={shopId}
-            onChange={setShopId}
+          <SelectField
+            label="From"
+            aria-label="Sell from"
+            options={funds}
+            value={fund.id}
+            onChange={(value) => change({ fundId: value, counts: {} })}
           />
-        </FormField>
+        )}
+        <SelectField
+          label="Sell at"
+          hint={shopHint(table, [near.some(isOpen), far.some(isOpen)], others)}
+          aria-label="Sell at"
+          options={open.map((each) => ({
+            value: each.id,
+            label: [each.name, each.place, payText(each)].filter(Boolean).join(' · '),
+          }))}
+          value={shopId}
+          onChange={setShopId}
+        />
       </div>
       <fieldset>
         <legend className="font-semibold">Items</legend>

@@ -12,9 +12,8 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -134,18 +133,15 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         legend={rule === 'split' ? 'Split among' : 'Award to'}
       />
       {typeof plan !== 'string' && plan.remainder > 0 && (
-        <FormField
+        <SelectField
           label={`Remainder: ${formatCount(plan.remainder)} XP`}
           hint={`${formatCount(plan.amount)} doesn't divide evenly by ${plan.shares.length}. Nothing is given away unless you choose who gets it.`}
-        >
-          <Select
-            aria-label="Who gets the remainder"
-            none="Keep it unawarded"
-            options={plan.shares.map(({ purseId, name }) => ({ value: purseId, label: `Give it to ${name}` }))}
-            value={plan.remainderTo}
-            onChange={(remainderId) => change({ remainderId })}
-          />
-        </FormField>
+          aria-label="Who gets the remainder"
+          none="Keep it unawarded"
+          options={plan.shares.map(({ purseId, name }) => ({ value: purseId, label: `Give it to ${name}` }))}
+          value={plan.remainderTo}
+          onChange={(remainderId) => change({ remainderId })}
+        />
       )}
       <TextField
         label="What for (optional)"

@@ -16,8 +16,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupBadge } from './group-marks.tsx'
@@ -136,17 +135,14 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
             void move()
           }}
         >
-          <FormField
+          <SelectField
             label={`Move ${name} to`}
             hint="Moves the group at once: no time passes and nothing is charged. Far places go by journey."
-          >
-            <Select
-              none="No particular place"
-              options={locationChoices(readMarket(table.journal.market))}
-              value={place}
-              onChange={setPlace}
-            />
-          </FormField>
+            none="No particular place"
+            options={locationChoices(readMarket(table.journal.market))}
+            value={place}
+            onChange={setPlace}
+          />
           <Button
             type="submit"
             className="justify-self-start"

@@ -9,8 +9,7 @@ import { broadestPlace, mergeProblem } from '#model/rules/party/merge-groups.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupChip } from './group-marks.tsx'
@@ -66,16 +65,15 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
         ))}
       </fieldset>
       {!problem && places.length > 1 && (
-        <FormField label="Merged group is at">
-          <Select
-            options={places.map((locationId) => ({
-              value: locationId ?? '',
-              label: pathOf(locationId) || 'No particular place',
-            }))}
-            value={into}
-            onChange={(value) => setPlace(value || null)}
-          />
-        </FormField>
+        <SelectField
+          label="Merged group is at"
+          options={places.map((locationId) => ({
+            value: locationId ?? '',
+            label: pathOf(locationId) || 'No particular place',
+          }))}
+          value={into}
+          onChange={(value) => setPlace(value || null)}
+        />
       )}
       {problem ? (
         <p role="status" className="mt-4">

@@ -12,8 +12,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupBadge } from './group-marks.tsx'
@@ -118,14 +117,13 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
         </div>
       ) : (
         <>
-          <FormField label="Where to">
-            <Select
-              none="Choose a place"
-              options={locationChoices(readMarket(table.journal.market))}
-              value={place}
-              onChange={(id) => edit.change({ place: id })}
-            />
-          </FormField>
+          <SelectField
+            label="Where to"
+            none="Choose a place"
+            options={locationChoices(readMarket(table.journal.market))}
+            value={place}
+            onChange={(id) => edit.change({ place: id })}
+          />
           <TextField
             label="Message to the DM (optional)"
             value={message}

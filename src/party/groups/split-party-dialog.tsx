@@ -18,8 +18,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
@@ -179,17 +178,14 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
             onColour={(colour) => change({ colour })}
             onRemove={planned.length > 1 ? remove : undefined}
           >
-            <FormField
+            <SelectField
               label={`Where group ${letter} is`}
               hint="A different place moves the group at once: no time passes and nothing is charged, like Move party here. To travel with time and costs, keep them here and plan a journey for the group."
-            >
-              <Select
-                none={`Stays here: ${homeOf(table, from)}`}
-                options={locationChoices(readMarket(table.journal.market))}
-                value={group.locationId}
-                onChange={(locationId) => change({ locationId })}
-              />
-            </FormField>
+              none={`Stays here: ${homeOf(table, from)}`}
+              options={locationChoices(readMarket(table.journal.market))}
+              value={group.locationId}
+              onChange={(locationId) => change({ locationId })}
+            />
           </GroupEditor>
         )
       })}

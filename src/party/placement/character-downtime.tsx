@@ -12,8 +12,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { PlaceField } from './place-field.tsx'
@@ -132,13 +131,12 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
     >
       <TextField label="Action" maxLength={200} value={name} onChange={(name) => edit.change({ name })} />
       <div className="placement-length">
-        <FormField label="Duration unit">
-          <Select
-            options={{ days: 'Elapsed campaign days (24 hours)', hours: 'Elapsed campaign hours' }}
-            value={unit}
-            onChange={(value) => edit.change({ unit: value, amount: 1 })}
-          />
-        </FormField>
+        <SelectField
+          label="Duration unit"
+          options={{ days: 'Elapsed campaign days (24 hours)', hours: 'Elapsed campaign hours' }}
+          value={unit}
+          onChange={(value) => edit.change({ unit: value, amount: 1 })}
+        />
         <NumberField
           label={label}
           key={unit}

@@ -1,7 +1,6 @@
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { locationChoices } from '#shell/location-options.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 interface PlaceFieldProps {
   label: string
@@ -14,14 +13,13 @@ interface PlaceFieldProps {
 /** A place of the campaign for a character, or none. */
 export function PlaceField({ label, market, value, disabled, onChange }: PlaceFieldProps) {
   return (
-    <FormField label={label}>
-      <Select
-        none="Unassigned / NPC list"
-        options={locationChoices(market)}
-        value={value}
-        disabled={disabled}
-        onChange={(value) => onChange(value || null)}
-      />
-    </FormField>
+    <SelectField
+      label={label}
+      none="Unassigned / NPC list"
+      options={locationChoices(market)}
+      value={value}
+      disabled={disabled}
+      onChange={(value) => onChange(value || null)}
+    />
   )
 }

@@ -12,7 +12,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
@@ -154,9 +154,12 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
             onChange={(coins) => choose({ coins })}
           />
         </FormField>
-        <FormField label="To">
-          <Select options={partyFunds(table)} value={fund?.id} onChange={(fundId) => choose({ fundId })} />
-        </FormField>
+        <SelectField
+          label="To"
+          options={partyFunds(table)}
+          value={fund?.id}
+          onChange={(fundId) => choose({ fundId })}
+        />
         <SwitchRow
           label="Put the items in the treasure pool"
           hint="Unclaimed, so the party can mark Need, Greed or Pass. Coins go to the fund."

@@ -6,7 +6,7 @@ import { exchangeCoins } from '#model/base/money/exchange-coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { coinLabels } from './coin-labels.ts'
 
@@ -43,23 +43,21 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
             onChange={setCount}
           />
         </FormField>
-        <FormField label="From">
-          <Select
-            aria-label="Exchange from"
-            options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin}) · ${coins[coin]}` }))}
-            value={from}
-            onChange={setFrom}
-          />
-        </FormField>
+        <SelectField
+          label="From"
+          aria-label="Exchange from"
+          options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin}) · ${coins[coin]}` }))}
+          value={from}
+          onChange={setFrom}
+        />
         <div className="col-start-2">
-          <FormField label="For">
-            <Select
-              aria-label="Exchange for"
-              options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin})` }))}
-              value={to}
-              onChange={setTo}
-            />
-          </FormField>
+          <SelectField
+            label="For"
+            aria-label="Exchange for"
+            options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin})` }))}
+            value={to}
+            onChange={setTo}
+          />
         </div>
       </div>
       <p role="status" className="small">

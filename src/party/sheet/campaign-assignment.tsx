@@ -11,8 +11,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EditGroup } from './edit/edit-group.tsx'
 
@@ -123,39 +122,35 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
         and items are preserved.
       </p>
       <div className="edit-fields">
-        <FormField label="Campaign">
-          <Select
-            aria-label="Assign campaign"
-            none="Standalone character"
-            options={[
-              !!deviceCode && !!device?.purses.length && { value: deviceCode, label: `${device.name} · this device` },
-              ...campaigns.map((each) => ({
-                value: each.code,
-                label: isGenericCampaignName(each.name)
-                  ? sharedCampaignLabel(each.code)
-                  : `${each.name} · ${each.code}`,
-              })),
-              !!campaign_code && !campaigns.some((each) => each.code === campaign_code) && campaign_code,
-            ]}
-            value={code}
-            onChange={(value) => {
-              setCode(value)
-              // Players have one character, so there is nothing to choose.
-              const [first, ...others] = pursesIn(value)
-              setPurseId(first && others.length === 0 ? first.id : '')
-            }}
-          />
-        </FormField>
+        <SelectField
+          label="Campaign"
+          aria-label="Assign campaign"
+          none="Standalone character"
+          options={[
+            !!deviceCode && !!device?.purses.length && { value: deviceCode, label: `${device.name} · this device` },
+            ...campaigns.map((each) => ({
+              value: each.code,
+              label: isGenericCampaignName(each.name) ? sharedCampaignLabel(each.code) : `${each.name} · ${each.code}`,
+            })),
+            !!campaign_code && !campaigns.some((each) => each.code === campaign_code) && campaign_code,
+          ]}
+          value={code}
+          onChange={(value) => {
+            setCode(value)
+            // Players have one character, so there is nothing to choose.
+            const [first, ...others] = pursesIn(value)
+            setPurseId(first && others.length === 0 ? first.id : '')
+          }}
+        />
         {code && (
-          <FormField label="Campaign character">
-            <Select
-              aria-label="Assign campaign character"
-              none="Choose controlled character"
-              options={purses}
-              value={purseId}
-              onChange={setPurseId}
-            />
-          </FormField>
+          <SelectField
+            label="Campaign character"
+            aria-label="Assign campaign character"
+            none="Choose controlled character"
+            options={purses}
+            value={purseId}
+            onChange={setPurseId}
+          />
         )}
       </div>
       <Button variant="secondary" disabled={isOff || (code !== '' && !purseId)} onClick={() => void run(save)}>

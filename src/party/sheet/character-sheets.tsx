@@ -4,8 +4,7 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { NoCharacter } from '../no-character.tsx'
@@ -149,15 +148,14 @@ function Library({ library, characters, chosen, isOpen, onToggle, onChoose }: Li
         onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
         bodyClassName="character-choice"
       >
-        <FormField label="Character">
-          <Select
-            aria-label="Choose character"
-            none="Choose a character"
-            options={characters}
-            value={chosen}
-            onChange={(value) => void change(value)}
-          />
-        </FormField>
+        <SelectField
+          label="Character"
+          aria-label="Choose character"
+          none="Choose a character"
+          options={characters}
+          value={chosen}
+          onChange={(value) => void change(value)}
+        />
         {hasAccount && (
           <>
             <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>

@@ -18,7 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
@@ -120,23 +120,23 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
     <form className="split" onSubmit={review}>
       {error && <ErrorLine>{error} Your choices are kept.</ErrorLine>}
       <div className="split-from">
-        <FormField label="From" hint="Paid out with exact change, smallest coins first, as for any payment.">
-          <Select
-            required
-            aria-label="Split from"
-            options={(!source || sources.includes(source) ? sources : [source, ...sources]).map((purse) => ({
-              value: purse.id,
-              label: `${purse.name}${purse.kind === 'party' ? ' · party fund' : ''} · ${balanceText(purse)}`,
-            }))}
-            value={source?.id}
-            onChange={(id) => {
-              const chosen = findById(sources, id)
-              setChosenId(id)
-              if (chosen && !mayFind) setAmount(balanceText(chosen))
-            }}
-            {...(mayFind && !fundId && orNewFund)}
-          />
-        </FormField>
+        <SelectField
+          label="From"
+          hint="Paid out with exact change, smallest coins first, as for any payment."
+          required
+          aria-label="Split from"
+          options={(!source || sources.includes(source) ? sources : [source, ...sources]).map((purse) => ({
+            value: purse.id,
+            label: `${purse.name}${purse.kind === 'party' ? ' · party fund' : ''} · ${balanceText(purse)}`,
+          }))}
+          value={source?.id}
+          onChange={(id) => {
+            const chosen = findById(sources, id)
+            setChosenId(id)
+            if (chosen && !mayFind) setAmount(balanceText(chosen))
+          }}
+          {...(mayFind && !fundId && orNewFund)}
+        />
         <div>
           <FormField
             label="Amount"

@@ -9,8 +9,7 @@ import { referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import { openRules } from '#platform/open-rules.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
@@ -110,18 +109,15 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
           search(1)
         }}
       >
-        <FormField label="Rules edition">
-          <Select options={editions} value={edition} onChange={setEdition} />
-        </FormField>
-        <FormField label="Reference section">
-          <Select
-            options={sections
-              .filter(({ value }) => !onSelect || isGood({ kind: value }))
-              .map(({ value, label }) => ({ value, label, disabled: !access(referenceSectionFor(value)).allowed }))}
-            value={kind}
-            onChange={setKind}
-          />
-        </FormField>
+        <SelectField label="Rules edition" options={editions} value={edition} onChange={setEdition} />
+        <SelectField
+          label="Reference section"
+          options={sections
+            .filter(({ value }) => !onSelect || isGood({ kind: value }))
+            .map(({ value, label }) => ({ value, label, disabled: !access(referenceSectionFor(value)).allowed }))}
+          value={kind}
+          onChange={setKind}
+        />
         <TextField
           label="Search by name"
           autoComplete="off"

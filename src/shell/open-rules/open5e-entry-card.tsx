@@ -13,7 +13,7 @@ import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { isGood, open5eCatalogItem, open5eItemId } from './open5e-catalog-item.ts'
@@ -100,9 +100,12 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
 
   return (
     <form className="open5e-take" onSubmit={(event) => void take(event)}>
-      <FormField label={onSelect ? 'Item category' : 'Catalog category'}>
-        <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
-      </FormField>
+      <SelectField
+        label={onSelect ? 'Item category' : 'Catalog category'}
+        options={shopCategoryOptions}
+        value={category}
+        onChange={setCategory}
+      />
       <FormField label={onSelect ? 'Loot value per item' : 'Shop list price'}>
         <MoneyInput placeholder="For example, 50 gp" value={price} onChange={setPrice} />
       </FormField>

@@ -8,10 +8,9 @@ import { toldCombatantName } from '#model/view/world/player-display.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { areDisplaysDriven } from './display-line.ts'
@@ -76,28 +75,30 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
         </div>
         <DisplayStatus paused={paused} isHeard={isHeard} />
         {!isDriving && <OtherDisplays />}
-        <FormField
+        <SelectField
           label="Shared map"
           hint="Only maps marked visible to players can be selected. It shows what the whole party sees: what fog and sight hide stays hidden, and so do DM-only markers and tokens."
-        >
-          <Select aria-label="Display map" none="No map" options={maps} value={mapId} onChange={chooseMap} />
-        </FormField>
-        <FormField label="Campaign encounter">
-          <Select
-            aria-label="Display encounter"
-            none="No encounter"
-            options={[
-              ...encounters,
-              encounterId !== '' &&
-                !findById(encounters, encounterId) && {
-                  value: encounterId,
-                  label: encounter.detail?.body.name ?? 'Encounter',
-                },
-            ]}
-            value={encounterId}
-            onChange={(encounterId) => onChange({ encounterId })}
-          />
-        </FormField>
+          aria-label="Display map"
+          none="No map"
+          options={maps}
+          value={mapId}
+          onChange={chooseMap}
+        />
+        <SelectField
+          label="Campaign encounter"
+          aria-label="Display encounter"
+          none="No encounter"
+          options={[
+            ...encounters,
+            encounterId !== '' &&
+              !findById(encounters, encounterId) && {
+                value: encounterId,
+                label: encounter.detail?.body.name ?? 'Encounter',
+              },
+          ]}
+          value={encounterId}
+          onChange={(encounterId) => onChange({ encounterId })}
+        />
         {note && <p role="status">{note}</p>}
         {[encounter.message, ...errors].filter(Boolean).map((error) => (
           <ErrorLine key={error}>{error}</ErrorLine>
@@ -208,14 +209,13 @@ function Camera({ settings, onChange }: ChoiceProps) {
           onChange={(isShown) => onChange({ tokens: isShown })}
         />
       </div>
-      <FormField label="Rotation">
-        <Select
-          aria-label="Display rotation"
-          options={[0, 90, 180, 270].map((degrees) => ({ value: degrees, label: `${degrees}°` }))}
-          value={rotation}
-          onChange={(rotation) => onChange({ rotation })}
-        />
-      </FormField>
+      <SelectField
+        label="Rotation"
+        aria-label="Display rotation"
+        options={[0, 90, 180, 270].map((degrees) => ({ value: degrees, label: `${degrees}°` }))}
+        value={rotation}
+        onChange={(rotation) => onChange({ rotation })}
+      />
       <Range label="Map zoom" min={25} max={400} value={zoom} onChange={(value) => onChange({ zoom: value })} />
       <Range label="Horizontal position" value={panX} onChange={(value) => onChange({ panX: value })} />
       <Range label="Vertical position" value={panY} onChange={(value) => onChange({ panY: value })} />

@@ -12,9 +12,8 @@ import type { Formation } from '#model/rules/maps/formation.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -138,21 +137,20 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
           ))}
         </ul>
       )}
-      <FormField label="Encounter">
-        <Select
-          aria-label="Encounter for the creatures"
-          options={[
-            ownId !== undefined && !listed && { value: ownId, label: 'The encounter on this map' },
-            ...encounters.map(({ id, name }) => ({ value: id, label: id === ownId ? `${name} · on this map` : name })),
-            { value: '', label: 'New encounter' },
-          ]}
-          value={encounterId}
-          onChange={(id) => {
-            begun.current = undefined
-            choose(id)
-          }}
-        />
-      </FormField>
+      <SelectField
+        label="Encounter"
+        aria-label="Encounter for the creatures"
+        options={[
+          ownId !== undefined && !listed && { value: ownId, label: 'The encounter on this map' },
+          ...encounters.map(({ id, name }) => ({ value: id, label: id === ownId ? `${name} · on this map` : name })),
+          { value: '', label: 'New encounter' },
+        ]}
+        value={encounterId}
+        onChange={(id) => {
+          begun.current = undefined
+          choose(id)
+        }}
+      />
       <p className="small hint">
         Creatures join the encounter’s tracker and appear here hidden from players; reveal them when the fight begins.
         Open5e SRD 5.1 credits stay with each creature.

@@ -23,8 +23,7 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -295,36 +294,33 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
   const { encounterId, map, mode, scaleConfirmed, showPlayers } = plan
   return (
     <>
-      <FormField label="Saved encounter">
-        <Select
-          aria-label="Saved encounter to start"
-          none="Choose an encounter"
-          options={encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` }))}
-          value={encounterId}
-          onChange={(encounterId) => setPlan({ encounterId })}
-        />
-      </FormField>
+      <SelectField
+        label="Saved encounter"
+        aria-label="Saved encounter to start"
+        none="Choose an encounter"
+        options={encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` }))}
+        value={encounterId}
+        onChange={(encounterId) => setPlan({ encounterId })}
+      />
       {children}
-      <FormField label="Encounter map">
-        <Select
-          options={maps.map(({ id, name, visible }) => ({
-            value: id,
-            label: `${name}${!visible ? ' · DM only' : ''}`,
-          }))}
-          value={map?.id}
-          onChange={(value) => setPlan({ map: findById(maps, value) })}
-        />
-      </FormField>
-      <FormField label="Combat presentation">
-        <Select
-          options={[
-            { value: 'theatre', label: 'Keep map view · theatre of the mind' },
-            { value: 'grid', label: 'Use this map’s calibrated grid', disabled: !map?.grid },
-          ]}
-          value={mode}
-          onChange={(mode) => setPlan({ mode })}
-        />
-      </FormField>
+      <SelectField
+        label="Encounter map"
+        options={maps.map(({ id, name, visible }) => ({
+          value: id,
+          label: `${name}${!visible ? ' · DM only' : ''}`,
+        }))}
+        value={map?.id}
+        onChange={(value) => setPlan({ map: findById(maps, value) })}
+      />
+      <SelectField
+        label="Combat presentation"
+        options={[
+          { value: 'theatre', label: 'Keep map view · theatre of the mind' },
+          { value: 'grid', label: 'Use this map’s calibrated grid', disabled: !map?.grid },
+        ]}
+        value={mode}
+        onChange={(mode) => setPlan({ mode })}
+      />
       <p className="small hint">
         Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
         until you reveal them.

@@ -15,7 +15,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { GridModeSelect } from '../grid-mode/grid-mode-select.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import { changeSides } from '../turns/initiative-changes.ts'
@@ -78,27 +78,23 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
       submit={() => ({ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: next })}
       onDone={() => void changeSides(token, next)}
     >
-      <FormField
+      <SelectField
         label="Size"
         hint={token.kind === 'creature' && sizeClass ? 'From the SRD stat block. DM can override.' : 'DM can override.'}
-      >
-        <Select
-          options={tokenSizeClasses.map((each) => ({
-            value: each,
-            label: `${tokenSizeLabels[each]} · ${squaresText(tokenSizeSquares[each])}`,
-          }))}
-          value={sizeClass ?? 'medium'}
-          onChange={(sizeClass) => set({ sizeClass })}
-        />
-      </FormField>
-      <FormField label="Custom squares">
-        <Select
-          none="— (use size)"
-          options={customSquares.map((squares) => ({ value: squares, label: squaresText(squares) }))}
-          value={footprint}
-          onChange={(squares) => set({ footprint: squares || undefined })}
-        />
-      </FormField>
+        options={tokenSizeClasses.map((each) => ({
+          value: each,
+          label: `${tokenSizeLabels[each]} · ${squaresText(tokenSizeSquares[each])}`,
+        }))}
+        value={sizeClass ?? 'medium'}
+        onChange={(sizeClass) => set({ sizeClass })}
+      />
+      <SelectField
+        label="Custom squares"
+        none="— (use size)"
+        options={customSquares.map((squares) => ({ value: squares, label: squaresText(squares) }))}
+        value={footprint}
+        onChange={(squares) => set({ footprint: squares || undefined })}
+      />
       <p className="small">
         Anchor: {next.anchor ? 'Top-left square' : 'Centre square'} · col {next.column + 1}, row {next.row + 1}
       </p>
@@ -108,13 +104,12 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         checked={draft.locked ?? false}
         onChange={(isLocked) => set({ locked: isLocked || (token.locked === undefined ? undefined : false) })}
       />
-      <FormField label="Visibility">
-        <Select
-          options={{ party: 'Shared', dm: 'DM only' }}
-          value={draft.visibility}
-          onChange={(visibility) => set({ visibility })}
-        />
-      </FormField>
+      <SelectField
+        label="Visibility"
+        options={{ party: 'Shared', dm: 'DM only' }}
+        value={draft.visibility}
+        onChange={(visibility) => set({ visibility })}
+      />
       <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
         {pursesToChoose(table)
           .filter(({ kind }) => kind === 'character')
@@ -149,20 +144,17 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
             onChange={(size) => setStyle({ size })}
           />
         </div>
-        <FormField
+        <SelectField
           label="Label"
           hint={
             style?.labels === 'never' &&
             token.kind !== 'character' &&
             'Players still read the name in the turn order. To tell them another one, change the “Token label” under “Combat token”.'
           }
-        >
-          <Select
-            options={{ always: 'Always', selected: 'When selected', never: 'Hidden' }}
-            value={style?.labels ?? 'always'}
-            onChange={(labels) => setStyle({ labels })}
-          />
-        </FormField>
+          options={{ always: 'Always', selected: 'When selected', never: 'Hidden' }}
+          value={style?.labels ?? 'always'}
+          onChange={(labels) => setStyle({ labels })}
+        />
       </FoldSection>
       {token.kind === 'character' && (
         <FoldSection

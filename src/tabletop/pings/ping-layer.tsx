@@ -1,8 +1,7 @@
 import type { CSSProperties } from 'react'
 import { useStored } from '#platform/store.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { Standing } from '../camera/map-layers.tsx'
 import type { MapPings } from './map-pings.ts'
@@ -34,9 +33,13 @@ export function PingLayer({ pings }: { pings: Pick<MapPings, 'shown'> }) {
 export function PingColorField({ pings, name }: { pings: Pick<MapPings, 'color'>; name?: string }) {
   const color = useStored(pings.color)
   return (
-    <FormField label="Ping color">
-      <Select options={pingChoices} value={color} aria-label={name} onChange={pings.color.write} />
-    </FormField>
+    <SelectField
+      label="Ping color"
+      options={pingChoices}
+      value={color}
+      aria-label={name}
+      onChange={pings.color.write}
+    />
   )
 }
 

@@ -4,7 +4,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { pictureWidth, radiusText, readRadius } from './area-radius.ts'
@@ -71,17 +71,16 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
           onChange={(text) => edit.change({ radius: text })}
         />
       </FormField>
-      <FormField label="For objective">
-        <Select
-          none="The whole quest"
-          options={quest.objectives.map(({ id, text, hidden }) => ({
-            value: id,
-            label: `${text}${hidden ? ' (hidden)' : ''}`,
-          }))}
-          value={objectiveId}
-          onChange={(objectiveId) => edit.change({ objectiveId })}
-        />
-      </FormField>
+      <SelectField
+        label="For objective"
+        none="The whole quest"
+        options={quest.objectives.map(({ id, text, hidden }) => ({
+          value: id,
+          label: `${text}${hidden ? ' (hidden)' : ''}`,
+        }))}
+        value={objectiveId}
+        onChange={(objectiveId) => edit.change({ objectiveId })}
+      />
       <DraftNotice of={edit} />
       <div className="map-panel-actions">
         <Button type="submit" variant="secondary" disabled={!isReady}>

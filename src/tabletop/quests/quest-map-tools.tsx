@@ -9,9 +9,8 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { groupQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { questPinOptions } from '#model/rules/quests/quest-map.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { QuestAreaEditor } from './quest-area-editor.tsx'
 import { useQuestSaves } from './use-quest-saves.ts'
 
@@ -32,17 +31,16 @@ export function QuestMapTools({ map, table, chosenId, choose }: QuestMapToolsPro
   if (quests.length === 0) return <p className="hint">Write a quest first (Open the quest log → New quest).</p>
   return (
     <section aria-label="Quest map tools" className="map-quest-tools">
-      <FormField label="Quest">
-        <Select
-          none="Choose a quest…"
-          options={quests.map((each) => ({
-            value: each.id,
-            label: `${each.title}${!isQuestShared(each) ? ' (draft)' : ''}`,
-          }))}
-          value={quest?.id}
-          onChange={choose}
-        />
-      </FormField>
+      <SelectField
+        label="Quest"
+        none="Choose a quest…"
+        options={quests.map((each) => ({
+          value: each.id,
+          label: `${each.title}${!isQuestShared(each) ? ' (draft)' : ''}`,
+        }))}
+        value={quest?.id}
+        onChange={choose}
+      />
       {quest && <ChosenTools key={`${map.id}|${quest.id}`} {...{ map, table, quest, choose }} />}
       <p className="small hint">Places (market locations) are linked in the quest log, per quest and per objective.</p>
     </section>
@@ -112,14 +110,13 @@ function ChosenTools({ map, table, quest, choose }: Omit<QuestMapToolsProps, 'ch
       )}
       {pins.length > 0 && quest.markers.length < mostPins && (
         <div className="map-quest-link">
-          <FormField label="Link a pin on this map">
-            <Select
-              none="Choose a pin…"
-              options={free.map(({ markerId, label }) => ({ value: markerId, label }))}
-              value={chosenPin}
-              onChange={choosePin}
-            />
-          </FormField>
+          <SelectField
+            label="Link a pin on this map"
+            none="Choose a pin…"
+            options={free.map(({ markerId, label }) => ({ value: markerId, label }))}
+            value={chosenPin}
+            onChange={choosePin}
+          />
           <Button variant="secondary" disabled={busy || !chosenPin} onClick={() => void linkPin()}>
             Link pin
           </Button>

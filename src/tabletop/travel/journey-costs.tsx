@@ -16,8 +16,7 @@ import { journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { isMountAnimal, journeyCostLabels, mountCount } from '#model/rules/travel/quote-journey.ts'
 import { groupTravellers } from '#model/rules/travel/travellers.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 
 type Costs = Journey['costs']
@@ -56,9 +55,13 @@ export function JourneyCosts(props: JourneyCostsProps) {
       <JourneyCostRow {...props} kind="rations" line={lines.find(({ kind }) => kind === 'rations')} days={days} />
       <JourneyCostRow {...props} kind="mounts" line={lines.find(({ kind }) => kind === 'mounts')} days={days} />
       {(costs.rations || costs.mounts) && !isFixed && (
-        <FormField label="Paid by">
-          <Select required options={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
-        </FormField>
+        <SelectField
+          label="Paid by"
+          required
+          options={payers}
+          value={payer?.id}
+          onChange={(payerId) => change({ ...costs, payerId })}
+        />
       )}
       {held.map((text) => (
         <p key={text} className="loss">

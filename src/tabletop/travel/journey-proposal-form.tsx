@@ -16,8 +16,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import {
   type DrawnRoute,
@@ -64,13 +63,12 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
 
   const groups = actorGroupIds(table, seat).map((id) => groupBadge(table, id))
   const choice = isSplit && groups.length > 1 && (
-    <FormField label="Journey for">
-      <Select
-        options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
-        value={groupId}
-        onChange={(value) => chooseGroup?.(value)}
-      />
-    </FormField>
+    <SelectField
+      label="Journey for"
+      options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
+      value={groupId}
+      onChange={(value) => chooseGroup?.(value)}
+    />
   )
   if (open && !isEditable)
     return (

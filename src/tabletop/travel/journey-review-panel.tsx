@@ -24,9 +24,8 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { strayedText } from './journey-approval.ts'
@@ -237,16 +236,15 @@ function PaceChoice({ table, journey, prepare }: PartProps) {
         </>
       )}
       {forcedMarch.allowed && !isActive ? (
-        <FormField label="Forced march (extra hours a day)">
-          <Select
-            options={Array.from({ length: forcedMarch.maxExtraHours + 1 }, (_, hours) => ({
-              value: hours,
-              label: hours === 0 ? 'Off' : countOf(hours, 'extra hour'),
-            }))}
-            value={forcedMarchHours}
-            onChange={(forcedMarchHours) => prepare({ changes: { forcedMarchHours } })}
-          />
-        </FormField>
+        <SelectField
+          label="Forced march (extra hours a day)"
+          options={Array.from({ length: forcedMarch.maxExtraHours + 1 }, (_, hours) => ({
+            value: hours,
+            label: hours === 0 ? 'Off' : countOf(hours, 'extra hour'),
+          }))}
+          value={forcedMarchHours}
+          onChange={(forcedMarchHours) => prepare({ changes: { forcedMarchHours } })}
+        />
       ) : (
         <p className="small hint">
           {march}. Coinreckoner doesn&rsquo;t roll saves or apply exhaustion; the DM decides.
@@ -339,22 +337,19 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
         ))}
       </ol>
       {mostDays > 1 && (
-        <FormField
+        <SelectField
           label="Apply now"
           hint="Fewer days leaves the party on the route; the rest is applied later from the same frozen route."
-        >
-          <Select
-            options={Array.from({ length: mostDays }, (_, index) => mostDays - index).map((count) => ({
-              value: count,
-              label:
-                count === mostDays
-                  ? `All ${countOf(count, 'day')} · arrive${destination && ` at ${destination}`}`
-                  : `${countOf(count, 'day')} · stop on the road (day ${today + count})`,
-            }))}
-            value={days}
-            onChange={(days) => prepare({ days })}
-          />
-        </FormField>
+          options={Array.from({ length: mostDays }, (_, index) => mostDays - index).map((count) => ({
+            value: count,
+            label:
+              count === mostDays
+                ? `All ${countOf(count, 'day')} · arrive${destination && ` at ${destination}`}`
+                : `${countOf(count, 'day')} · stop on the road (day ${today + count})`,
+          }))}
+          value={days}
+          onChange={(days) => prepare({ days })}
+        />
       )}
     </Part>
   )

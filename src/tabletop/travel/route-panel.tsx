@@ -11,10 +11,9 @@ import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { Select, SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -226,14 +225,13 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
         ))}
       </ol>
       <div className="route-add">
-        <FormField label="Add a place">
-          <Select
-            none="Choose an anchored place…"
-            options={map.anchors.map((anchor) => ({ value: anchor.locationId, label: label(anchor) }))}
-            value={placeId}
-            onChange={setPlaceId}
-          />
-        </FormField>
+        <SelectField
+          label="Add a place"
+          none="Choose an anchored place…"
+          options={map.anchors.map((anchor) => ({ value: anchor.locationId, label: label(anchor) }))}
+          value={placeId}
+          onChange={setPlaceId}
+        />
         <Button
           variant="secondary"
           disabled={!place}

@@ -8,9 +8,8 @@ import { distance } from '#model/rules/maps/distance.ts'
 import { scalePercentOfWidth, toMiles } from '#model/rules/maps/measure.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { RoutePlanner, ScaleDraft } from './use-route-planner.ts'
 
@@ -50,9 +49,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
             value={draft.distance}
             onChange={(length) => change({ distance: length })}
           />
-          <FormField label="Unit">
-            <Select options={units} value={draft.unit} onChange={(unit) => change({ unit })} />
-          </FormField>
+          <SelectField label="Unit" options={units} value={draft.unit} onChange={(unit) => change({ unit })} />
         </div>
         {scale ? (
           <p role="status" className="small hint">

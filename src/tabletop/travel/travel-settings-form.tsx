@@ -7,9 +7,8 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { capital } from './journey-words.ts'
 
 const usual = defaultTravelSettings()
@@ -63,9 +62,12 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
         onChange={(isTicked) => edit.change({ isAllowed: isTicked })}
       />
       {isAllowed && (
-        <FormField label="Most extra hours a day">
-          <Select options={extraHours} value={hours} onChange={(next) => edit.change({ hours: next })} />
-        </FormField>
+        <SelectField
+          label="Most extra hours a day"
+          options={extraHours}
+          value={hours}
+          onChange={(next) => edit.change({ hours: next })}
+        />
       )}
       <p className="small hint">
         Prices are taken from your catalog when you save: {rations.name} {formatCopper(rations.unitCopper)},{' '}

@@ -11,9 +11,8 @@ import { formatMiles, formatWaypointText, gridSquareCentre, legDays } from '#mod
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { RoutePlanner } from './use-route-planner.ts'
@@ -43,28 +42,26 @@ export function VoyageChoice({ planner, voyage, map, table }: VoyageProps) {
   return (
     <div className="route-part">
       <div className="route-ports">
-        <FormField label="Ship">
-          <Select
-            none="Choose a ship"
-            options={ships.map(({ id, name, milesPerDay }) => ({
-              value: id,
-              label: `${name} · ${milesPerDay} mi/day`,
-            }))}
-            value={ship?.id}
-            onChange={(shipId) => planner.chooseVoyage({ shipId })}
-          />
-        </FormField>
+        <SelectField
+          label="Ship"
+          none="Choose a ship"
+          options={ships.map(({ id, name, milesPerDay }) => ({
+            value: id,
+            label: `${name} · ${milesPerDay} mi/day`,
+          }))}
+          value={ship?.id}
+          onChange={(shipId) => planner.chooseVoyage({ shipId })}
+        />
         {ship && (
-          <FormField label="To">
-            <Select
-              none="Choose a destination"
-              options={[...ports]
-                .filter((placeId) => placeId !== ship.locationId)
-                .map((placeId) => ({ value: placeId, label: nameOf(placeId) }))}
-              value={destinationId}
-              onChange={(destinationId) => planner.chooseVoyage({ destinationId })}
-            />
-          </FormField>
+          <SelectField
+            label="To"
+            none="Choose a destination"
+            options={[...ports]
+              .filter((placeId) => placeId !== ship.locationId)
+              .map((placeId) => ({ value: placeId, label: nameOf(placeId) }))}
+            value={destinationId}
+            onChange={(destinationId) => planner.chooseVoyage({ destinationId })}
+          />
         )}
       </div>
       {ship && <p className="small hint">From {nameOf(ship.locationId)}</p>}

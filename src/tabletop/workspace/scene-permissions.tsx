@@ -12,9 +12,8 @@ import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { mayShowPlayers } from '../tools/fog-changes.ts'
 
@@ -77,9 +76,12 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   return (
     <FoldSection title="Scene permissions & vision" hint="Movement, line of sight, light">
       <WorldActionForm label="Save scene settings" edit={edit} submit={submit}>
-        <FormField label="Player movement">
-          <Select options={movements} value={draft.movement} onChange={(movement) => set({ movement })} />
-        </FormField>
+        <SelectField
+          label="Player movement"
+          options={movements}
+          value={draft.movement}
+          onChange={(movement) => set({ movement })}
+        />
         <fieldset>
           <legend className="label">Characters who can&rsquo;t move on this map</legend>
           {pursesToChoose(table)
@@ -106,16 +108,13 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           checked={draft.gridHidden}
           onChange={(gridHidden) => set({ gridHidden })}
         />
-        <FormField
+        <SelectField
           label="Automatic vision"
           hint={isBlind && 'Players see nothing of this map until it has a grid and their characters stand on it.'}
-        >
-          <Select
-            options={visions}
-            value={draft.vision}
-            onChange={(vision) => set({ vision, hasFog: stored.hasFog })}
-          />
-        </FormField>
+          options={visions}
+          value={draft.vision}
+          onChange={(vision) => set({ vision, hasFog: stored.hasFog })}
+        />
         {stored.hasFog && draft.vision !== 'off' && (
           <CheckboxRow
             label="Turn manual fog off"

@@ -5,9 +5,8 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { partySplitRule, zonesFingerprint } from '#model/rules/world/place-travel.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
-import { type Choice, Select } from '#ui/controls/select.tsx'
+import { type Choice, SelectField } from '#ui/controls/select.tsx'
 import { splitQuestion, splitRuleLabels } from './zone-words.ts'
 import './zones.css'
 
@@ -48,12 +47,18 @@ export function SplitRuleForm({ table }: { table: CampaignTable }) {
       ))}
       {rule.rule === 'vote' && (
         <div className="split-vote">
-          <FormField label="Votes">
-            <Select options={majorities} value={rule.majority} onChange={(majority) => save({ majority })} />
-          </FormField>
-          <FormField label="Closes after">
-            <Select options={closings} value={rule.minutes} onChange={(minutes) => save({ minutes })} />
-          </FormField>
+          <SelectField
+            label="Votes"
+            options={majorities}
+            value={rule.majority}
+            onChange={(majority) => save({ majority })}
+          />
+          <SelectField
+            label="Closes after"
+            options={closings}
+            value={rule.minutes}
+            onChange={(minutes) => save({ minutes })}
+          />
         </div>
       )}
       <p className="small hint">

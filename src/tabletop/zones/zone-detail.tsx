@@ -27,10 +27,9 @@ import {
 import { compareNames } from '#model/base/compare-names.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -180,23 +179,19 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
         Zone settings
       </h4>
       <div className="zone-fields">
-        <FormField label="Kind">
-          <Select
-            options={zoneKindLabels}
-            value={kind}
-            onChange={(chosen) => change((old) => ({ ...old, kind: chosen }))}
-          />
-        </FormField>
-        <FormField
+        <SelectField
+          label="Kind"
+          options={zoneKindLabels}
+          value={kind}
+          onChange={(chosen) => change((old) => ({ ...old, kind: chosen }))}
+        />
+        <SelectField
           label="Travel inside this zone"
           hint={`Default for a ${zoneKindLabels[kind].toLowerCase()}: ${placeKindTravel[kind].travel}. Region and wilderness default to Journey.`}
-        >
-          <Select
-            options={{ free: 'Free during a session', journey: 'Journey' }}
-            value={travel}
-            onChange={(chosen) => set((old) => ({ ...old, travel: chosen }))}
-          />
-        </FormField>
+          options={{ free: 'Free during a session', journey: 'Journey' }}
+          value={travel}
+          onChange={(chosen) => set((old) => ({ ...old, travel: chosen }))}
+        />
         <NumberField
           label="Size (miles across)"
           hint="Used to estimate trips only."
@@ -209,19 +204,18 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
             set(({ sizeMiles: _, ...old }) => ({ ...old, ...(miles !== undefined && { sizeMiles: miles }) }))
           }
         />
-        <FormField label="Inside zone">
-          <Select
-            none="None"
-            options={choices.map((key) => ({
-              value: key,
-              label: `${placeKeyName(draft, key)} (${zoneKindLabels[placeKindOf(draft, key)].toLowerCase()} · ${travelWord(draft, key)})`,
-            }))}
-            value={around}
-            onChange={(parentZoneId) =>
-              change(({ parentZoneId: _, ...old }) => ({ ...old, ...(parentZoneId && { parentZoneId }) }))
-            }
-          />
-        </FormField>
+        <SelectField
+          label="Inside zone"
+          none="None"
+          options={choices.map((key) => ({
+            value: key,
+            label: `${placeKeyName(draft, key)} (${zoneKindLabels[placeKindOf(draft, key)].toLowerCase()} · ${travelWord(draft, key)})`,
+          }))}
+          value={around}
+          onChange={(parentZoneId) =>
+            change(({ parentZoneId: _, ...old }) => ({ ...old, ...(parentZoneId && { parentZoneId }) }))
+          }
+        />
       </div>
     </section>
   )

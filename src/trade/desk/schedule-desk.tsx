@@ -22,9 +22,8 @@ import { propertyAnchorId, scheduleAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -293,9 +292,12 @@ function ScheduleSheet(props: ScheduleSheetProps) {
                 value={rule.purseId}
                 onChange={(purseId) => change({ purseId, holdingId: '' })}
               />
-              <FormField label="Type">
-                <Select options={typeLabels} value={rule.kind} onChange={(kind) => change({ kind, holdingId: '' })} />
-              </FormField>
+              <SelectField
+                label="Type"
+                options={typeLabels}
+                value={rule.kind}
+                onChange={(kind) => change({ kind, holdingId: '' })}
+              />
             </>
           )}
           <CoinAmountField
@@ -313,14 +315,13 @@ function ScheduleSheet(props: ScheduleSheetProps) {
             onChange={(periodDays) => change({ periodDays })}
           />
           {rule.kind === 'income' && (
-            <FormField label="Optional inventory source">
-              <Select
-                none="No inventory link"
-                options={table.holdings.filter(({ purseId }) => purseId === rule.purseId)}
-                value={rule.holdingId}
-                onChange={(holdingId) => change({ holdingId })}
-              />
-            </FormField>
+            <SelectField
+              label="Optional inventory source"
+              none="No inventory link"
+              options={table.holdings.filter(({ purseId }) => purseId === rule.purseId)}
+              value={rule.holdingId}
+              onChange={(holdingId) => change({ holdingId })}
+            />
           )}
           <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />
         </fieldset>

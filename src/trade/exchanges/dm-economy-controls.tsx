@@ -5,8 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { type Choices, Select } from '#ui/controls/select.tsx'
+import { type Choices, SelectField } from '#ui/controls/select.tsx'
 import { CommodityCatalogue } from '../workshop/commodity-catalogue.tsx'
 import { CommodityEditor } from '../workshop/commodity-editor.tsx'
 import { EconomyRulesForm } from '../workshop/economy-rules-form.tsx'
@@ -98,9 +97,7 @@ interface EditedRecordProps {
 function EditedRecord({ label, ...choice }: EditedRecordProps) {
   return (
     <div className="max-w-md py-3">
-      <FormField label={label}>
-        <Select {...choice} />
-      </FormField>
+      <SelectField label={label} {...choice} />
     </div>
   )
 }

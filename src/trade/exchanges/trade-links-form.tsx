@@ -7,9 +7,8 @@ import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import { stockLinkFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 /** Ties what somebody owns already, and what shops sell, to the goods of the exchanges. */
 export function TradeLinksForm({ economy: { commodities, exchanges } }: { economy: TradeEconomy }) {
@@ -55,15 +54,14 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             options={goods.map(({ id, name, quantity }) => ({ value: id, label: `${name} · ${quantity}` }))}
             onChange={setHolding}
           />
-          <FormField label="Goods commodity">
-            <Select
-              required
-              none="Choose commodity"
-              options={commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
-              value={commodityId}
-              onChange={setCommodity}
-            />
-          </FormField>
+          <SelectField
+            label="Goods commodity"
+            required
+            none="Choose commodity"
+            options={commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
+            value={commodityId}
+            onChange={setCommodity}
+          />
         </WorldActionForm>
         <WorldActionForm
           label="Link shop activity"
@@ -87,17 +85,14 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             }))}
             onChange={setStock}
           />
-          <FormField
+          <SelectField
             label="Activity exchange"
             hint="Uses the goods commodity chosen above. Clear both selections to remove a shop link."
-          >
-            <Select
-              none="Clear link (also clear commodity)"
-              options={exchanges}
-              value={exchangeId}
-              onChange={setExchange}
-            />
-          </FormField>
+            none="Clear link (also clear commodity)"
+            options={exchanges}
+            value={exchangeId}
+            onChange={setExchange}
+          />
         </WorldActionForm>
       </div>
     </div>

@@ -33,9 +33,8 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 
@@ -108,25 +107,27 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
       }}
     >
       <fieldset disabled={form.isBusy} className="quote-order">
-        <FormField label="Trade direction">
-          <Select options={{ buy: 'Buy', sell: 'Sell' }} value={direction} onChange={setDirection} />
-        </FormField>
-        <FormField label="Who trades">
-          <Select
-            required
-            options={accounts.map(({ id, name, coins }) => ({
-              value: id,
-              label: `${name} · ${formatCopper(coinsToCopper(coins))}`,
-            }))}
-            value={purseId}
-            onChange={(id) => {
-              setAccount(id)
-              change({ holdingId: '' })
-            }}
-          />
-        </FormField>
+        <SelectField
+          label="Trade direction"
+          options={{ buy: 'Buy', sell: 'Sell' }}
+          value={direction}
+          onChange={setDirection}
+        />
+        <SelectField
+          label="Who trades"
+          required
+          options={accounts.map(({ id, name, coins }) => ({
+            value: id,
+            label: `${name} · ${formatCopper(coinsToCopper(coins))}`,
+          }))}
+          value={purseId}
+          onChange={(id) => {
+            setAccount(id)
+            change({ holdingId: '' })
+          }}
+        />
         {direction === 'sell' ? (
-          <FormField
+          <SelectField
             label="Commodity lot"
             hint={
               // Whoever brewed or found some has it in the bag, and no idea why it isn't here.
@@ -134,30 +135,26 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
                 ? `Nothing they own counts as ${commodity.name}. The DM can link goods to it in “Trade Exchanges”.`
                 : undefined
             }
-          >
-            <Select
-              required
-              none="Choose owned goods"
-              options={joinLikeLots(forSale, (id) => id === holdingId).map((holding) => ({
-                value: holding.id,
-                label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
-              }))}
-              value={holdingId}
-              onChange={(holdingId) => change({ holdingId })}
-            />
-          </FormField>
+            required
+            none="Choose owned goods"
+            options={joinLikeLots(forSale, (id) => id === holdingId).map((holding) => ({
+              value: holding.id,
+              label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
+            }))}
+            value={holdingId}
+            onChange={(holdingId) => change({ holdingId })}
+          />
         ) : (
-          <FormField label="Purchase destination">
-            <Select
-              none="Carried inventory"
-              options={storesInReach(table, seat, purseId).map(({ id, name }) => ({
-                value: id,
-                label: `${name} · property storage`,
-              }))}
-              value={propertyId}
-              onChange={(propertyId) => change({ propertyId })}
-            />
-          </FormField>
+          <SelectField
+            label="Purchase destination"
+            none="Carried inventory"
+            options={storesInReach(table, seat, purseId).map(({ id, name }) => ({
+              value: id,
+              label: `${name} · property storage`,
+            }))}
+            value={propertyId}
+            onChange={(propertyId) => change({ propertyId })}
+          />
         )}
         <NumberField
           label="Trade quantity"

@@ -7,9 +7,8 @@ import { marketCategories } from '#model/records/trade/market-category.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { ReasonField } from './economy-fields.tsx'
@@ -79,9 +78,12 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
           value={draft.unit}
           onChange={(unit) => change({ unit })}
         />
-        <FormField label="Commodity category">
-          <Select options={marketCategories} value={draft.category} onChange={(category) => change({ category })} />
-        </FormField>
+        <SelectField
+          label="Commodity category"
+          options={marketCategories}
+          value={draft.category}
+          onChange={(category) => change({ category })}
+        />
         <CoinAmountField
           label="Base price per unit (cp)"
           min={1}
@@ -95,17 +97,16 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
           value={draft.weight}
           onChange={(weight) => change({ weight })}
         />
-        <FormField label="Property material">
-          <Select
-            none="No construction material link"
-            options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} · ${unit}` }))}
-            value={materialKey}
-            onChange={(value) => {
-              const material = materials.find(({ key }) => key === value)
-              change({ materialKey: material?.key, ...(material && { unit: material.unit }) })
-            }}
-          />
-        </FormField>
+        <SelectField
+          label="Property material"
+          none="No construction material link"
+          options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} · ${unit}` }))}
+          value={materialKey}
+          onChange={(value) => {
+            const material = materials.find(({ key }) => key === value)
+            change({ materialKey: material?.key, ...(material && { unit: material.unit }) })
+          }}
+        />
       </div>
       <p className="small hint">
         Keys and units identify goods, regardless of their names. Traded units stay fixed. Reviewed material links let

@@ -6,9 +6,8 @@ import { parseOrRefuse } from '#model/base/refusal.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ReasonField } from './economy-fields.tsx'
 import './workshop.css'
 
@@ -43,19 +42,16 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
         checked={draft.enabled}
         onChange={(enabled) => change({ enabled })}
       />
-      <FormField
+      <SelectField
         label="Market mode"
         hint="Classic retains the DM's stock, indices and prices. Automatic proposes seasonal values using the campaign's existing economic settings. Every proposal requires DM approval."
-      >
-        <Select
-          options={{
-            classic: 'Classic Mode · full DM control',
-            automatic: 'Automatic Mode · seasonal supply & demand',
-          }}
-          value={draft.mode}
-          onChange={(mode) => change({ mode })}
-        />
-      </FormField>
+        options={{
+          classic: 'Classic Mode · full DM control',
+          automatic: 'Automatic Mode · seasonal supply & demand',
+        }}
+        value={draft.mode}
+        onChange={(mode) => change({ mode })}
+      />
       <div className="workshop-fields">
         {percents.map(([field, label, max]) => (
           <NumberField

@@ -19,8 +19,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -59,13 +58,12 @@ function NextSeasonForm({ table }: { table: CampaignTable }) {
       submitDisabled={!settings.enabled}
       submit={() => ({ kind: 'trade-season-plan', before: tradeEconomyFingerprint(table), season })}
     >
-      <FormField label="Next season">
-        <Select
-          options={seasonNames.map((name, index) => ({ value: index, label: name }))}
-          value={season}
-          onChange={setSeason}
-        />
-      </FormField>
+      <SelectField
+        label="Next season"
+        options={seasonNames.map((name, index) => ({ value: index, label: name }))}
+        value={season}
+        onChange={setSeason}
+      />
     </WorldActionForm>
   )
 }

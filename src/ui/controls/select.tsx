@@ -2,6 +2,7 @@ import { type ComponentPropsWithRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { aroundNames } from '#model/base/text.ts'
 import type { Tone } from '../tone.ts'
+import { inField } from './form-field.tsx'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 
 /** Stands where something was chosen that isn't among the choices: it was deleted, or its list is still on its way. */
@@ -108,6 +109,8 @@ export function Select<Value extends ChoiceValue, None extends string | undefine
     </span>
   )
 }
+
+export const SelectField = inField(Select)
 
 /** Whoever types the first letter of a name finds it only where no sign stands before it. */
 const optionText = (label: string) => aroundNames(label).replace(/^\u2067([^\u2069]*)\u2069/, '$1\u200E')

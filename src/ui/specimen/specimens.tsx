@@ -10,7 +10,6 @@ import { CheckboxRow } from '../controls/checkbox-row.tsx'
 import { ChipGroup } from '../controls/chips.tsx'
 import { Disclosure } from '../controls/disclosure.tsx'
 import { FoldSection } from '../controls/fold-section.tsx'
-import { FormField } from '../controls/form-field.tsx'
 import { IconButton } from '../controls/icon-button.tsx'
 import { PersonChoice } from '../controls/person-choice.tsx'
 import { RadioRow } from '../controls/radio-row.tsx'
@@ -20,7 +19,7 @@ import { RemoveButton } from '../controls/remove-button.tsx'
 import { SearchField } from '../controls/search-field.tsx'
 import { SearchSelectField } from '../controls/search-select.tsx'
 import { SegmentedControl } from '../controls/segmented-control.tsx'
-import { Select } from '../controls/select.tsx'
+import { SelectField } from '../controls/select.tsx'
 import { Stepper } from '../controls/stepper.tsx'
 import { SwitchRow } from '../controls/switch-row.tsx'
 import { TextArea } from '../controls/text-area.tsx'
@@ -148,9 +147,7 @@ function Fields({ id }: SpecimenProps) {
         <ErrorLine id={`${id}-error`}>More than the balance.</ErrorLine>
       </div>
       <TextField label="Keeper" disabled defaultValue="Nedda Pell" />
-      <FormField label="Paying from">
-        <Select options={['Party fund · 47 gp, 1 sp']} />
-      </FormField>
+      <SelectField label="Paying from" options={['Party fund · 47 gp, 1 sp']} />
       <SearchSelectField label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
       <SearchField label="Find an item" placeholder="Find an item…" onChange={() => {}} />
       <TextArea aria-label="Notes" placeholder="What happened?" />

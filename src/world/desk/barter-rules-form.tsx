@@ -7,9 +7,8 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { barterModeLabels, stanceLabels } from './barter-labels.ts'
 
 type NumberRule = {
@@ -63,15 +62,19 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
         submit={() => ({ kind: 'npc-barter-rules', revision, rules: draft })}
       >
         <div className="people-fields">
-          <FormField
+          <SelectField
             label="Who answers offers to NPCs without a controller"
             hint="DM decides: offers wait in your queue. Server rolls, DM confirms: the roll happens at once, nothing moves until you confirm. Automatic: the NPC answers at once."
-          >
-            <Select options={barterModeLabels} value={draft.mode} onChange={(mode) => change({ mode })} />
-          </FormField>
-          <FormField label="Default haggling stance">
-            <Select options={stanceLabels} value={draft.stance} onChange={(stance) => change({ stance })} />
-          </FormField>
+            options={barterModeLabels}
+            value={draft.mode}
+            onChange={(mode) => change({ mode })}
+          />
+          <SelectField
+            label="Default haggling stance"
+            options={stanceLabels}
+            value={draft.stance}
+            onChange={(stance) => change({ stance })}
+          />
           {numbers.map(([rule, label, min, max, hint]) => (
             <NumberField
               key={rule}

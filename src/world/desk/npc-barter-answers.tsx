@@ -11,8 +11,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { barterLineLabels, barterModeLabels, stanceLabels } from './barter-labels.ts'
 
@@ -68,22 +67,20 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
         submit={() => ({ kind: 'npc-barter-npc', npcId, before: barter, config })}
       >
         <div className="people-fields">
-          <FormField label="Who answers">
-            <Select
-              none={`Campaign rule (${barterModeLabels[rules.mode]})`}
-              options={barterModeLabels}
-              value={mode}
-              onChange={(mode) => change({ mode: mode || undefined })}
-            />
-          </FormField>
-          <FormField label="Haggling stance">
-            <Select
-              none={`Campaign stance (${stanceLabels[rules.stance]})`}
-              options={stanceLabels}
-              value={stance}
-              onChange={(stance) => change({ stance: stance || undefined })}
-            />
-          </FormField>
+          <SelectField
+            label="Who answers"
+            none={`Campaign rule (${barterModeLabels[rules.mode]})`}
+            options={barterModeLabels}
+            value={mode}
+            onChange={(mode) => change({ mode: mode || undefined })}
+          />
+          <SelectField
+            label="Haggling stance"
+            none={`Campaign stance (${stanceLabels[rules.stance]})`}
+            options={stanceLabels}
+            value={stance}
+            onChange={(stance) => change({ stance: stance || undefined })}
+          />
         </div>
         <fieldset>
           <legend className="label">Goods {name} wants</legend>

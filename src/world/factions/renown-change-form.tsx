@@ -9,7 +9,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { Select, SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
 interface RenownChangeFormProps {
@@ -58,13 +58,12 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
       }}
     >
       <fieldset disabled={isBusy} className="faction-change-fields">
-        <FormField label="Change">
-          <Select
-            options={{ renown: 'Renown (gains earn Favor)', favor: 'Favor only' }}
-            value={mode}
-            onChange={setMode}
-          />
-        </FormField>
+        <SelectField
+          label="Change"
+          options={{ renown: 'Renown (gains earn Favor)', favor: 'Favor only' }}
+          value={mode}
+          onChange={setMode}
+        />
         <FormField label="Who">
           {/* Favor is given to somebody: the browser asks for whom. */}
           <Select

@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { factionRanges, type ShopPricesDraft, type TierDraft } from './faction-form.ts'
@@ -98,17 +98,14 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
       })}
       {others.length > 0 && (
         <div>
-          <FormField
+          <SelectField
             label="Add a shop's own prices"
             hint="Its prices replace the tier prices above at that shop; blank tiers keep them."
-          >
-            <Select
-              none="Choose a shop"
-              options={others}
-              value=""
-              onChange={(id) => onChange([...overrides, { id, percents: {} }])}
-            />
-          </FormField>
+            none="Choose a shop"
+            options={others}
+            value=""
+            onChange={(id) => onChange([...overrides, { id, percents: {} }])}
+          />
         </div>
       )}
     </>

@@ -5,9 +5,8 @@ import { type SmithEnchantment, smithSkills } from '#model/records/smithing/smit
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 
@@ -95,9 +94,12 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
           checked={approved}
           onChange={(isApproved) => onChange({ approved: isApproved })}
         />
-        <FormField label={`${name} minimum skill`}>
-          <Select options={smithSkills} value={minimumSkill} onChange={(skill) => onChange({ minimumSkill: skill })} />
-        </FormField>
+        <SelectField
+          label={`${name} minimum skill`}
+          options={smithSkills}
+          value={minimumSkill}
+          onChange={(skill) => onChange({ minimumSkill: skill })}
+        />
         <CoinAmountField
           label={`${name} price (cp)`}
           value={copper}

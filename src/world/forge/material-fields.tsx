@@ -2,9 +2,8 @@ import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { materialRarities, type SmithMaterial } from '#model/records/smithing/smith-profile.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { rarityPresets } from './presets.ts'
 
@@ -57,13 +56,12 @@ function Material({ material, onChange }: MaterialProps) {
       }
     >
       <fieldset aria-label={`${name} · ${unit}`} className="forge-fields">
-        <FormField label={`${name} rarity`}>
-          <Select
-            options={materialRarities}
-            value={rarity}
-            onChange={(rarity) => onChange({ rarity, rarityMultiplier: rarityPresets[rarity] })}
-          />
-        </FormField>
+        <SelectField
+          label={`${name} rarity`}
+          options={materialRarities}
+          value={rarity}
+          onChange={(rarity) => onChange({ rarity, rarityMultiplier: rarityPresets[rarity] })}
+        />
         <NumberField
           label={`${name} rarity multiplier`}
           value={rarityMultiplier}

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { type Choice, Select } from '#ui/controls/select.tsx'
+import { type Choice, SelectField } from '#ui/controls/select.tsx'
 
 interface OfferedSelectProps {
   label: string
@@ -16,14 +15,14 @@ interface OfferedSelectProps {
 export function OfferedSelect({ label, name, hint, value, options, onChange }: OfferedSelectProps) {
   const isOffered = options.some((option) => option.value === value)
   return (
-    <FormField label={label} hint={hint}>
-      <Select
-        aria-label={name}
-        aria-invalid={!isOffered}
-        options={[!isOffered && { value, label: 'No longer offered: choose again', disabled: true }, ...options]}
-        value={value}
-        onChange={onChange}
-      />
-    </FormField>
+    <SelectField
+      label={label}
+      hint={hint}
+      aria-label={name}
+      aria-invalid={!isOffered}
+      options={[!isOffered && { value, label: 'No longer offered: choose again', disabled: true }, ...options]}
+      value={value}
+      onChange={onChange}
+    />
   )
 }

@@ -5,10 +5,9 @@ import { removedPurse } from '#model/records/characters/purse.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 interface SmithContributionMaterialsProps {
   table: CampaignTable
@@ -50,16 +49,15 @@ export function SmithContributionMaterials({ table, profile }: SmithContribution
           options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
           onChange={(lotId) => change({ lotId, typedWeight: undefined })}
         />
-        <FormField label="Contribution material identity">
-          <Select
-            options={materials.map(({ materialKey, name, unit }) => ({
-              value: materialKey,
-              label: `${name} · ${unit}`,
-            }))}
-            value={material?.materialKey}
-            onChange={(materialKey) => change({ materialKey })}
-          />
-        </FormField>
+        <SelectField
+          label="Contribution material identity"
+          options={materials.map(({ materialKey, name, unit }) => ({
+            value: materialKey,
+            label: `${name} · ${unit}`,
+          }))}
+          value={material?.materialKey}
+          onChange={(materialKey) => change({ materialKey })}
+        />
         <NumberField
           label="Contribution unit weight"
           value={weight}

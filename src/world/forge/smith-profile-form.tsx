@@ -8,9 +8,8 @@ import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -74,16 +73,13 @@ export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps
         )}
         <div className="forge-fields">
           <WorkerFields label="Blacksmith NPC" worker={worker} />
-          <FormField
+          <SelectField
             label="Blacksmith skill"
             hint="Changing skill loads its editable example pricing, quality and work rate."
-          >
-            <Select
-              options={smithSkills}
-              value={draft.skill}
-              onChange={(skill) => change({ skill, ...craftsmanshipPresets[skill] })}
-            />
-          </FormField>
+            options={smithSkills}
+            value={draft.skill}
+            onChange={(skill) => change({ skill, ...craftsmanshipPresets[skill] })}
+          />
           <CheckboxRow
             label="Magical forge"
             checked={draft.magicalForge}

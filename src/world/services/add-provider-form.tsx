@@ -9,8 +9,7 @@ import type { ServicePreset } from '#model/rules/services/presets/preset-offers.
 import { workshopSpecialties } from '#model/rules/services/presets/workshop-offers.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { likelyWorker, useWorker, WorkerFields } from '../people/worker-fields.tsx'
 import { toggledKind } from './npc-service-permissions.tsx'
 import { PlaceShopForm } from './place-shop-form.tsx'
@@ -53,18 +52,15 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
       }}
     >
       <div className="service-fields">
-        <FormField label="Kind">
-          <Select options={serviceKindLabels} value={kind} onChange={setKind} />
-        </FormField>
+        <SelectField label="Kind" options={serviceKindLabels} value={kind} onChange={setKind} />
         <WorkerFields label="Provider NPC" worker={worker} />
         {kind === 'workshop' && (
-          <FormField label="Workshop preset">
-            <Select
-              options={[...workshopSpecialties, { value: '', label: 'Other (no preset offers)' }]}
-              value={specialty}
-              onChange={setSpecialty}
-            />
-          </FormField>
+          <SelectField
+            label="Workshop preset"
+            options={[...workshopSpecialties, { value: '', label: 'Other (no preset offers)' }]}
+            value={specialty}
+            onChange={setSpecialty}
+          />
         )}
         <div className="service-wide">
           <PresetPicker kind={kind} value={preset} onChange={setPreset} />

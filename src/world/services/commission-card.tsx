@@ -19,8 +19,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import './services.css'
 
@@ -176,13 +175,12 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
     )
   return (
     <div className="service-control">
-      <FormField label="Commission control">
-        <Select
-          options={actions.map((each) => ({ value: each, label: actionLabels[each] }))}
-          value={action}
-          onChange={setAction}
-        />
-      </FormField>
+      <SelectField
+        label="Commission control"
+        options={actions.map((each) => ({ value: each, label: actionLabels[each] }))}
+        value={action}
+        onChange={setAction}
+      />
       <LongTextField
         label="Reason for commission control"
         hint="A reason must be given, and its player reads it. A cancel never refunds automatically."

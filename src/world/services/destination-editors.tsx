@@ -11,10 +11,9 @@ import { freeKey } from '#model/rules/services/presets/new-offer.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 interface DestinationsProps<Destination> {
   provider: ServiceProvider
@@ -204,22 +203,19 @@ function RouteSource({ table, route, onCopy }: RouteSourceProps) {
       })),
     })
   return (
-    <FormField
+    <SelectField
       label="Route"
       hint="Draw the route with Plan journey on the map (you can withdraw that journey after), then copy it here. A route is frozen into each booking; redrawing changes only new bookings."
-    >
-      <Select
-        none={route.mapId ? 'Redraw from a journey route…' : 'Copy a journey route…'}
-        options={drawn.map(({ id, mapId, points, status }) => ({
-          value: id,
-          label: `${findById(maps, mapId)?.name ?? 'Map'} · ${countOf(points.length, 'waypoint')} · ${status}`,
-        }))}
-        value=""
-        onChange={(value) => {
-          const journey = findById(drawn, value)
-          if (journey) copy(journey)
-        }}
-      />
-    </FormField>
+      none={route.mapId ? 'Redraw from a journey route…' : 'Copy a journey route…'}
+      options={drawn.map(({ id, mapId, points, status }) => ({
+        value: id,
+        label: `${findById(maps, mapId)?.name ?? 'Map'} · ${countOf(points.length, 'waypoint')} · ${status}`,
+      }))}
+      value=""
+      onChange={(value) => {
+        const journey = findById(drawn, value)
+        if (journey) copy(journey)
+      }}
+    />
   )
 }

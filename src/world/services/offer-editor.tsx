@@ -6,9 +6,8 @@ import { settlementForSpellLevel } from '#model/rules/services/provider-settleme
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CopperField } from './fields.tsx'
 import { InnTierTable, KindFields, WorkshopOfferFields } from './offer-fields.tsx'
@@ -152,9 +151,12 @@ function ComponentFields({ component, onChange }: ComponentFieldsProps) {
         checked={consumed}
         onChange={(isConsumed) => onChange({ consumed: isConsumed })}
       />
-      <FormField label="Who supplies it">
-        <Select options={supplyLabels} value={supply} onChange={(supply) => onChange({ supply })} />
-      </FormField>
+      <SelectField
+        label="Who supplies it"
+        options={supplyLabels}
+        value={supply}
+        onChange={(supply) => onChange({ supply })}
+      />
       {supply !== 'party' && (
         <CopperField
           label="Provider's price (copper)"

@@ -4,9 +4,8 @@ import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
 import type { InnTier, ServiceOffer } from '#model/records/places/service-offer.ts'
 import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { CopperField } from './fields.tsx'
@@ -44,9 +43,12 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
   if (kind === 'trainer') {
     return (
       <>
-        <FormField label="Category (existing training categories)">
-          <Select options={lessonCategoryLabels} value={category} onChange={(category) => onChange({ category })} />
-        </FormField>
+        <SelectField
+          label="Category (existing training categories)"
+          options={lessonCategoryLabels}
+          value={category}
+          onChange={(category) => onChange({ category })}
+        />
         <NumberField
           label="Most days per agreement"
           value={maxDays}
@@ -64,24 +66,23 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
   }
   return (
     <>
-      <FormField label="Spell level">
-        <Select
-          none="None"
-          options={Array.from({ length: 10 }, (_, level) => ({
-            value: level,
-            label: `${level === 0 ? 'Cantrip' : `Level ${level}`} (needs a ${settlementForSpellLevel(level)})`,
-          }))}
-          value={spellLevel}
-          onChange={(value) => onChange({ spellLevel: value === '' ? undefined : value })}
-        />
-      </FormField>
+      <SelectField
+        label="Spell level"
+        none="None"
+        options={Array.from({ length: 10 }, (_, level) => ({
+          value: level,
+          label: `${level === 0 ? 'Cantrip' : `Level ${level}`} (needs a ${settlementForSpellLevel(level)})`,
+        }))}
+        value={spellLevel}
+        onChange={(value) => onChange({ spellLevel: value === '' ? undefined : value })}
+      />
       {target && (
-        <FormField
+        <SelectField
           label="Target"
           hint={`DM review: you write what the ${kind === 'sage' ? 'sage' : 'priest'} says when you approve.`}
-        >
-          <Select disabled options={['A carried item of the payer']} />
-        </FormField>
+          disabled
+          options={['A carried item of the payer']}
+        />
       )}
       {kind === 'temple' && (
         <NumberField

@@ -15,7 +15,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
@@ -163,17 +163,14 @@ function Terms({ draft, stored, table, onChange }: PartProps & { stored: Service
   if (isLinkProviderKind(kind)) return pause
   return (
     <div className="service-fields">
-      <FormField
+      <SelectField
         label="Settlement"
         hint="The nearest town or city above the shop in Market locations, otherwise a village."
-      >
-        <Select
-          none={`From Market locations (${place.name} · ${stored.settlement ? 'derived' : place.kind})`}
-          options={settlementLabels}
-          value={settlement}
-          onChange={(size) => onChange({ settlement: size || undefined })}
-        />
-      </FormField>
+        none={`From Market locations (${place.name} · ${stored.settlement ? 'derived' : place.kind})`}
+        options={settlementLabels}
+        value={settlement}
+        onChange={(size) => onChange({ settlement: size || undefined })}
+      />
       {pause}
       <FormField
         label="Review anything above (copper, optional)"

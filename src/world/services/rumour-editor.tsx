@@ -3,8 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ServiceRumour } from '#model/records/places/service-rumour.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { CopperField } from './fields.tsx'
@@ -93,13 +92,12 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
           value={priceCopper}
           onChange={(copper) => onChange({ priceCopper: copper })}
         />
-        <FormField label="Can be bought">
-          <Select
-            options={{ character: 'Once per character', party: 'Once per party' }}
-            value={once}
-            onChange={(once) => onChange({ once })}
-          />
-        </FormField>
+        <SelectField
+          label="Can be bought"
+          options={{ character: 'Once per character', party: 'Once per party' }}
+          value={once}
+          onChange={(once) => onChange({ once })}
+        />
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove rumour<span className="read-aloud"> {teaser}</span>
         </Button>

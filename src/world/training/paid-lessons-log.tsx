@@ -14,8 +14,7 @@ import { lessonProgress } from '#model/rules/training/training-counters.ts'
 import { remainingTrainingMinutes } from '#model/rules/training/training-hours.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
@@ -139,22 +138,20 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
       }
     >
       <div className="training-pair">
-        <FormField label="Lessons">
-          <Select
-            aria-label="Lessons"
-            options={active.map((each) => ({ value: each.id, label: lessonsLabel(table, each, dm) }))}
-            value={order.id}
-            onChange={setLessonId}
-          />
-        </FormField>
-        <FormField label="Downtime period">
-          <Select
-            aria-label="Paid lesson downtime period"
-            options={windowOptions(activities.windows)}
-            value={window.id}
-            onChange={setWindowId}
-          />
-        </FormField>
+        <SelectField
+          label="Lessons"
+          aria-label="Lessons"
+          options={active.map((each) => ({ value: each.id, label: lessonsLabel(table, each, dm) }))}
+          value={order.id}
+          onChange={setLessonId}
+        />
+        <SelectField
+          label="Downtime period"
+          aria-label="Paid lesson downtime period"
+          options={windowOptions(activities.windows)}
+          value={window.id}
+          onChange={setWindowId}
+        />
         <NumberField label="Hours" aria-label="Lesson hours" {...hoursRange} value={hours} onChange={setHours} />
       </div>
       <LongTextField

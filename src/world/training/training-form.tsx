@@ -9,9 +9,8 @@ import { sameParts } from '#model/base/same-parts.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { HoursForm } from './hours-form.tsx'
@@ -131,9 +130,12 @@ export function TrainingForm(props: TrainingFormProps) {
             value={topic}
             onChange={(topic) => change({ topic })}
           />
-          <FormField label="Training category">
-            <Select options={trainingCategoryLabels} value={category} onChange={(category) => change({ category })} />
-          </FormField>
+          <SelectField
+            label="Training category"
+            options={trainingCategoryLabels}
+            value={category}
+            onChange={(category) => change({ category })}
+          />
           <NumberField
             label="Hours to allocate"
             {...hoursRange}

@@ -6,7 +6,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import {
@@ -108,9 +108,12 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
               value={source}
               onChange={(source) => change({ source })}
             />
-            <FormField label="License">
-              <Select options={audioLicenses} value={license} onChange={(license) => change({ license })} />
-            </FormField>
+            <SelectField
+              label="License"
+              options={audioLicenses}
+              value={license}
+              onChange={(license) => change({ license })}
+            />
             <LongTextField
               label="Attribution / permission notes"
               maxLength={2000}

@@ -3,8 +3,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { AudioLibrary, AudioPlaylist } from '../library/audio-library.ts'
 import { localAudio, usePlayer } from '../local-audio.ts'
@@ -112,13 +111,12 @@ export function AudioMixer({ library, edit }: Omit<PanelProps, 'playlist'>) {
           if (ambienceEnabled) void sceneAudio.unlock(true)
         }}
       />
-      <FormField label="Ambience while playlist is active">
-        <Select
-          options={ambienceLabels}
-          value={library.ambience}
-          onChange={(ambience) => void edit((changed) => void (changed.ambience = ambience))}
-        />
-      </FormField>
+      <SelectField
+        label="Ambience while playlist is active"
+        options={ambienceLabels}
+        value={library.ambience}
+        onChange={(ambience) => void edit((changed) => void (changed.ambience = ambience))}
+      />
       <div className="music-switches">
         <CheckboxRow
           label="Loop playlist"

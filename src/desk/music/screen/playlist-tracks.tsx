@@ -3,8 +3,7 @@ import { type MouseEvent, useLayoutEffect, useRef } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import type { AudioLibrary, AudioPlaylist, AudioTrack } from '../library/audio-library.ts'
 import { usePlayer } from '../local-audio.ts'
 import { TransportIcon } from '../player/transport-icon.tsx'
@@ -48,14 +47,13 @@ export function PlaylistTracks({ library, playlist, edit }: PlaylistTracksProps)
       ) : (
         <p className="hint">This playlist is empty. Add library tracks or import audio below.</p>
       )}
-      <FormField label="Add a library track">
-        <Select
-          none="Choose track…"
-          options={others.map(({ id, title }) => ({ value: id, label: title }))}
-          value=""
-          onChange={(value) => editTracks((ids) => ids.includes(value) || ids.push(value))}
-        />
-      </FormField>
+      <SelectField
+        label="Add a library track"
+        none="Choose track…"
+        options={others.map(({ id, title }) => ({ value: id, label: title }))}
+        value=""
+        onChange={(value) => editTracks((ids) => ids.includes(value) || ids.push(value))}
+      />
     </>
   )
 }

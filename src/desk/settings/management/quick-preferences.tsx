@@ -1,8 +1,7 @@
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { type Appearance, fantasyThemes } from '#platform/preferences/theme-presets.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 import { SoundSettings } from '../sound-effects-settings.tsx'
 
@@ -16,26 +15,24 @@ export function QuickPreferences() {
   return (
     <>
       <div className="grid gap-4 sm:grid-cols-2">
-        <FormField label="Theme">
-          <Select
-            options={{ dark: 'Dark · Ironbound Dragon', light: 'Light · Adventurer’s Ledger' }}
-            value={prefs.appearance}
-            onChange={choose}
-          />
-        </FormField>
-        <FormField label="PDF reading size">
-          <Select
-            aria-label="Reading size"
-            options={[
-              { value: 0, label: 'Compact' },
-              { value: 1, label: 'Standard' },
-              { value: 2, label: 'Large' },
-              { value: 3, label: 'Extra large' },
-            ]}
-            value={prefs.readScale}
-            onChange={(readScale) => setPrefs({ readScale })}
-          />
-        </FormField>
+        <SelectField
+          label="Theme"
+          options={{ dark: 'Dark · Ironbound Dragon', light: 'Light · Adventurer’s Ledger' }}
+          value={prefs.appearance}
+          onChange={choose}
+        />
+        <SelectField
+          label="PDF reading size"
+          aria-label="Reading size"
+          options={[
+            { value: 0, label: 'Compact' },
+            { value: 1, label: 'Standard' },
+            { value: 2, label: 'Large' },
+            { value: 3, label: 'Extra large' },
+          ]}
+          value={prefs.readScale}
+          onChange={(readScale) => setPrefs({ readScale })}
+        />
       </div>
       <CheckboxRow
         label="Show dollar estimates"

@@ -25,7 +25,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { QuickTimes } from './quick-times.tsx'
@@ -144,13 +144,12 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           <FormField label="Hours to advance">
             <NumberText required {...hoursRange} value={typed} onChange={choose} />
           </FormField>
-          <FormField label="Award rest">
-            <Select
-              options={rests}
-              value={rest}
-              onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { awake: dead }) })}
-            />
-          </FormField>
+          <SelectField
+            label="Award rest"
+            options={rests}
+            value={rest}
+            onChange={(next) => edit.change({ rest: next, ...(rest === 'none' && { awake: dead }) })}
+          />
         </div>
         {rest !== 'none' && (
           <fieldset aria-label="Rest recipients">

@@ -6,8 +6,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { portSquare } from '#model/rules/fleet/port-square.ts'
 import { formatWaypointText, gridPathFeet } from '#model/rules/maps/measure.ts'
 import { parseVoyageWaypoints } from '#tabletop/travel/voyage-route.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -48,14 +47,13 @@ export function VoyageRouteMap({ maps, originId, destinationId, route, set, chil
   }
   return (
     <>
-      <FormField label="Voyage route map">
-        <Select
-          none="Manual duration / no mapped route"
-          options={maps.map(({ id, name, grid }) => ({ value: id, label: `${name} · ${grid?.feetPerTile} ft tiles` }))}
-          value={mapId}
-          onChange={(value) => choose(value, '')}
-        />
-      </FormField>
+      <SelectField
+        label="Voyage route map"
+        none="Manual duration / no mapped route"
+        options={maps.map(({ id, name, grid }) => ({ value: id, label: `${name} · ${grid?.feetPerTile} ft tiles` }))}
+        value={mapId}
+        onChange={(value) => choose(value, '')}
+      />
       {mapId && (
         <div className="grid gap-1">
           <TextField

@@ -6,10 +6,9 @@ import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isInYard } from '#model/rules/fleet/ship-work.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { PurseField } from '../../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
@@ -75,13 +74,12 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             Place the ship in a repair shipyard or dry storage first, under “Docks, dry storage & shipyards”.
           </p>
         )}
-        <FormField label="Ship work type">
-          <Select
-            options={{ repair: 'Repair damaged component', upgrade: 'Install upgrade' }}
-            value={type}
-            onChange={(type) => change({ type })}
-          />
-        </FormField>
+        <SelectField
+          label="Ship work type"
+          options={{ repair: 'Repair damaged component', upgrade: 'Install upgrade' }}
+          value={type}
+          onChange={(type) => change({ type })}
+        />
         {isRepair ? (
           <>
             <SearchSelectField

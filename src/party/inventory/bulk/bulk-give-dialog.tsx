@@ -2,8 +2,7 @@ import { useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type Recipient, useGiveRecipients } from '../../give-recipients.ts'
@@ -37,16 +36,15 @@ export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDia
             onGive(plan.ok, to)
           }}
         >
-          <FormField label="Give to">
-            <Select
-              required
-              aria-label="Give selected items to"
-              data-autofocus
-              options={recipients}
-              value={to?.id}
-              onChange={setChosenId}
-            />
-          </FormField>
+          <SelectField
+            label="Give to"
+            required
+            aria-label="Give selected items to"
+            data-autofocus
+            options={recipients}
+            value={to?.id}
+            onChange={setChosenId}
+          />
           <p className="small hint whitespace-pre-line">
             {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.', shown)}
           </p>

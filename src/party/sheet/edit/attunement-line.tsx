@@ -8,8 +8,7 @@ import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 
 interface AttunementLineProps {
   purse: Purse
@@ -53,17 +52,16 @@ function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
   }
   return (
     <form className="flex items-end gap-2" onSubmit={(event) => void save(event)}>
-      <FormField label="Attunement limit">
-        <Select
-          aria-label={`Attunement limit for ${purse.name}`}
-          options={limits.map((choice) => ({
-            value: choice,
-            label: `${choice}${choice === defaultAttunementLimit ? ' (default)' : ''}`,
-          }))}
-          value={chosen ?? limit}
-          onChange={setChosen}
-        />
-      </FormField>
+      <SelectField
+        label="Attunement limit"
+        aria-label={`Attunement limit for ${purse.name}`}
+        options={limits.map((choice) => ({
+          value: choice,
+          label: `${choice}${choice === defaultAttunementLimit ? ' (default)' : ''}`,
+        }))}
+        value={chosen ?? limit}
+        onChange={setChosen}
+      />
       <Button type="submit" variant="secondary" disabled={isSaving || chosen === undefined || chosen === limit}>
         {isSaving ? 'Saving…' : 'Set limit'}
       </Button>

@@ -5,7 +5,7 @@ import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { usualProficiency, xpProgressText } from '#model/rules/characters/experience.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { portraitFromFile } from '#platform/picture-file.ts'
@@ -84,14 +84,13 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
             disabled={!mayChange('proficiency')}
             onChange={(proficiency) => change({ proficiency })}
           />
-          <FormField label="Rules edition">
-            <Select
-              options={editions}
-              value={sheet.edition}
-              disabled={!mayChange('edition')}
-              onChange={(edition) => change({ edition })}
-            />
-          </FormField>
+          <SelectField
+            label="Rules edition"
+            options={editions}
+            value={sheet.edition}
+            disabled={!mayChange('edition')}
+            onChange={(edition) => change({ edition })}
+          />
         </div>
         <p className="small hint">
           Stats and class features are editable. Level changes do not automatically change proficiency, HP, spells or

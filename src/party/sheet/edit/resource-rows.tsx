@@ -4,9 +4,8 @@ import type { SheetResource } from '#model/records/characters/character-sheet.ts
 import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { useFullTotal } from '#ui/use-full-total.ts'
 import { SheetNumber, SheetText } from './sheet-fields.tsx'
@@ -72,15 +71,14 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
               onFocus={() => full.onFocus(current, max)}
               onChange={(number) => rows.change(index, { max: number, current: full.follow(current, max, number) })}
             />
-            <FormField label="Recovery">
-              <Select
-                aria-label={`${name} recovery`}
-                options={recoveries}
-                value={recovery}
-                disabled={disabled}
-                onChange={(recovery) => rows.change(index, { recovery })}
-              />
-            </FormField>
+            <SelectField
+              label="Recovery"
+              aria-label={`${name} recovery`}
+              options={recoveries}
+              value={recovery}
+              disabled={disabled}
+              onChange={(recovery) => rows.change(index, { recovery })}
+            />
             <Button
               variant="secondary"
               disabled={!isEditable || current <= 0}

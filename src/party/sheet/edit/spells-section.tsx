@@ -3,8 +3,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { Notches } from '../notches.tsx'
@@ -92,14 +91,13 @@ function CastingFields({ open }: { open: OpenSheet }) {
   return (
     <>
       <div className="edit-fields edit-fields--casting">
-        <FormField label="Spellcasting ability">
-          <Select
-            options={abilityKeys.map((ability) => ({ value: ability, label: ability.toUpperCase() }))}
-            value={spellAbility}
-            disabled={!mayChange('spellAbility')}
-            onChange={(spellAbility) => change({ spellAbility })}
-          />
-        </FormField>
+        <SelectField
+          label="Spellcasting ability"
+          options={abilityKeys.map((ability) => ({ value: ability, label: ability.toUpperCase() }))}
+          value={spellAbility}
+          disabled={!mayChange('spellAbility')}
+          onChange={(spellAbility) => change({ spellAbility })}
+        />
         <SheetNumber
           label="Spell attack extra bonus"
           min={-100}

@@ -8,8 +8,7 @@ import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AbilityMarks } from './ability-marks.tsx'
@@ -52,13 +51,12 @@ export function SheetReview(props: SheetReviewProps) {
           can correct every tab before saving an existing character. Campaign permissions still apply.
         </p>
         {among && (
-          <FormField label="Character in this file">
-            <Select
-              options={among.map((one) => ({ value: one.purse.id, label: one.sheet.name }))}
-              value={among.find((one) => one.sheet === sheet)?.purse.id}
-              onChange={(id) => onChoose(among.find(({ purse }) => purse.id === id)?.sheet ?? sheet)}
-            />
-          </FormField>
+          <SelectField
+            label="Character in this file"
+            options={among.map((one) => ({ value: one.purse.id, label: one.sheet.name }))}
+            value={among.find((one) => one.sheet === sheet)?.purse.id}
+            onChange={(id) => onChoose(among.find(({ purse }) => purse.id === id)?.sheet ?? sheet)}
+          />
         )}
         {warnings.length > 0 && (
           <ul className="banner grid gap-1">

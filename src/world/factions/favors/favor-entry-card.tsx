@@ -10,8 +10,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
@@ -112,18 +111,17 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
         void record()
       }}
     >
-      <FormField label="Record a purchase for">
-        <Select
-          required
-          options={characters.map(({ id, name }) => ({
-            value: id,
-            label: `${name} (${factionStanding(faction, id).favor} Favor)`,
-          }))}
-          value={buyer?.id}
-          disabled={isBusy}
-          onChange={setChosen}
-        />
-      </FormField>
+      <SelectField
+        label="Record a purchase for"
+        required
+        options={characters.map(({ id, name }) => ({
+          value: id,
+          label: `${name} (${factionStanding(faction, id).favor} Favor)`,
+        }))}
+        value={buyer?.id}
+        disabled={isBusy}
+        onChange={setChosen}
+      />
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Record purchase
       </Button>

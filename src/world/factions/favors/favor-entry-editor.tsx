@@ -8,7 +8,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useFactionDraft } from '../use-faction-draft.ts'
@@ -123,46 +123,42 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
       <fieldset disabled={isBusy} className="faction-fields">
         {!entry && (
           <div className="faction-wide">
-            <FormField label="Add from template" hint="Optional. Fills the form; edit it before saving.">
-              <Select
-                none="Choose a template…"
-                options={favorMarketPresets.map(({ name }, place) => ({ value: place, label: name }))}
-                value=""
-                onChange={(value) => {
-                  const preset = value !== '' && favorMarketPresets[value]
-                  if (preset) set(entryDraft({ ...blankEntry, ...preset }))
-                }}
-              />
-            </FormField>
+            <SelectField
+              label="Add from template"
+              hint="Optional. Fills the form; edit it before saving."
+              none="Choose a template…"
+              options={favorMarketPresets.map(({ name }, place) => ({ value: place, label: name }))}
+              value=""
+              onChange={(value) => {
+                const preset = value !== '' && favorMarketPresets[value]
+                if (preset) set(entryDraft({ ...blankEntry, ...preset }))
+              }}
+            />
           </div>
         )}
         <TextField label="Name" maxLength={80} value={draft.name} onChange={(name) => set({ name })} />
         <FormField label="Cost (Favor)">
           <NumberText max={mostFavor} value={draft.cost} onChange={(cost) => set({ cost })} />
         </FormField>
-        <FormField label="Kind">
-          <Select options={favorKindLabels} value={draft.kind} onChange={(kind) => set({ kind })} />
-        </FormField>
-        <FormField label="Shown to players">
-          <Select
-            options={[
-              { value: false, label: 'Shown' },
-              { value: true, label: 'Hidden (DM only)' },
-            ]}
-            value={draft.hidden}
-            onChange={(hidden) => set({ hidden })}
-          />
-        </FormField>
-        <FormField label="Open to requests">
-          <Select
-            options={[
-              { value: true, label: 'Available' },
-              { value: false, label: 'Not available now' },
-            ]}
-            value={draft.available}
-            onChange={(available) => set({ available })}
-          />
-        </FormField>
+        <SelectField label="Kind" options={favorKindLabels} value={draft.kind} onChange={(kind) => set({ kind })} />
+        <SelectField
+          label="Shown to players"
+          options={[
+            { value: false, label: 'Shown' },
+            { value: true, label: 'Hidden (DM only)' },
+          ]}
+          value={draft.hidden}
+          onChange={(hidden) => set({ hidden })}
+        />
+        <SelectField
+          label="Open to requests"
+          options={[
+            { value: true, label: 'Available' },
+            { value: false, label: 'Not available now' },
+          ]}
+          value={draft.available}
+          onChange={(available) => set({ available })}
+        />
         <div className="faction-wide">
           <LongTextField
             label="Description"

@@ -10,8 +10,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { nameOrDeparted } from '../use-faction-data.ts'
 import { favorKindLabels, FavorRequestLine } from './favor-request-line.tsx'
@@ -36,16 +35,15 @@ export function PlayerFavorMarket({ faction, characters }: PlayerFavorMarketProp
       </p>
       {isOneOfMany && (
         <div className="max-w-sm">
-          <FormField label="Asking as">
-            <Select
-              options={characters.map((purse) => ({
-                value: purse.id,
-                label: `${purse.name} (${favorOf(purse)} Favor)`,
-              }))}
-              value={asking.id}
-              onChange={setChosen}
-            />
-          </FormField>
+          <SelectField
+            label="Asking as"
+            options={characters.map((purse) => ({
+              value: purse.id,
+              label: `${purse.name} (${favorOf(purse)} Favor)`,
+            }))}
+            value={asking.id}
+            onChange={setChosen}
+          />
         </div>
       )}
       {entries.length === 0 && <p className="small hint">Nothing on offer right now.</p>}
