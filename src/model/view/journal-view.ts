@@ -13,6 +13,7 @@ import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvent, shownEvents } from './history/events.ts'
 import { shownLine } from './history/ledger.ts'
 import { notShown } from './not-shown.ts'
+import { isOwnRequest } from './own-orders.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
@@ -61,8 +62,8 @@ const shownFinance = viewPart(
 )
 
 const ownRequests = viewPart(
-  (viewing) => [viewing.table.journal.requests, ownPurses(viewing)],
-  (requests, own) => requests.filter(({ purseId }) => own.has(purseId)),
+  (viewing) => [viewing.table.journal.requests, isOwnRequest(viewing)],
+  (requests, isOwn) => requests.filter(isOwn),
 )
 
 const ownNews = viewPart(

@@ -15,3 +15,9 @@ export const isOwnOrder = viewPart(
   (own, shopIds) => (order: Order) =>
     own.has(customerOf(order)) || (own.has(order.purseId) && shopIds.has(order.terms.shopId)),
 )
+
+/** Whether money was asked for by the viewer, or for their purse: whoever no longer spends from a fund still gets their answer. */
+export const isOwnRequest = viewPart(
+  (viewing) => [ownPurses(viewing)],
+  (own) => (request: Pick<Order, 'purseId' | 'askedBy'>) => own.has(request.purseId) || own.has(customerOf(request)),
+)

@@ -19,6 +19,7 @@ import { shownLedger } from './history/ledger.ts'
 import { archivedReportFor } from './history/archived-report.ts'
 import { archiveReading, archivesBy } from './history/reports.ts'
 import { playerSections } from './journal-view.ts'
+import { isOwnRequest } from './own-orders.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
 import type { ArchiveSource } from './history/shown-reports.ts'
@@ -52,8 +53,8 @@ const toldNotes = viewPart(
 )
 
 const ownLoans = viewPart(
-  (viewing) => [viewing.table.loans, ownPurses(viewing)],
-  (loans, own) => loans.filter(({ purseId }) => own.has(purseId)),
+  (viewing) => [viewing.table.loans, isOwnRequest(viewing)],
+  (loans, isOwn) => loans.filter(isOwn),
 )
 
 const ownSheets = viewPart(

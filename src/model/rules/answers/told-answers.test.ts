@@ -6,7 +6,8 @@ import type { Npc } from '../../records/npcs/npc.ts'
 import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
 import type { MoveRequest } from '../../records/world/move-request.ts'
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
-import { campaign, faction, purse } from '../../testing/campaign.ts'
+import { campaign, faction, player, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 import { toldAnswers } from './told-answers.ts'
 
 const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
@@ -54,6 +55,8 @@ test('what the party’s fund was asked for is answered to whoever asked', () =>
     journal: { requests },
   })
   expect(toldAnswers(table, ['ana', 'fund']).map(({ id }) => id)).toEqual(['ana', 'ana'])
+  // Also once she may no longer spend from it.
+  expect(toldAnswers(playerView(table, player('ana')), ['ana']).map(({ id }) => id)).toEqual(['ana', 'ana'])
 })
 
 test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
