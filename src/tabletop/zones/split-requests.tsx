@@ -1,6 +1,7 @@
 import { Check, Clock } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { reportCommand } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
@@ -30,6 +31,7 @@ const none: readonly ZoneRequest[] = []
 export function SplitRequests({ table, seat }: SplitRequestsProps) {
   const requests = seat.role === 'player' ? (table.journal.world?.zoneRequests ?? none) : none
   const [busyId, setBusyId] = useState('')
+  const { viewOnly: isPaused = false } = useRoomLink()
   useEndings(table, seat, requests)
   const open = requests.filter(({ status }) => status === 'open')
   const isOwn = ({ purseId }: ZoneRequest) => seat.purseIds.includes(purseId)
@@ -43,7 +45,7 @@ export function SplitRequests({ table, seat }: SplitRequestsProps) {
     await reportCommand(command, { fallback: "That didn't go through. Try again." })
     setBusyId('')
   }
-  const card = { table, act, isBusy: busyId !== '' }
+  const card = { table, act, isBusy: busyId !== '' || isPaused }
   return (
     <div role="group" aria-label="Party-split requests" className="split-requests">
       {own.map((request) => (

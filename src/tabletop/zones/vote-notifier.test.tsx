@@ -10,6 +10,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { VoteNotifier } from './vote-notifier.tsx'
@@ -70,6 +71,11 @@ test.each<[string, Partial<WorldState>, string, boolean]>([
     // Nobody else is at this device's table: the vote is refused, and asked for again.
     await userEvent.click(screen.getByRole('button', { name: 'Let them go' }))
     await screen.findByText("You don't have a vote on this request.")
+    await screen.findByText(/^Ana wants to leave/)
+    // Between sessions, nobody could answer.
+    act(() => setRoomLink({ joined: true, viewOnly: true, mine: false, live: true, who: '' }))
+    await waitFor(() => expect(screen.queryByText(/^Ana wants to leave/)).toBeNull())
+    act(() => setRoomLink())
     await screen.findByText(/^Ana wants to leave/)
 
     await change(then)

@@ -25,6 +25,8 @@ export function VoteNotifier() {
 /** Asks for the vote that others wait for, and tells what came of it until that is read. On the map, a card asks. */
 function Votes({ purseIds }: { purseIds: readonly string[] }) {
   const table = useLedgerValue(wholeTable)
+  // Between sessions nobody can vote: it waits until play goes on.
+  const { viewOnly: isPaused = false } = useRoomLink()
   const isAtMaps = useLocation({ select: ({ pathname }) => pathname === '/maps' })
   const isOnMap = isAtMaps && table !== undefined && accessibleMaps(table, { role: 'player' }).length > 0
   const requests = table?.journal.world?.zoneRequests ?? []
@@ -71,7 +73,7 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
       // What came of the last wish is old by now.
       if (!known.current.has(request.id)) dismiss(request.purseId)
       known.current.set(request.id, request)
-      if (isOnMap || request.tally?.mine) dismiss(request.id)
+      if (isOnMap || isPaused || request.tally?.mine) dismiss(request.id)
       else if (!messages.current.has(request.id)) ask(table, request)
     }
     for (const [id, { purseId }] of known.current) {
@@ -85,7 +87,7 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
       messages.current.set(purseId, toast(text, { duration: Infinity }))
     }
   })
-  useEffect(() => tell(), [table, isOnMap, refusals])
+  useEffect(() => tell(), [table, isOnMap, isPaused, refusals])
   useEffect(() => {
     const { current } = messages
     return () => {
@@ -93,7 +95,7 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
     }
   }, [])
 
-  if (isOnMap) return null
+  if (isOnMap || isPaused) return null
   return open.map(
     ({ id, deadline }) => deadline !== undefined && <VoteEnd key={id} requestId={id} deadline={deadline} />,
   )
