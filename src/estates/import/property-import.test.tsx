@@ -60,11 +60,13 @@ test('a file stays until it fits the campaign as it was reviewed, and is gone on
   // The same file with one more mill brings that one only, to the same place.
   const { properties, ...rest } = propertyDocument()
   const third = properties.slice(-1).map((mill) => ({ ...mill, key: 'third', name: 'Third mill' }))
-  const grown = JSON.stringify({ ...rest, properties: [...properties, ...third] })
+  const postalDefaults = { feeCopper: 7, deliveryDays: 3 }
+  const grown = JSON.stringify({ ...rest, postalDefaults, properties: [...properties, ...third] })
   fireEvent.change(field, { target: { value: grown } })
   await chooseOwner()
   await user.click(screen.getByRole('button', { name: 'Review import preview' }))
   screen.getByText('There already: Old mill and New mill.')
+  screen.getByText('Postage becomes 7 cp, 3 days.')
   await commit()
   await screen.findByText('Commit reviewed property import recorded.')
   const { holdings, listings, journal } = getSnapshot().table ?? {}

@@ -170,7 +170,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
   const table = useLedgerValue((whole) => whole)
   if (!table) return null
   const market = readMarket(table.journal.market)
-  const { properties, templates, materials, ownerBindings, locations } = document
+  const { properties, templates, materials, ownerBindings, locations, postalDefaults } = document
   const fitted = fitPropertyImport(table, document, choices.locations)
 
   const map = (list: keyof Choices, key: string, id: string) => {
@@ -193,6 +193,11 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
       lines: [
         ...fitted.document.properties.map(previewLine),
         ...(fitted.known.length > 0 ? [`There already: ${joinNames(fitted.known)}.`] : []),
+        ...(postalDefaults
+          ? [
+              `Postage becomes ${formatCopper(postalDefaults.feeCopper)}, ${countOf(postalDefaults.deliveryDays, 'day')}.`,
+            ]
+          : []),
         `${countOf(plan.locations.length, 'new location')}; no existing holdings or rules replaced.`,
       ],
     })

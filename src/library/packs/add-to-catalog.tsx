@@ -21,7 +21,8 @@ interface AddToCatalogProps {
   onPrice: (price: number | undefined) => void
 }
 
-const addedText = 'Item added to this device’s catalog. Stock and inventory are unchanged.'
+const addedText =
+  'Item added to this device’s catalog. Stock and inventory are unchanged. Once a shop has it, players can read its text.'
 const knownText = 'This item already exists in the catalog; no duplicate was added.'
 const plainName = (name: string) => name.trim().toLowerCase()
 

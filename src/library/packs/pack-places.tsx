@@ -52,6 +52,9 @@ export function PackPlaces({ pack, form }: { pack: ResourcePack; form: CommandFo
             {countOf(preview.plan.locations, 'new location')} · {countOf(preview.plan.shops, 'new closed, empty shop')}.
             Existing names and parents are reused.
           </p>
+          {preview.plan.locations > 0 && !table.journal.market?.currentLocationId && (
+            <p className="small hint">Players can look up all locations until “Party location” is set in the Market.</p>
+          )}
           <FoldSection title="Review location hierarchy">
             <ul className="small">
               {preview.plan.review.map(({ status, kind, name, path }) => (
