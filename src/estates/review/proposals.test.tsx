@@ -89,9 +89,13 @@ test('what a player plans, with their own people only, begins once the DM approv
   await userEvent.click(plan.getByRole('button', { name: 'Submit for DM review' }))
   await screen.findByText('Plan property work recorded.')
   await userEvent.type(screen.getByLabelText('Staff name'), 'Mira')
+  await fill(screen.getByLabelText(/^Staff role/), 'miller')
   await userEvent.click(screen.getByRole('button', { name: 'Propose hire' }))
   await screen.findByText('Hire property staff recorded.')
-  expect(screen.getByLabelText('Staff name')).toHaveProperty('value', '')
+  expect([/^Staff name/, /^Staff role/].map((label) => screen.getByLabelText<HTMLInputElement>(label).value)).toEqual([
+    '',
+    'miller',
+  ])
   page.unmount()
 
   const queue = show(Queue)
@@ -106,7 +110,7 @@ test('what a player plans, with their own people only, begins once the DM approv
   expect(screen.getByText('Denied')).toBeTruthy()
   const { jobs, staff } = await stored()
   expect(jobs).toMatchObject([{ status: 'active', purseId: 'ana', assignments: [{ purseId: 'ana', share: 60 }] }])
-  expect(staff).toMatchObject([{ name: 'Mira', role: 'manager', status: 'denied' }])
+  expect(staff).toMatchObject([{ name: 'Mira', role: 'miller', status: 'denied' }])
 })
 
 test('the DM approves work with its price, its time and what it takes in sight', async () => {

@@ -41,12 +41,13 @@ export function HireForm({ propertyId }: { propertyId: string }) {
   })
   const { draft, change } = edit
   const { npcId, ...terms } = draft
+  const { role, wageCopper, periodDays } = draft
   return (
     <PropertyCommandForm
       title="Hire property staff"
       label={isDm ? 'Approve contract' : 'Propose hire'}
-      // Whoever was hired would stand there to be hired again.
-      edit={{ ...edit, settle: edit.discard }}
+      // Whoever was hired would stand there to be hired again; but the next sailor of a crew is hired like the last one.
+      edit={{ ...edit, settle: () => edit.settle({ ...blank, role, wageCopper, periodDays, npcId: '' }) }}
       command={() => ({
         kind: 'estate-staff',
         before: null,
