@@ -291,8 +291,31 @@ function equipmentLines(fields: SheetFields, first: First): string {
     .join('\n')
 }
 
+/**
+ * The form that most people have numbers the lines for its spells from 1014 on, in the order of their levels but for the
+ * first two. These are the last ones of each level; those of its slots are numbered from 19 on.
+ */
+const lastSpells = [1022, 1033, 1046, 1059, 1072, 1081, 1090, 1099, 10_106, 101_013]
+
+function spellsByLevel(fields: SheetFields, first: First): string[] {
+  const numbers = numberedKeys(fields, 'spells')
+    .map((key) => Number(key.replace('spells', '')))
+    .filter((number) => number >= 1014)
+  if (numbers.length === 0) return []
+  const levelOf = (number: number) => (number === 1015 ? 1 : lastSpells.findIndex((last) => number <= last))
+  return lastSpells.flatMap((_, level) => {
+    const names = numbers.filter((number) => levelOf(number) === level)
+    const slots = level > 0 && first(`slotstotal${18 + level}`)
+    if (names.length === 0 && !slots) return []
+    const title = level === 0 ? 'Cantrips' : `Level ${level}${slots ? ` (${slots} slots)` : ''}`
+    return [title, ...names.map((number) => first(`spells${number}`))]
+  })
+}
+
 /** Some forms have a field for what stands above the spells of a level, too: "=== 1st LEVEL ===", and "4 Slots OOOO". */
 function numberedSpells(fields: SheetFields, first: First): string {
+  const byLevel = spellsByLevel(fields, first).join('\n')
+  if (byLevel) return byLevel
   const headed = [...fields.keys()].filter((key) => /^spell(?:name|header)\d/.test(key))
   return [...numberedKeys(fields, 'spell'), ...numberedKeys(fields, 'spells'), ...headed]
     .map((key) => {

@@ -45,6 +45,24 @@ test('a form is read whatever its fields are called', () => {
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
 })
 
+test('a form that only numbers the lines for its spells has them by their levels', () => {
+  const lines = { 'Spells 1014': 'Light', 'Spells 1015': 'Bless', 'Spells 1016': 'Guidance', 'Spells 1023': 'Command' }
+  const slots = { 'SlotsTotal 19': '4', 'SlotsTotal 20': '3', 'SlotsRemaining 19': '1' }
+  const reading = sheetFromFormFields({ ClassLevel: 'Cleric 4', WIS: 16, ...lines, 'Spells 1046': 'Aid', ...slots })
+  const sheet = sheetFromReading(reading)
+  expect(sheet.spells.map(({ name, level }) => `${name} ${level}`)).toEqual([
+    'Light 0',
+    'Guidance 0',
+    'Bless 1',
+    'Command 1',
+    'Aid 2',
+  ])
+  expect(sheet.slots).toEqual([
+    { level: 1, max: 4, used: 0 },
+    { level: 2, max: 3, used: 0 },
+  ])
+})
+
 const newer = { Class: 'Cleric', Subclass: 'Life Domain', Level: '3', Species: 'Halfling', STR: '14', DEX: '10' }
 const features = {
   'Class Features': 'Channel Divinity (1/2)',
