@@ -299,7 +299,7 @@ const lastSpells = [1022, 1033, 1046, 1059, 1072, 1081, 1090, 1099, 10_106, 101_
 
 function spellsByLevel(fields: SheetFields, first: First): string[] {
   const numbers = numberedKeys(fields, 'spells')
-    .map((key) => Number(key.replace('spells', '')))
+    .map((key) => Number(key.slice('spells'.length)))
     .filter((number) => number >= 1014)
   if (numbers.length === 0) return []
   const levelOf = (number: number) => (number === 1015 ? 1 : lastSpells.findIndex((last) => number <= last))

@@ -84,12 +84,15 @@ function withProficiency(reading: SheetReading): SheetReading {
 
 /** A file tells whole bonuses. Those that come from training are to rise with the next levels. */
 function asTrained(sheet: CharacterSheet): CharacterSheet {
-  const trained = <Entries extends Partial<Record<string, TrainingEntry>>>(entries: Entries, most: number) =>
+  const trained = <Entries extends Partial<Record<string, TrainingEntry>>>(entries: Entries, most: number, extra = 0) =>
     Object.fromEntries(
       Object.entries(entries).map(([name, entry]) => {
-        const rank = (entry?.extra ?? 0) / sheet.proficiency
-        return [name, rank === 1 || rank === most ? { rank, extra: 0 } : entry]
+        const rank = ((entry?.extra ?? 0) - extra) / sheet.proficiency
+        return [name, rank === 1 || rank === most ? { rank, extra } : entry]
       }),
     ) as Entries
-  return { ...sheet, saves: trained(sheet.saves, 1), skills: trained(sheet.skills, 2) }
+  // What all six have comes from a cloak or a paladin’s aura: hardly anybody is trained in each.
+  const saves = Object.values(sheet.saves).map(({ extra }) => extra)
+  const shared = new Set(saves).size > 1 ? Math.max(0, Math.min(...saves)) : 0
+  return { ...sheet, saves: trained(sheet.saves, 1, shared), skills: trained(sheet.skills, 2) }
 }

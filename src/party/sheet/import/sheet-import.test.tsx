@@ -108,12 +108,15 @@ test('what a file says of training rises with the next level', async () => {
   show(<SheetImport onImport={onImport} />)
   const abilities = { str: 8, dex: 16, con: 12, int: 10, wis: 10, cha: 10 }
   const skills = { stealth: 9, perception: 3, arcana: 1 }
-  await choose('hero.json', { name: 'Ana', classLevel: 'Rogue 5', abilities, skills })
+  // With a cloak of protection.
+  const saves = { strSave: 0, dexSave: 7, conSave: 2, intSave: 4, wisSave: 1, chaSave: 1 }
+  await choose('hero.json', { name: 'Ana', classLevel: 'Rogue 5', abilities, ...saves, skills })
   await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
   const [sheet, supplied] = onImport.mock.lastCall ?? []
   expect(supplied).toContain('proficiency')
   expect(sheet).toMatchObject({
     proficiency: 3,
+    saves: { dex: { rank: 1, extra: 1 }, int: { rank: 1, extra: 1 }, wis: { rank: 0, extra: 1 } },
     skills: {
       Stealth: { rank: 2, extra: 0 },
       Perception: { rank: 1, extra: 0 },
