@@ -280,6 +280,7 @@ function Stage({ map, camera }: StageProps) {
             key={index}
             className="tv-label"
             data-active={token.active || undefined}
+            data-fallen={token.fallen}
             style={{ ...at(token), '--away': `${away}px` } as CSSProperties}
           >
             {token.label}
@@ -290,6 +291,7 @@ function Stage({ map, camera }: StageProps) {
             key={index}
             className="tv-face"
             data-active={token.active || undefined}
+            data-fallen={token.fallen}
             data-letter={
               token.face === undefined ? (Array.from(token.label.trim())[0]?.toUpperCase() ?? '?') : undefined
             }

@@ -28,6 +28,7 @@ interface MapTokenButtonProps {
   isMine: boolean
   isPlayed: boolean
   isActing: boolean
+  isFallen: boolean
   /** It is the player's, whose turn it isn't. */
   isWaiting: boolean
   onActivate: (token: MapToken, event: MouseEvent) => void
@@ -92,6 +93,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           ghost: isMoving,
           mine: isMine,
           acting: isActing,
+          fallen: props.isFallen,
           tinted: style?.color !== undefined,
           'is-named-above': isNamedAbove,
           'is-crowded': props.isCrowded,
@@ -122,6 +124,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
         </span>
         {/* Whoever doesn't see the map goes by it, as by the squares that are told of each move. */}
         <span id={squareId} hidden>
+          {props.isFallen && 'Dead, '}
           {squareName(token)}
         </span>
       </button>

@@ -107,6 +107,7 @@ export function TokenLayer(props: TokenLayerProps) {
             isMine={isMine}
             isPlayed={isPlayedBy(token, seat)}
             isActing={token === acting}
+            isFallen={turn?.fallen?.includes(token.id) === true}
             isWaiting={isMine && isWaiting(token)}
             onActivate={activate}
           />

@@ -26,6 +26,8 @@ export interface TurnStatus {
   myTurn: boolean
   /** Nobody acts yet. */
   waiting?: true
+  /** The tokens of dead creatures, also once the fight is over. */
+  fallen?: readonly string[] | undefined
   acting?: { tokenId: string; label: string } | undefined
 }
 

@@ -8,7 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { mapCombatHud, type TurnMovement, turnMovement } from '#model/rules/maps/map-combat.ts'
+import { fallenTokens, mapCombatHud, type TurnMovement, turnMovement } from '#model/rules/maps/map-combat.ts'
 import { isActingToken } from '#model/rules/maps/movement.ts'
 import { createSharedPoller, type PollSubscriber } from '#platform/poller.ts'
 import { loadMapNews } from '#rooms/resume-room.ts'
@@ -71,7 +71,7 @@ export function useMapFight(map: MapRecord, table: CampaignTable, seat: Seat): M
     order: order.value,
     fault: told.fault,
     movement,
-    turn: isDm ? actingTurn(map, fought) : movement,
+    turn: isDm ? actingTurn(map, encounter.value) : movement,
   }
 }
 
@@ -95,10 +95,12 @@ function hudOf(order: MapCombatOrder | null | undefined): MapCombatHud | undefin
 
 /** The DM sees whoever acts, hidden or not. */
 function actingTurn({ tokens = [] }: MapRecord, encounter: SeenEncounter | undefined): TurnStatus | undefined {
-  if (encounter?.status !== 'active') return undefined
-  const { id, body } = encounter
+  if (!encounter) return undefined
+  const { id, body, status } = encounter
+  const fallen = fallenTokens(tokens, encounter).map((token) => token.id)
+  if (status !== 'active') return { combat: false, myTurn: true, fallen }
   const acting = tokens.find((token) => isActingToken(token, id, body.activeId))
-  return { combat: true, myTurn: false, acting: acting && { tokenId: acting.id, label: acting.label } }
+  return { combat: true, myTurn: false, fallen, acting: acting && { tokenId: acting.id, label: acting.label } }
 }
 
 interface Told<Value> {

@@ -17,6 +17,8 @@ export const mapCombatOrderSchema = z.strictObject({
   ...combat,
   /** Nobody acts yet, not even somebody whom the seat doesn't see. */
   waiting: z.literal(true).optional(),
+  /** The tokens of dead creatures. */
+  fallen: z.array(id).max(200).optional(),
   entries: z
     .array(
       z.strictObject({

@@ -75,6 +75,8 @@ const shownMapSchema = z.strictObject({
       z.strictObject({
         ...point,
         active: z.boolean(),
+        /** A dead creature. */
+        fallen: z.literal(true).optional(),
         /** Its side, where that isn't one square. */
         squares: z.number().optional(),
         /** Its name stands nowhere on the map. */

@@ -92,6 +92,28 @@ test.each<[string, string, string, boolean, string?]>([
   },
 )
 
+test('players read which of the creatures that they see are dead, and of no character how they fare', () => {
+  const token = { encounterId: 'ambush', row: 1, visibility: 'party' }
+  const figure = (id: string, fields: object) => ({ ...token, id, label: id, combatantId: id, ...fields })
+  const field = mapRecord('field', {
+    tokens: [
+      figure('orc', { kind: 'creature', column: 1 }),
+      figure('lurker', { kind: 'creature', column: 2, visibility: 'dm' }),
+      figure('ogre', { kind: 'creature', column: 3 }),
+      figure('ana', { kind: 'character', entityId: 'ana', column: 4 }),
+    ],
+  })
+  const combatants = ['orc', 'lurker', 'ogre', 'ana'].map((id) => ({
+    ...newCustomEnemy(id),
+    hp: id === 'ogre' ? 1 : 0,
+  }))
+  for (const status of ['active', 'review'] as const) {
+    const fight = { id: 'ambush', status, body: { round: 1, activeId: 'ogre', combatants } }
+    const told = mapCombatOrder(field, fight, { role: 'player', purseIds: ['ben'] }, campaign())
+    expect(turnMovement(field, mapCombatOrderSchema.parse(told)).fallen).toEqual(['orc'])
+  }
+})
+
 test('who fights without figures for a hidden group, only those hear who fight beside it', () => {
   const purses = ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id }))
   const spies = { id: 'g', name: 'Spies', colour: 'blue', status: 'active', hidden: true } as const

@@ -85,7 +85,13 @@ export function mapCombatOrder(
     }
   })
   const isWaiting = findById(fight.body.combatants, fight.body.activeId) === undefined
-  return { ...combatOn(map, fight), ...(isWaiting && { waiting: true }), entries }
+  const fallen = fallenTokens(shown, fight).map(({ id }) => id)
+  return {
+    ...combatOn(map, fight),
+    ...(isWaiting && { waiting: true }),
+    ...(fallen.length > 0 && { fallen }),
+    entries,
+  }
 }
 
 type CombatEntry = MapCombatOrder['entries'][number]
@@ -99,6 +105,7 @@ export interface TurnMovement {
   round?: number
   /** Nobody acts yet. */
   waiting?: true
+  fallen?: readonly string[] | undefined
   acting?: CombatEntry
   /** The player's next own entry, and who acts right before it: unknown while somebody acts whom the player doesn't see. */
   next?: { label: string; after: string }
@@ -106,13 +113,15 @@ export interface TurnMovement {
 
 export function turnMovement(map: MapRecord, order: MapCombatOrder | undefined): TurnMovement {
   const mode = mapMovementMode(map)
-  if (order?.mapId !== map.id || order.status !== 'active') return { mode, combat: false, myTurn: true }
-  const { round, entries, waiting } = order
-  if (waiting) return { mode, combat: true, round, myTurn: false, waiting }
+  if (order?.mapId !== map.id) return { mode, combat: false, myTurn: true }
+  const { round, entries, waiting, fallen } = order
+  const known = { mode, ...(fallen && { fallen }) }
+  if (order.status !== 'active') return { ...known, combat: false, myTurn: true }
+  if (waiting) return { ...known, combat: true, round, myTurn: false, waiting }
   const acting = entries.find(({ active }) => active)
   const next = acting && nextOwn(entries, entries.indexOf(acting))
   return {
-    mode,
+    ...known,
     combat: true,
     round,
     myTurn: acting?.own === true,

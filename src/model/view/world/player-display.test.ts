@@ -95,6 +95,17 @@ describe('a fight', () => {
       expect(
         frame.encounter?.combatants.every(({ hp, maxHp }) => (showHp ? hp === 7 : hp === null && maxHp === null)),
       ).toBe(true)
+      const dead = fight.body.combatants.map((one) => ({ ...one, hp: 0 }))
+      const lost = buildPlayerDisplayFrame(
+        table,
+        { ...fight, body: { ...fight.body, combatants: dead } },
+        settings,
+        'device',
+      )
+      expect([frame, lost].map(({ map: shown }) => shown?.tokens.filter(({ fallen }) => fallen).length)).toEqual([
+        0,
+        frame.map?.tokens.length,
+      ])
       const planned = buildPlayerDisplayFrame(table, { ...fight, status: 'draft' }, settings, 'device')
       expect(planned.encounter === null).toBe(revealed.length === 0)
       // Once it is over, it is nobody's turn.

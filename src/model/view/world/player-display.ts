@@ -10,7 +10,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
 import { encounterOfToday } from '../../rules/encounters/encounter-of-today.ts'
-import { combatStatus } from '../../rules/maps/map-combat.ts'
+import { combatStatus, fallenTokens } from '../../rules/maps/map-combat.ts'
 import { isActingToken } from '../../rules/maps/movement.ts'
 import { tokenBox, tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
@@ -66,6 +66,7 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
     if (kind !== 'creature') return true
     return encounter?.id === encounterId && settings.combatantIds.includes(combatantId ?? '')
   }
+  const fallen = encounter ? fallenTokens(tokens, encounter) : []
   return {
     name: cutText(map.name, 160),
     image: map.image,
@@ -81,6 +82,7 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             ...(tokenBox(token).size !== 1 && { squares: tokenBox(token).size }),
             label: cutText(token.label, 160),
             active: encounter !== undefined && isActing(encounter, token),
+            ...(fallen.includes(token) && { fallen: true as const }),
             // Nobody selects anything there.
             ...((token.style?.labels ?? 'always') !== 'always' && { unnamed: true as const }),
             ...(token.kind === 'character' && !isMasked(table, token) && { face: faceOf(table, token) }),
