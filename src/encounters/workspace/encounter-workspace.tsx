@@ -20,7 +20,7 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { idsAtHome } from '#rooms/client/share-encounters.ts'
 import { useAction } from '#shell/use-action.ts'
-import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
+import { clearCreatures, takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -131,7 +131,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string, copy: SaveCopy) => {
-    const body = 'It goes with its rolls and its receipt. What it gave stays with those who received it.'
+    const body =
+      'It goes with its rolls, its receipt and its creatures on maps. What it gave stays with those who received it.'
     const title = `Delete “${name}”?`
     if (isBusy || !(await askConfirm({ title, body, tone: 'danger', copy, confirmLabel: 'Delete encounter' }))) return
     await run(async () => {
@@ -148,6 +149,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       }
       reload()
       await show(undefined)
+      await clearCreatures(id)
     })
   }
   const importFile = async (file: File) => {

@@ -10,6 +10,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import {
+  clearCreatures,
   type EncounterPlan,
   finishOpening,
   returnToExploration,
@@ -130,6 +131,20 @@ test('the next one starts once the loot of the last one is given, and not before
   expect((await world()).combat).toEqual(combat)
   await takeOffMap(next.encounterId)
   expect((await world()).combat).toBeUndefined()
+})
+
+test('the creatures of a deleted one leave all maps, except for those whom players lead', async () => {
+  const rat = { kind: 'creature', encounterId, visibility: 'dm', column: 0 } as const
+  const token = (id: string, row: number, fields = {}) => ({ ...rat, id, label: id, combatantId: id, row, ...fields })
+  const tokens = [
+    token('rat', 0),
+    token('owl', 1, { controllerPurseIds: ['ana'] }),
+    token('cat', 2, { encounterId: 'b' }),
+  ]
+  const maps = [map('field', { tokens }), map('den', { tokens: [token('bat', 0)] })]
+  await changeCampaign((table) => ({ ...table, journal: { ...table.journal, world: { ...emptyWorld(), maps } } }))
+  await clearCreatures(encounterId)
+  expect((await world()).maps.map((each) => each.tokens?.map(({ id }) => id))).toEqual([['owl', 'cat'], []])
 })
 
 test('one that was changed after its preparation isn’t started unseen; one that is over never is', async () => {

@@ -1,13 +1,14 @@
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { runCommand } from '#ledger/run.ts'
+import { runCommand, runCommands } from '#ledger/run.ts'
 import { makeRoom, storedWorld, turnTo } from '#ledger/encounters/make-room.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { removeTokens } from '#model/rules/maps/token-placements.ts'
 import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
@@ -147,4 +148,19 @@ export async function returnToExploration(combat: CombatPresentation): Promise<S
 export async function takeOffMap(encounterId: string): Promise<void> {
   const { combat } = await storedWorld()
   if (combat?.encounterId === encounterId) await returnToExploration(combat)
+}
+
+/**
+ * Takes the creatures of a deleted encounter off all maps: there, they would look like those of the next one, and nothing
+ * tells their hit points any more. Whom players lead stays with them.
+ */
+export async function clearCreatures(encounterId: string): Promise<void> {
+  const { maps } = await storedWorld()
+  const commands = maps.flatMap(({ id: mapId, grid, tokens = [] }) => {
+    const left = tokens.filter(
+      (token) => token.kind === 'creature' && token.encounterId === encounterId && !token.controllerPurseIds?.length,
+    )
+    return grid ? removeTokens({ mapId, grid }, left) : []
+  })
+  if (commands.length > 0) await runCommands(commands)
 }
