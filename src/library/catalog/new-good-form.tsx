@@ -54,9 +54,9 @@ export function NewGoodForm() {
     await report(async () => {
       const item = { id: randomId(), name: name.trim(), category, rarity, baseCopper, notes: '', service: false }
       if ((await addGoods([{ ...item, origin: 'hand' }])) > 0) {
-        edit.settle({ ...edit.draft, name: '', price: '', next: [] })
         const [following, ...waiting] = next
-        if (following) take(following, waiting)
+        if (following) edit.goOnWith({ ...edit.draft, name: following.name, price: following.price, next: waiting })
+        else edit.settle({ ...edit.draft, name: '', price: '', next: [] })
       } else setFault('That item is already in the catalog.')
       nameField.current?.focus()
     }, 'That item could not be added.')

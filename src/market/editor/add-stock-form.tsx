@@ -48,9 +48,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     if (typeof quantity === 'string') return setError(quantity)
     await carryOut(async () => {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
-      edit.settle(empty)
-      pasted.current = ''
-      take(draft.next)
+      const [following, ...next] = draft.next
+      pasted.current = following?.price ?? ''
+      if (following) edit.goOnWith({ ...following, next })
+      else edit.settle(empty)
       // The next item begins with its name.
       nameField.current?.focus()
     }, 'Item save failed. Your draft is retained.')

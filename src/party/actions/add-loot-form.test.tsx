@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
@@ -177,6 +177,17 @@ test('a pasted hoard need not say what the rules know, and what stays without a 
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))
   await screen.findByText(/^Is it money/)
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
+})
+
+test('whoever closes the form while a hoard is added finds the rest of it there', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t50 gp\nJade frog\t40 gp\nDagger\t2 gp')
+  fireEvent.click(screen.getByRole('button', { name: 'Add all 3' }))
+  cleanup()
+  await waitFor(() => expect(added()).toHaveLength(1))
+  await openForm()
+  await waitFor(() => expect(field('Holding name').value).toBe('Jade frog'))
+  screen.getByText(/^1 more pasted item to add after this one/)
 })
 
 test('all of a pasted hoard is added, after the question whether some of it is money', async () => {

@@ -135,9 +135,9 @@ export function AddLootForm(props: LinkedActionProps) {
   const receive = (lineId: string) => setReceivedIds((ids) => [...ids, lineId])
   /** Loot comes in heaps: the next thing follows. Tells whether a pasted one does. */
   const follow = (): boolean => {
-    clear()
     const [following, ...next] = draft.next
-    if (following) change({ ...pasted(following), next })
+    if (following) edit.goOnWith({ ...blank(), ownerId, kind, isPooled, ...pasted(following), next })
+    else clear()
     setAttunementTouched(false)
     focusField('name')
     return following !== undefined

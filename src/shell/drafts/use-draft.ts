@@ -204,6 +204,13 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       }),
     /** Shows what is stored, or a blank form. */
     discard,
+    /** Of a list, it was the first. The next one follows, or waits for whoever closed the form meanwhile. */
+    goOnWith: (next: T): void => {
+      keeper.forget()
+      keeper.keep(isNew ? {} : base, kept(next))
+      keeper.wait?.()
+      flushSync(() => setEdited({ ...begin(keeper), draft: next, isTouched: true }))
+    },
     /** What was written is in the user's own hands. */
     giveUp: keeper.giveUp,
     /** The same once the user agrees; true when it did. */
