@@ -63,6 +63,7 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
             {kind !== 'region' && (
               <SearchSelectField
                 label="Location for a simple list"
+                hint={kind !== 'shop' && parents.length === 0 && 'There is none yet. Import its name first.'}
                 value={parentId}
                 options={[{ value: '', label: noParent[kind] ?? '' }, ...parents]}
                 onChange={(chosen) => act.aim(kind, chosen)}
