@@ -20,7 +20,7 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { idsAtHome } from '#rooms/client/share-encounters.ts'
 import { useAction } from '#shell/use-action.ts'
-import { clearCreatures, takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
+import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -149,7 +149,6 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       }
       reload()
       await show(undefined)
-      await clearCreatures(id)
     })
   }
   const importFile = async (file: File) => {

@@ -10,7 +10,6 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import {
-  clearCreatures,
   type EncounterPlan,
   finishOpening,
   returnToExploration,
@@ -143,7 +142,7 @@ test('the creatures of a deleted one leave all maps, except for those whom playe
   ]
   const maps = [map('field', { tokens }), map('den', { tokens: [token('bat', 0)] })]
   await changeCampaign((table) => ({ ...table, journal: { ...table.journal, world: { ...emptyWorld(), maps } } }))
-  await clearCreatures(encounterId)
+  await takeOffMap(encounterId)
   expect((await world()).maps.map((each) => each.tokens?.map(({ id }) => id))).toEqual([['owl', 'cat'], []])
 })
 

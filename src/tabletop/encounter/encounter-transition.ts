@@ -144,18 +144,13 @@ export async function returnToExploration(combat: CombatPresentation): Promise<S
   }
 }
 
-/** An encounter that is about to be deleted can't go on standing on its map. */
-export async function takeOffMap(encounterId: string): Promise<void> {
-  const { combat } = await storedWorld()
-  if (combat?.encounterId === encounterId) await returnToExploration(combat)
-}
-
 /**
- * Takes the creatures of a deleted encounter off all maps: there, they would look like those of the next one, and nothing
- * tells their hit points any more. Whom players lead stays with them.
+ * An encounter that is about to be deleted can't go on standing on its map. Its creatures would look like those of the next
+ * one there, and nothing would tell their hit points any more. Whom players lead stays with them.
  */
-export async function clearCreatures(encounterId: string): Promise<void> {
-  const { maps } = await storedWorld()
+export async function takeOffMap(encounterId: string): Promise<void> {
+  const { combat, maps } = await storedWorld()
+  if (combat?.encounterId === encounterId) await returnToExploration(combat)
   const commands = maps.flatMap(({ id: mapId, grid, tokens = [] }) => {
     const left = tokens.filter(
       (token) => token.kind === 'creature' && token.encounterId === encounterId && !token.controllerPurseIds?.length,
