@@ -31,15 +31,20 @@ const guides = [
 
 type ImportedNpc = ReturnType<typeof readDocument>['document']['npcs'][number]
 
-const whoAndWhere = ({ name, locationId }: Pick<Npc, 'name' | 'locationId'>) =>
-  JSON.stringify([locationId, normalizePlaceName(name)])
+const plainName = ({ name }: Pick<Npc, 'name'>) => normalizePlaceName(name)
+const whoAndWhere = (npc: Pick<Npc, 'name' | 'locationId'>) => JSON.stringify([npc.locationId, plainName(npc)])
 
 /** The document, with only those in it who aren't at their place yet. */
 function readDocument(text: string, market: MarketState, there: readonly Npc[]) {
   const document = readWrittenJson(npcImportDocumentSchema, text)
   const listed = document.npcs.map((npc) => ({ ...npc, locationId: placeId(market, npc.locationId) }))
   const npcs = notThereYet(listed, whoAndWhere, there.map(whoAndWhere))
-  return { document: { ...document, npcs }, known: listed.filter((npc) => !npcs.includes(npc)) }
+  const known = listed.filter((npc) => !npcs.includes(npc))
+  /** Who moved since an earlier import, or is only called the same. */
+  const elsewhere = there.filter((npc) =>
+    npcs.some((one) => plainName(one) === plainName(npc) && one.locationId !== npc.locationId),
+  )
+  return { document: { ...document, npcs }, known, elsewhere }
 }
 
 /** The place that somebody wrote down: its id, its name, or where that isn't enough "Sword Coast / Docks". */
@@ -112,6 +117,13 @@ export function NpcImport({ table }: { table: CampaignTable }) {
             <p className="small">
               {countOf(read.document.npcs.length, 'NPC')}: {read.document.npcs.map(describe).join('; ')}. New accounts
               and inventory will be created; current NPCs are preserved.
+            </p>
+          )}
+          {typeof read === 'object' && read.elsewhere.length > 0 && (
+            <p className="small">
+              Called the same elsewhere:{' '}
+              {joinNames(read.elsewhere.map((npc) => `${npc.name} (${locationLabel(market, npc.locationId)})`))}.
+              Whoever only moved there would be in the campaign twice.
             </p>
           )}
           {typeof read === 'object' && read.known.length > 0 && (

@@ -306,9 +306,12 @@ test('people of a file come to the place that it names', async () => {
 test('a file of people that is imported again brings only those who aren’t there', async () => {
   await open()
   const guard = { name: 'Guard', description: '', locationId: 'mill', copper: 70 }
-  const bring = async (npcs: readonly (typeof guard)[]) => {
+  const write = (npcs: readonly (typeof guard)[]) => {
     const text = JSON.stringify({ format: 'coinreckon.npcs', schemaVersion: 1, npcs })
     fireEvent.change(screen.getByLabelText('Import document'), { target: { value: text } })
+  }
+  const bring = async (npcs: readonly (typeof guard)[]) => {
+    write(npcs)
     await userEvent.click(screen.getByRole('button', { name: 'Import reviewed NPCs' }))
   }
   await userEvent.click(await screen.findByRole('button', { name: /^Import NPCs/ }))
@@ -321,4 +324,6 @@ test('a file of people that is imported again brings only those who aren’t the
   })
   await bring([guard])
   await screen.findByText('Everybody in this document is there already.')
+  write([{ ...guard, locationId: 'docks' }])
+  await screen.findByText(/^Called the same elsewhere: Guard /)
 })
