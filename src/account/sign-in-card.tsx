@@ -1,11 +1,12 @@
 import { ArrowRight } from 'lucide-react'
-import { type SubmitEvent, Suspense, useRef, useState } from 'react'
+import { Suspense, useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { askIfOwn, listGuestSeats, saveGuestSeat } from '#rooms/guest-seats.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -88,8 +89,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
     }
   }
 
-  function submit(event: SubmitEvent) {
-    event.preventDefault()
+  function submit() {
     const check = humanCheck.current
     const token = check?.token()
     if (check?.required() && !token) account.showError('Complete the human check, then try again.')
@@ -116,7 +116,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       <h2 id="account-sign-in-title" className="heading">
         {texts[mode].heading}
       </h2>
-      <form onSubmit={submit}>
+      <Form onSend={submit}>
         {mode === 'signup' && (
           <TextField
             required
@@ -177,7 +177,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
           {busy ? 'Please wait…' : texts[mode].submit}
           {!busy && <ArrowRight className="ico" aria-hidden />}
         </Button>
-      </form>
+      </Form>
       <ErrorLine>{error}</ErrorLine>
       {restricted !== undefined && (
         <Suspense>

@@ -1,6 +1,6 @@
 import { useRouter, useSearch } from '@tanstack/react-router'
 import { Search } from 'lucide-react'
-import { type SubmitEvent, useEffect, useId, useMemo, useState } from 'react'
+import { useEffect, useId, useMemo, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -10,6 +10,7 @@ import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -207,12 +208,9 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
   const [zones] = useState(timeZoneChoices)
   const gamesId = useId()
   const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))
-  const search = (event: SubmitEvent) => {
-    event.preventDefault()
-    onSearch(draft)
-  }
+  const search = () => onSearch(draft)
   return (
-    <form className="community-filters" aria-label="Filter profiles" onSubmit={search}>
+    <Form className="community-filters" aria-label="Filter profiles" onSend={search}>
       <div className="community-filter-fields">
         <div className="community-filter-pair">
           <SelectField
@@ -251,7 +249,7 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
         <Search className="ico" aria-hidden />
         <span>Search</span>
       </Button>
-    </form>
+    </Form>
   )
 }
 

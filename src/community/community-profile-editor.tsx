@@ -1,4 +1,4 @@
-import { type SubmitEvent, useEffect, useId, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
@@ -14,6 +14,7 @@ import { supportAddress } from '#site/site-settings.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -166,12 +167,11 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
   // Another browser may call a zone by another name.
   const zones = !draft.time_zone || choices.includes(draft.time_zone) ? choices : [draft.time_zone, ...choices]
   const id = useId()
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     void save()
   }
   return (
-    <form onSubmit={submit}>
+    <Form onSend={submit}>
       <fieldset className="account-part-form" disabled={isSaving}>
         <fieldset className="account-part-wide flex flex-wrap gap-x-8">
           <legend className="label">Who can see it</legend>
@@ -260,6 +260,6 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           Save community profile
         </Button>
       </fieldset>
-    </form>
+    </Form>
   )
 }

@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { type MouseEvent, type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -9,6 +9,7 @@ import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -194,8 +195,7 @@ function ProfileReport({ handle }: { handle: string }) {
     keepFocus()
     setOpen(true)
   }
-  const send = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const send = async () => {
     keepFocusOfForm()
     setSending(true)
     setOutcome('')
@@ -213,7 +213,7 @@ function ProfileReport({ handle }: { handle: string }) {
     <div className="community-report">
       <p role="status">{outcome}</p>
       {isOpen && (
-        <form onSubmit={(event) => void send(event)}>
+        <Form onSend={send}>
           <fieldset disabled={isSending}>
             <LongTextField
               label="What is wrong with this profile?"
@@ -230,7 +230,7 @@ function ProfileReport({ handle }: { handle: string }) {
               Cancel
             </Button>
           </fieldset>
-        </form>
+        </Form>
       )}
       <button type="button" className="text-button" hidden={isOpen} onClick={open}>
         Report this profile

@@ -16,6 +16,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -52,16 +53,16 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
 
   return (
     <ThemedDialog open onOpenChange={() => void close()} title={shop ? `Restock ${shop.name}` : 'Restock shop'}>
-      <form
+      <Form
         className="grid gap-3"
-        onSubmit={(event) => {
-          event.preventDefault()
-          if (shop && added > 0)
-            void send(
-              () => ({ id: commandId, kind: 'restock', shopId, quantity: added }),
-              (told) => onDone(told),
-            )
-        }}
+        onSend={() =>
+          shop &&
+          added > 0 &&
+          send(
+            () => ({ id: commandId, kind: 'restock', shopId, quantity: added }),
+            (told) => onDone(told),
+          )
+        }
       >
         <p className="small hint">
           Manual restock adds units to every finite stock line. Existing prices, custom stock, surplus and unlimited
@@ -105,7 +106,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
             Add units & restock
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { useRef, useState, useSyncExternalStore } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
@@ -11,6 +11,7 @@ import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/who
 import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -76,8 +77,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
     reload()
     reread()
   }
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (!sheet || !purseId) return
     const wish = [sheet.id, sheet.revision, purseId].join(' ')
     if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
@@ -108,7 +108,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
       </p>
       <ErrorLine>{fault || error || unread}</ErrorLine>
       <p role="status">{isSubmitted && 'Import submitted for DM review.'}</p>
-      <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
+      <Form className="grid gap-3" onSend={submit}>
         <SearchSelectField
           label="Saved account character"
           placeholder="Choose saved sheet"
@@ -134,7 +134,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
             Refresh import status
           </Button>
         </div>
-      </form>
+      </Form>
       {bound.map(({ id, body, campaign_code }) => (
         <p key={id}>
           {body.name} belongs to{' '}

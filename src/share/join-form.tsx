@@ -1,4 +1,4 @@
-import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { readJoinName } from '#rooms/join-memory.ts'
@@ -6,6 +6,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { askIfBack, namesakeText } from './ask-if-back.ts'
@@ -32,8 +33,7 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
   const [name, setName] = useState(known.name)
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     const player = name.trim()
     if (!player) {
       setError('Enter the name the party should call you.')
@@ -44,7 +44,7 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
     } else if (chosen) setError(namesakeText)
   }
   return (
-    <form className="join-form" aria-label="Join room" onSubmit={(event) => void submit(event)}>
+    <Form className="join-form" aria-label="Join room" onSend={submit}>
       {!isDm && <SeatOwner played={own?.id === chosen?.id ? undefined : own?.name} />}
       <p className="small hint">Choose your character, then join.</p>
       <PersonChoice
@@ -93,7 +93,7 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
         You need no account. To come back, open the link again in this browser. Only private windows forget your
         character. Campaigns of your own on this device stay as they are.
       </p>
-    </form>
+    </Form>
   )
 }
 

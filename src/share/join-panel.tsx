@@ -1,6 +1,6 @@
 import { useNavigate, useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
-import { type SubmitEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
@@ -19,6 +19,7 @@ import { verifiedAccountId } from '#storage/device/whose.ts'
 import { passOverEarlierTalk } from '#shell/chat/read-marks.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -273,8 +274,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
   const router = useRouter()
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     if (isRoomCode(code)) return onFind()
     setError(
       code
@@ -284,7 +284,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
     field.current?.focus()
   }
   return (
-    <form className="join-code" aria-label="Room code" onSubmit={submit}>
+    <Form className="join-code" aria-label="Room code" onSend={submit}>
       <label className="field">
         <span className="label">Room code</span>
         <TextInput
@@ -320,6 +320,6 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
       </Button>
       <StillWaiting isWaiting={isWaiting} />
       <ErrorLine id="room-code-error">{error || fault}</ErrorLine>
-    </form>
+    </Form>
   )
 }

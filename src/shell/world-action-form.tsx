@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DraftNotice, type SentDraft } from './drafts/draft-notice.tsx'
 import { FootBar } from './frame/foot-bar.tsx'
@@ -40,11 +41,10 @@ export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
     </Button>
   )
   return (
-    <form
+    <Form
       className="grid gap-3"
       onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
+      onSend={() => {
         if (submitDisabled) return
         void send(submit, (told) => {
           edit?.settle()
@@ -66,7 +66,7 @@ export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
       </fieldset>
       {edit && foot === undefined && <DraftNotice of={edit} clash={props.clash || undefined} />}
       <FormMessages error={foot === undefined ? error : ''} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

@@ -1,4 +1,3 @@
-import type { SubmitEvent } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
 import { assignableRoles, banDurations, memberActions } from '#contract/staff-rights.ts'
@@ -6,6 +5,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { type Choice, SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
@@ -19,7 +19,7 @@ interface MemberDetailProps {
   mayAct: boolean
   edit: Draft<MemberActionDraft>
   busy: boolean
-  onApply: (event: SubmitEvent) => void
+  onApply: () => void
   onClose: () => void
 }
 
@@ -80,7 +80,7 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
   const { summary, effects } = memberActionText(action, member.name, days, newRole)
   const expiry = action === 'ban' ? banEnd(days) : null
   return (
-    <form onSubmit={onApply}>
+    <Form onSend={onApply}>
       <fieldset disabled={busy} className="staff-form">
         <SelectField
           label="Member action"
@@ -138,7 +138,7 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
           Apply member action
         </Button>
       </fieldset>
-    </form>
+    </Form>
   )
 }
 

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { type SubmitEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
 import { canActOnMember } from '#contract/staff-rights.ts'
@@ -9,6 +9,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
@@ -139,8 +140,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     close()
   }
 
-  async function applyMemberAction(event: SubmitEvent) {
-    event.preventDefault()
+  async function applyMemberAction() {
     if (!selected || busy || !detail || !mayAct || draft.reason.trim() === '') return
     const pressed = document.activeElement
     const { action, reason, days, newRole } = draft
@@ -188,10 +188,9 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
         {notice}
       </Outcome>
       {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
-      <form
+      <Form
         className="staff-search"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           if (busy) return
           keepFocus()
           void run(async () => {
@@ -212,7 +211,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
           <Search className="ico" aria-hidden />
           Search / refresh members
         </Button>
-      </form>
+      </Form>
       <div className={selected ? 'staff-beside' : undefined}>
         {found && (
           <MemberList
@@ -235,7 +234,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
             mayAct={mayAct}
             edit={edit}
             busy={busy}
-            onApply={(event) => void applyMemberAction(event)}
+            onApply={() => void applyMemberAction()}
             onClose={() => void closeDetails()}
           />
         )}

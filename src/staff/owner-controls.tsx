@@ -1,4 +1,4 @@
-import { type SubmitEvent, useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { OwnerOverview } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -7,6 +7,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { GameAnalyticsPanel } from './game-analytics-panel.tsx'
@@ -83,8 +84,7 @@ export function OwnerControls() {
       return { ...trimmed, published: published ? 1 : 0, revision, updated_at: Date.now() }
     }, 'Could not save the announcement.')
 
-  const saveDonations = (event: SubmitEvent) => {
-    event.preventDefault()
+  const saveDonations = () => {
     return save(async ({ donation_revision: seen }) => {
       const saved = await accountRequest('owner/donations', { donationUrl: draft.donationUrl, revision: seen })
       const { donationUrl, revision } = saved
@@ -133,12 +133,7 @@ export function OwnerControls() {
           <GameAnalyticsPanel />
           <DraftNotice of={edit} />
           <div className="staff-forms">
-            <form
-              className="sheet"
-              data-tone="paper"
-              aria-labelledby="staff-donations-title"
-              onSubmit={(event) => void saveDonations(event)}
-            >
+            <Form className="sheet" data-tone="paper" aria-labelledby="staff-donations-title" onSend={saveDonations}>
               <h3 id="staff-donations-title" className="subheading">
                 Donations
               </h3>
@@ -160,15 +155,12 @@ export function OwnerControls() {
                   Save donation link
                 </Button>
               </p>
-            </form>
-            <form
+            </Form>
+            <Form
               className="sheet"
               data-tone="paper"
               aria-labelledby="staff-announcement-title"
-              onSubmit={(event) => {
-                event.preventDefault()
-                void saveAnnouncement(true)
-              }}
+              onSend={() => saveAnnouncement(true)}
             >
               <h3 id="staff-announcement-title" className="subheading">
                 Homepage announcement
@@ -200,7 +192,7 @@ export function OwnerControls() {
                   Save draft / hide announcement
                 </Button>
               </p>
-            </form>
+            </Form>
           </div>
         </>
       )}

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -14,6 +14,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -92,8 +93,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
     edit.change(changes)
   }
 
-  async function send(event: SubmitEvent): Promise<void> {
-    event.preventDefault()
+  async function send(): Promise<void> {
     if (isBusy || locked) return
     setTold(undefined)
     const { copper } = readMoney(amount, 'gp')
@@ -110,7 +110,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
   }
 
   return (
-    <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
+    <Form className="grid max-w-xl gap-3" onSend={send}>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
         <SelectField
           label="Borrow for"
@@ -136,6 +136,6 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
       <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || locked}>
         Request loan
       </Button>
-    </form>
+    </Form>
   )
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -8,6 +8,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -26,8 +27,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   const [reference, setReference] = useState('')
   const { keyFor, settled } = useRequestKey()
 
-  async function send(event: SubmitEvent) {
-    event.preventDefault()
+  async function send() {
     if (isSending) return
     setReference('')
     const { title, description, steps, expected } = texts
@@ -49,7 +49,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   return (
     <div className="grid gap-3">
       <Disclosure summary="Report a bug" className="bugs-form" open={edit.isBroughtBack}>
-        <form onSubmit={(event) => void send(event)}>
+        <Form onSend={send}>
           <fieldset disabled={isSending} className="account-part-form">
             <p className="small hint account-part-wide">
               Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
@@ -95,7 +95,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
             <DraftNotice of={edit} />
             <Button type="submit">{isSending ? 'Submitting…' : 'Submit bug report'}</Button>
           </fieldset>
-        </form>
+        </Form>
       </Disclosure>
       <ErrorLine>{error}</ErrorLine>
       <p role="status" className="wrap-anywhere empty:hidden">

@@ -4,6 +4,7 @@ import { bugPriorities, bugStatuses } from '#contract/bug-reports.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 
@@ -30,13 +31,7 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
     return () => onDirtyChange(false)
   }, [isDirty, onDirtyChange])
   return (
-    <form
-      aria-label="Administrator triage"
-      onSubmit={(event) => {
-        event.preventDefault()
-        save(edit)
-      }}
-    >
+    <Form aria-label="Administrator triage" onSend={() => save(edit)}>
       <fieldset disabled={isSaving} className="grid gap-3">
         <h5 className="font-semibold">Administrator triage</h5>
         <div className="account-part-form">
@@ -68,6 +63,6 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
           {isSaving ? 'Saving…' : 'Save report update'}
         </Button>
       </fieldset>
-    </form>
+    </Form>
   )
 }

@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react'
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
@@ -7,13 +7,14 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
-import type { ProfileForm as Form } from './use-profile-form.ts'
+import type { ProfileForm as Draft } from './use-profile-form.ts'
 
-export function ProfileForm({ form, account }: { form: Form; account: Account }) {
+export function ProfileForm({ form, account }: { form: Draft; account: Account }) {
   const { id, round, edit, begin } = form
   const { draft, change } = edit
   const { busy, run } = account
@@ -42,8 +43,7 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
     await showChange(account.reload())
     account.showStatus('Character profile saved.')
   }
-  function submit(event: SubmitEvent<HTMLFormElement>) {
-    event.preventDefault()
+  function submit() {
     void run(save)
   }
   async function cancel() {
@@ -51,13 +51,13 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
   }
 
   return (
-    <form
+    <Form
       ref={element}
       tabIndex={-1}
       data-tone="paper"
       className="sheet account-slip"
       aria-labelledby="account-profile-form"
-      onSubmit={submit}
+      onSend={submit}
     >
       {/* What is typed while a slow network saves would be cleared with the rest. */}
       <fieldset disabled={isSaving} className="grid gap-3">
@@ -106,12 +106,12 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           </Button>
         )}
       </fieldset>
-    </form>
+    </Form>
   )
 }
 
 /** A character of the open campaign can lend its name and face. */
-function StartingCharacter({ form }: { form: Form }) {
+function StartingCharacter({ form }: { form: Draft }) {
   const seat = useSeat()
   const [chosen, setChosen] = useState('')
   const characters =

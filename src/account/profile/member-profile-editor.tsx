@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react'
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
@@ -12,6 +12,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { showChange } from '../lost-answer.ts'
@@ -32,8 +33,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
   const { isBusy: isSaving, fault: error, setFault: setError, carryOut } = useAction()
   const [status, setStatus] = useState('')
 
-  async function save(event: SubmitEvent<HTMLFormElement>) {
-    event.preventDefault()
+  async function save() {
     setStatus('')
     await carryOut(async () => {
       edit.settle(await send(draft))
@@ -70,7 +70,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
         <Outcome isBusy={isSaving} error={error}>
           {status}
         </Outcome>
-        <form onSubmit={(event) => void save(event)}>
+        <Form onSend={save}>
           <fieldset disabled={isSaving} className="account-part-form">
             <div className="member-face account-part-wide">
               {draft.portrait && <img src={draft.portrait} alt="Your profile" />}
@@ -128,7 +128,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
               Save member profile
             </Button>
           </fieldset>
-        </form>
+        </Form>
       </div>
     </section>
   )

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -24,6 +24,7 @@ import {
   isWithPlayer,
   openOwnCampaign,
 } from './claim-campaign.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
@@ -267,18 +268,17 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
 function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
   const [password, setPassword] = useState('')
   const isLocked = asksPassword(user)
-  const claim = (event: SubmitEvent) => {
-    event.preventDefault()
+  const claim = () => {
     take(() => claimDeviceCampaign(user, password))
   }
   return (
     <>
-      <form className="grid justify-items-center gap-3" onSubmit={claim}>
+      <Form className="grid justify-items-center gap-3" onSend={claim}>
         {isLocked && <PasswordField label="Campaign password" value={password} onChange={setPassword} />}
         <Button type="submit" variant={variant} disabled={isBusy}>
           Claim this device’s existing DM campaign
         </Button>
-      </form>
+      </Form>
       {isLocked && (
         <p className="small hint">
           A player has had this campaign, so it asks for its password. Forgot it? Whoever runs this server can help:{' '}

@@ -1,4 +1,4 @@
-import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -14,6 +14,7 @@ import { removedElsewhere } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -145,12 +146,11 @@ function NewCampaign() {
     setName('')
     toast.success('New campaign opened. The others are still saved on this device.')
   }
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     void onePress(async () => runWithContextGuard(create))
   }
   return (
-    <form onSubmit={submit} className="flex flex-wrap gap-2">
+    <Form onSend={submit} className="flex flex-wrap gap-2">
       <TextInput
         aria-label="Campaign name"
         placeholder="Campaign name"
@@ -165,7 +165,7 @@ function NewCampaign() {
       <p className="small hint basis-full">
         Each campaign has its own shops, money, catalog, names, and PDFs. The app uses the one that is open.
       </p>
-    </form>
+    </Form>
   )
 }
 

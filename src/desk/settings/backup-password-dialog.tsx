@@ -1,8 +1,9 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { type BackupAction, type BackupPasswords, isLockedAction } from '#ledger/backups/backup-actions.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -25,14 +26,13 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
   const [file, setFile] = useState('')
   const { isBusy, fault, carryOut } = useAction()
   const isLocked = isLockedAction(action)
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (isBusy || !campaign) return
     if (await carryOut(() => onSubmit({ campaign, file }), 'That password does not match this save.')) onClose()
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title={titles[action.kind]}>
-      <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+      <Form className="grid gap-4" onSend={submit}>
         <p className="small hint">
           Enter the campaign password.
           {isLocked && ' If the backup was encrypted with a different password, enter that in the second field.'}
@@ -45,7 +45,7 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
             Continue
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import {
   changeCampaignPassword,
@@ -13,6 +13,7 @@ import { useAction } from '#shell/use-action.ts'
 import { hasProvedOwnership, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -100,15 +101,13 @@ interface PasswordProps {
 
 function NewPassword({ onLock }: PasswordProps) {
   const { fault, isBusy, attempt, field } = usePasswordForm()
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
-    void attempt(async ({ password, confirmation }) => {
+  const submit = () =>
+    attempt(async ({ password, confirmation }) => {
       onLock(await setCampaignPassword(password, confirmation))
       toast.success('Password saved with this campaign.')
     }, 'That password could not be saved.')
-  }
   return (
-    <form className="grid gap-3" onSubmit={submit}>
+    <Form className="grid gap-3" onSend={submit}>
       <p className="small hint">
         This campaign has no password. Set one here. It is kept with the save. A player must enter it to become the
         dungeon master.
@@ -121,16 +120,15 @@ function NewPassword({ onLock }: PasswordProps) {
       <Button type="submit" disabled={isBusy} className="justify-self-start">
         Save password
       </Button>
-    </form>
+    </Form>
   )
 }
 
 function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
   const { fault, isBusy, attempt, field } = usePasswordForm()
   const isProved = useSyncExternalStore(subscribeVerifiedAccount, hasProvedOwnership)
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
-    void attempt(async ({ current, password, confirmation }) => {
+  const submit = () =>
+    attempt(async ({ current, password, confirmation }) => {
       const isForgotten = isProved && current === ''
       onLock(
         isForgotten
@@ -143,7 +141,6 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
           : 'Password changed. Locked saves use the new one.',
       )
     }, 'That password could not be changed.')
-  }
   const remove = () =>
     attempt(async ({ current }) => {
       await removeCampaignPassword(lock, current)
@@ -156,7 +153,7 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
       toast.success(isOn ? 'Saves ask for this password.' : 'Saves are not password protected.')
     }, 'That setting could not be saved.')
   return (
-    <form className="grid gap-3" onSubmit={submit}>
+    <Form className="grid gap-3" onSend={submit}>
       <SwitchRow
         label="Protect saves"
         hint="Save, load, import, and export ask for this same password. The file itself is locked."
@@ -182,6 +179,6 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
           Remove password
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }

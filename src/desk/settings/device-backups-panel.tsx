@@ -1,5 +1,5 @@
 import { Download, Upload } from 'lucide-react'
-import { type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import {
   type BackupAction,
@@ -33,6 +33,7 @@ import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { BackupList } from './backup-list.tsx'
@@ -104,8 +105,7 @@ function DeviceBackups() {
     const value = await readJsonFile(file, notABackup)
     return { kind: 'import', name: deviceBackupNameFromFile(file.name), value }
   }
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     void save(false)
   }
   return (
@@ -115,14 +115,14 @@ function DeviceBackups() {
           Device backups keep a copy of what this device has of the campaign. Only the DM can bring back all of it.
         </p>
       )}
-      <form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSubmit={submit}>
+      <Form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSend={submit}>
         <TextField label="Save name" placeholder={campaignName} value={name} maxLength={80} onChange={edit.write} />
         <Button type="submit" disabled={isBusy}>
           Save
         </Button>
         <DraftNotice of={edit} />
         <p className="small hint col-span-full">Save stores a named backup on this device.</p>
-      </form>
+      </Form>
       <div className="settings-deed">
         <p className="small">
           <strong>Download backup</strong> saves the current campaign as a file on your device.{' '}

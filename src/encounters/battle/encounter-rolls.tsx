@@ -1,10 +1,11 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import '#shell/dice/rolls.css'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -25,8 +26,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
   const [label, setLabel] = useState('Encounter roll')
   const [formula, setFormula] = useState('1d20')
   const [typed, setTyped] = useState<number>()
-  const roll = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const roll = async () => {
     if (isBusy || isRollPending) return
     const total = typed ?? null
     const isRecorded = await open.roll({ label, formula, manual: isManual, total: isManual ? total : null })
@@ -34,7 +34,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
   }
   return (
     <div className="content encounter-rolls">
-      <form noValidate onSubmit={(event) => void roll(event)}>
+      <Form noValidate onSend={roll}>
         <h3 className="subheading">
           <FantasyIcon ui="Dice" size={24} className="fantasy-icon--plain" /> Encounter rolls
         </h3>
@@ -72,7 +72,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
           Physical results are labeled Manual. Virtual rolls are generated and recorded by the app. Changing the source
           changes your device’s Roll mode setting. Apply results to initiative, HP and gameplay yourself.
         </p>
-      </form>
+      </Form>
       <section className="roll-log" aria-label="Roll history">
         {rolls.length === 0 && <p>No rolls recorded yet.</p>}
         {rolls.length > 0 && (

@@ -1,4 +1,3 @@
-import type { SubmitEvent } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -10,6 +9,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
@@ -43,8 +43,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
   const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
-  async function send(event: SubmitEvent): Promise<void> {
-    event.preventDefault()
+  async function send(): Promise<void> {
     if (isBusy || !purse || amount === undefined) return
     if (!note.trim()) {
       toast.error('Write what this payment is for.')
@@ -67,7 +66,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
   }
 
   const form = (
-    <form id={paymentFormId} className="grid max-w-xl scroll-mt-24 gap-3" onSubmit={(event) => void send(event)}>
+    <Form id={paymentFormId} className="grid max-w-xl scroll-mt-24 gap-3" onSend={send}>
       {!dm && <h3 className="subheading">Request approval to spend coins</h3>}
       <p className="small hint">
         {dm
@@ -103,7 +102,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
       <Button type="submit" className="justify-self-start" disabled={isBusy || locked || purses.length === 0}>
         {dm ? 'Queue payment' : 'Submit request'}
       </Button>
-    </form>
+    </Form>
   )
   if (!dm) return form
   return (

@@ -8,6 +8,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
 import type { DraftedFields } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import './operations.css'
 
@@ -89,16 +90,13 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
     </Button>
   )
   return (
-    <form
+    <Form
       // Named, each of the many in a list would be a landmark.
       aria-label={look === 'action' ? undefined : title}
       className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
       data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
       onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!isHeld && isSubmittable) void submit()
-      }}
+      onSend={() => !isHeld && isSubmittable && submit()}
     >
       <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
         {look !== 'action' && (
@@ -121,6 +119,6 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       {edit && <DraftNotice of={edit} />}
       <FormMessages error={error} notice={notice} />
       {isResting && <p className="small hint">Leave the historical view to make changes.</p>}
-    </form>
+    </Form>
   )
 }

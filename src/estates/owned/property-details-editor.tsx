@@ -7,6 +7,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
 
@@ -41,16 +42,15 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
         </span>
       }
     >
-      <form
+      <Form
         aria-label={`Details of ${name}`}
-        onSubmit={(event) => {
-          event.preventDefault()
-          if (!edit.isClashing)
-            void form.send(
-              () => ({ kind: 'property-details', holdingId: id, before: edit.base, ...draft }),
-              () => edit.settle(),
-            )
-        }}
+        onSend={() =>
+          !edit.isClashing &&
+          form.send(
+            () => ({ kind: 'property-details', holdingId: id, before: edit.base, ...draft }),
+            () => edit.settle(),
+          )
+        }
       >
         {isResting && (
           <p role="status" className="small">
@@ -87,7 +87,7 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
             Reload details
           </Button>
         </div>
-      </form>
+      </Form>
     </Disclosure>
   )
 }

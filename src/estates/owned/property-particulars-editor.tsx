@@ -9,6 +9,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
 
 interface PropertyParticularsEditorProps {
@@ -46,13 +47,10 @@ export function PropertyParticularsEditor({ holding, market }: PropertyParticula
     if (await reload('Discard unsaved property particulars?', 'Current details reload.')) form.hush()
   }
   return (
-    <form
+    <Form
       aria-label={`Property particulars for ${name}`}
       className="grid gap-3"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isDirty && !isHeld) void save()
-      }}
+      onSend={() => isDirty && !isHeld && save()}
     >
       <PropertyParticularsFieldset
         draft={draft}
@@ -79,6 +77,6 @@ export function PropertyParticularsEditor({ holding, market }: PropertyParticula
         </Button>
         <span className="small hint">Current location: {locationLabel(market, locationId)}</span>
       </div>
-    </form>
+    </Form>
   )
 }

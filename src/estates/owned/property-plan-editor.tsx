@@ -9,6 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -63,14 +64,7 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
     if (await reload('Discard unsaved property plan changes and reload?')) form.hush()
   }
   return (
-    <form
-      aria-label={`Financial plan for ${name}`}
-      className="grid gap-3"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!isHeld) void save()
-      }}
-    >
+    <Form aria-label={`Financial plan for ${name}`} className="grid gap-3" onSend={() => !isHeld && save()}>
       <p className="small hint">
         Owner: {ownerName}. Saving updates existing linked revenue/upkeep rather than adding another set.
       </p>
@@ -117,6 +111,6 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
           Review all linked recurring rules
         </AppLink>
       </div>
-    </form>
+    </Form>
   )
 }

@@ -13,6 +13,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -140,14 +141,11 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
       </Suspense>
     )
   return (
-    <form
+    <Form
       ref={form}
       aria-label="Property listing editor"
       className="property-listing-editor"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (canSave) void save()
-      }}
+      onSend={() => canSave && save()}
     >
       <fieldset disabled={isWaiting} className="listing-terms">
         <div className="is-wide">
@@ -230,6 +228,6 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
           Save property listing
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }

@@ -18,6 +18,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -104,15 +105,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
     <div className="deed">
       <div className="property-viewing">
         <PropertyViewing listing={listing} hasStatus={isDm || available} />
-        <form
-          className="deed-sheet"
-          data-tone="paper"
-          aria-label="Property purchase"
-          onSubmit={(event) => {
-            event.preventDefault()
-            takeNextStep()
-          }}
-        >
+        <Form className="deed-sheet" data-tone="paper" aria-label="Property purchase" onSend={takeNextStep}>
           <div className="deed-terms">
             <header>
               <DeedSeal isOpen={notice === ''} />
@@ -235,7 +228,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               </Button>
             )}
           </div>
-        </form>
+        </Form>
       </div>
     </div>
   )

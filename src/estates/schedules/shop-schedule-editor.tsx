@@ -10,6 +10,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -98,13 +99,10 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
     </FormField>
   )
   return (
-    <form
+    <Form
       aria-label={`Schedule of ${name}`}
       className="schedule"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!isHeld && !isClashing && isValid) void save()
-      }}
+      onSend={() => !isHeld && !isClashing && isValid && save()}
     >
       <div
         className="schedule-cycle"
@@ -156,7 +154,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
           Reload {name} schedule
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }
 

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { type SubmitEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -13,6 +13,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -45,8 +46,7 @@ export function NewGoodForm() {
   const isOpen = isUnfolded ?? edit.isBroughtBack
   const nameField = useRef<HTMLInputElement>(null)
 
-  const add = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const add = async () => {
     if (isBusy) return
     if (!name.trim()) return nameField.current?.focus()
     const baseCopper = typedPrice(price)
@@ -68,10 +68,10 @@ export function NewGoodForm() {
         <span className="disclosure-title">New item</span>
         <ChevronDown className="ico disclosure-chevron" aria-hidden />
       </button>
-      <form
+      <Form
         className={clsx('sheet new-good', isOpen && 'is-open')}
         data-tone="paper"
-        onSubmit={(event) => void add(event)}
+        onSend={add}
         onInput={() => setFault('')}
       >
         <TextField
@@ -111,7 +111,7 @@ export function NewGoodForm() {
         <Button type="submit" disabled={isBusy}>
           Add to the catalog
         </Button>
-      </form>
+      </Form>
     </section>
   )
 }

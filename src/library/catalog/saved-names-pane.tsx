@@ -1,5 +1,5 @@
 import { Dices } from 'lucide-react'
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -8,6 +8,7 @@ import { randomPersonName, randomShopName, randomTownName } from '#model/rules/n
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
 import { Select, SelectField } from '#ui/controls/select.tsx'
@@ -72,15 +73,14 @@ function NewNameForm() {
   const [kind, setKind] = useState<string>('person')
   const edit = useTextDraft({ form: 'saved-name', subject: 'name' })
   const { text: name } = edit
-  const save = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const save = async () => {
     if (!name.trim()) return
     const isDone = await reportFailure(() => addNames([{ name: name.trim(), kind, bookId: '', notes: '' }]))
     // What was typed meanwhile is the next one.
     if (isDone) edit.settleAs('')
   }
   return (
-    <form className="new-name" onSubmit={(event) => void save(event)}>
+    <Form className="new-name" onSend={save}>
       <TextField label="Name" autoComplete="off" placeholder="Name" value={name} onChange={edit.write} />
       <IconButton label="Randomize name" title="Randomize name" onClick={() => edit.settleAs(randomName(kind))}>
         <Dices className="ico" aria-hidden />
@@ -90,7 +90,7 @@ function NewNameForm() {
         Save name
       </Button>
       <DraftNotice of={edit} />
-    </form>
+    </Form>
   )
 }
 

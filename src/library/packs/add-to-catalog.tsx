@@ -9,6 +9,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 
 type ItemEntry = Extract<ResourcePackEntry, { kind: 'item' }>
@@ -41,14 +42,7 @@ export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCata
       return { status: 'committed' }
     })
   return (
-    <form
-      className="packs-price"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault()
-        void add()
-      }}
-    >
+    <Form className="packs-price" noValidate onSend={add}>
       <label>
         <span className="small hint">Catalog price in copper</span>
         <CoinInput
@@ -63,7 +57,7 @@ export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCata
         Add {name} to catalog
       </Button>
       <FormMessages error={form.error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

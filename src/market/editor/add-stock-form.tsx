@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type SubmitEvent, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -7,6 +7,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -38,8 +39,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     stock.some((line) => line.shopId === shopId && line.name === draft.name.trim()),
   )
   useEffect(() => onAdding(isTyped), [isTyped, onAdding])
-  const add = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const add = async () => {
     if (isBusy) return
     if (!draft.name.trim()) return nameField.current?.focus()
     const copper = typedPrice(draft.price, pasted.current)
@@ -66,7 +66,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     type({ ...first, next })
   }
   return (
-    <form className="edit-stock edit-stock--new" onSubmit={(event) => void add(event)}>
+    <Form className="edit-stock edit-stock--new" onSend={add}>
       <Plus className="ico" aria-hidden />
       <TextInput
         ref={nameField}
@@ -100,6 +100,6 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       )}
       <DraftNotice of={edit} />
       <ErrorLine>{error}</ErrorLine>
-    </form>
+    </Form>
   )
 }

@@ -12,6 +12,7 @@ import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationChoices } from '#shell/location-options.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -69,12 +70,11 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
     />
   )
   return (
-    <form
+    <Form
       id={id}
       // The browser can't point at a field in a folded section: the rules themselves say what is wrong.
       noValidate
-      onSubmit={(event) => {
-        event.preventDefault()
+      onSend={() => {
         // The button leaves with what was unsaved: the second half of a hasty press would copy or remove the shop.
         void onePress(save)
       }}
@@ -135,7 +135,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           </p>
         </FoldSection>
       </fieldset>
-    </form>
+    </Form>
   )
 }
 

@@ -13,6 +13,7 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -64,13 +65,10 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
     )
 
   return (
-    <form
+    <Form
       aria-label={event ? `Edit ${event.name}` : 'Add a market event'}
       className="grid gap-3"
-      onSubmit={(submitted) => {
-        submitted.preventDefault()
-        if (!edit.isClashing) void save()
-      }}
+      onSend={() => !edit.isClashing && save()}
     >
       <fieldset disabled={isBusy} className="event-fields">
         <TextField
@@ -153,7 +151,7 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
       </fieldset>
       <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

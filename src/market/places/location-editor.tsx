@@ -16,6 +16,7 @@ import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -129,13 +130,10 @@ export function LocationEditor({
   }
 
   return (
-    <form
+    <Form
       aria-label={stored ? `Edit ${stored.name}` : 'New location'}
       className="places-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (canSave) void save()
-      }}
+      onSend={() => canSave && save()}
     >
       <fieldset disabled={isBusy} className="places-fields">
         <SelectField
@@ -223,6 +221,6 @@ export function LocationEditor({
           Maps show this location: {mapNames}. Remove it there, with “Edit map & anchors”, before removing it here.
         </p>
       )}
-    </form>
+    </Form>
   )
 }

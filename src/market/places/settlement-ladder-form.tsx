@@ -9,6 +9,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 
@@ -43,14 +44,7 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
     if (await send({ kind: 'settlement-ladder', before: stored, after }, 'Settlement ladder saved.')) edit.settle()
   }
   return (
-    <form
-      aria-label="Settlement sizes"
-      className="places-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isSavable) void save()
-      }}
-    >
+    <Form aria-label="Settlement sizes" className="places-form" onSend={() => isSavable && save()}>
       <p className="small hint">
         Give cities and towns a size. A size sets the wealth new shops there start with; shops already open keep their
         own.
@@ -79,6 +73,6 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
       </Button>
       <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }

@@ -15,6 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -56,14 +57,7 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
     if (await send({ kind: 'settlement-limits', before: stored, after }, 'Settlement limits saved.')) edit.settle()
   }
   return (
-    <form
-      aria-label="Settlement limits"
-      className="places-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isSavable) void save()
-      }}
-    >
+    <Form aria-label="Settlement limits" className="places-form" onSend={() => isSavable && save()}>
       <p className="small hint">
         Shops in a place with a size can cap what they pay for one item, and new shops' generated stock can stop at a
         rarity. Stock you add by hand is never limited; shops already open keep their stock.
@@ -109,7 +103,7 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
       </Button>
       <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

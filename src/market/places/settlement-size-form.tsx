@@ -15,6 +15,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -79,14 +80,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
 
   const title = `Size of ${location.name}`
   return (
-    <form
-      aria-label={title}
-      className="places-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isSavable) void save()
-      }}
-    >
+    <Form aria-label={title} className="places-form" onSend={() => isSavable && save()}>
       <div>
         <h3 className="subheading">{title}</h3>
         <p className="small hint">
@@ -147,7 +141,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
       )}
       <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

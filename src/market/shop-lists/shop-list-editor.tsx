@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type ClipboardEvent, useEffect, useRef, useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
@@ -9,6 +9,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -80,8 +81,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     if (isTooLong) return
     change({ rows: rows.flatMap((other) => (other !== row ? other : isBlank ? goods : [row, ...goods])) })
   }
-  const save = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const save = async () => {
     const items = parseShopListRows(rows)
     if (typeof items === 'string') return setProblem(items)
     if (!name.trim()) return setProblem('Give the list a name.')
@@ -97,7 +97,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     )
   }
   return (
-    <form aria-label={title} className="shop-list-form" onSubmit={(event) => void save(event)}>
+    <Form aria-label={title} className="shop-list-form" onSend={save}>
       <h3 className="subheading">{title}</h3>
       <div className="shop-list-about">
         <TextField
@@ -188,6 +188,6 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
           Cancel
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }

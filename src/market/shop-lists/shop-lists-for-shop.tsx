@@ -1,4 +1,4 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf, cutText } from '#model/base/text.ts'
@@ -11,6 +11,7 @@ import { formatDay } from '#platform/format-moment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { itemsText } from './shop-list-rows.ts'
@@ -51,12 +52,10 @@ function SaveStock({ shop, disabled, before }: StockFormProps) {
   const name = typed.trim()
   const { isBusy, error, notice, send } = useLocationCommand(`shop-list-capture|${shop.id}|${before}|${name}`)
   const isReady = !disabled && !isBusy && !isEmpty && name !== ''
-  const save = (event: SubmitEvent) => {
-    event.preventDefault()
-    if (isReady) void send({ kind: 'shop-list-capture', shopId: shop.id, before, name }, `Stock saved as ${name}.`)
-  }
+  const save = () =>
+    isReady && send({ kind: 'shop-list-capture', shopId: shop.id, before, name }, `Stock saved as ${name}.`)
   return (
-    <form className="shop-list-stock" onSubmit={save}>
+    <Form className="shop-list-stock" onSend={save}>
       <TextField
         label="Save stock as list"
         hint="Copies this shop's current stock into your shop lists; the shop doesn't change."
@@ -69,7 +68,7 @@ function SaveStock({ shop, disabled, before }: StockFormProps) {
         Save stock as list
       </Button>
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

@@ -1,4 +1,4 @@
-import { memo, type SubmitEvent, useEffect, useId, useState } from 'react'
+import { memo, useEffect, useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -16,6 +16,7 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -72,8 +73,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const why = usePriceWhy({ breakdown: price, dm: isDm, aboutId: nameId, onToggle: setExplained })
   const obstacle = counter.obstacle || fault || quantityFault(line, quantity) || lack
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     onActivate(line.id)
     setRefusal('')
     if (obstacle || !price || quantity === undefined) return setResult({ refused: true })
@@ -94,7 +94,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   }
 
   return (
-    <form className={clsx('offer', isActive && 'is-active')} onSubmit={(event) => void submit(event)}>
+    <Form className={clsx('offer', isActive && 'is-active')} onSend={submit}>
       <FantasyIcon
         entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
         size={40}
@@ -162,7 +162,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           <ErrorLine>{refusal || obstacle}</ErrorLine>
         </div>
       )}
-    </form>
+    </Form>
   )
 })
 

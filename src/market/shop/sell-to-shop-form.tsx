@@ -1,4 +1,4 @@
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
@@ -18,6 +18,7 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -70,8 +71,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const lack = lot ? quantityFault(lot, quantity) : ''
   const canSell = !locked && lot && !sale?.isRefused && !lack
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (!canSell || !quote || quantity === undefined) return
     setFault('')
     setTold(undefined)
@@ -91,7 +91,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
     }
   }
   return (
-    <form ref={form} id="sell" className="sell-to-shop" onSubmit={(event) => void submit(event)}>
+    <Form ref={form} id="sell" className="sell-to-shop" onSend={submit}>
       <h2 className="subheading">Sell to this shop</h2>
       <FinanceReadinessNotice />
       <SearchSelectField
@@ -134,7 +134,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
           </AppLink>
         </p>
       )}
-    </form>
+    </Form>
   )
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { Suggestions } from '#ui/controls/suggestions.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { MonitorJournalEntry } from './journal-entry.tsx'
@@ -52,13 +53,7 @@ export function HistoryTab({ journal }: { journal: Journal }) {
       <h3 id="monitor-history-title" className="subheading">
         Monitoring history
       </h3>
-      <form
-        className="monitor-search"
-        onSubmit={(event) => {
-          event.preventDefault()
-          void run(search)
-        }}
-      >
+      <Form className="monitor-search" onSend={() => run(search)}>
         <TextField label="Search explanations" type="search" maxLength={500} value={query} onChange={setQuery} />
         <TextField
           label="Log source"
@@ -72,7 +67,7 @@ export function HistoryTab({ journal }: { journal: Journal }) {
         <Button type="submit" variant="secondary" disabled={isBusy}>
           Search logs
         </Button>
-      </form>
+      </Form>
       {entries.length === 0 && (
         <p className="hint">No matching entries. An absent source is reported as a coverage gap in the daily report.</p>
       )}

@@ -1,3 +1,4 @@
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { numberOrRefuse } from '#model/base/money/read-number.ts'
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
@@ -34,14 +35,13 @@ export function JournalForm({ journal, subject, submitLabel, version, onSend, ch
   const [begun, setBegun] = useState({ version, children })
   if (!isTyped && begun.version !== version) setBegun({ version, children })
   return (
-    <form
+    <Form
       ref={form}
       className="monitor-form"
       onInput={({ currentTarget }) => edit.setDraft(textsOf(currentTarget))}
-      onSubmit={(event) => {
-        event.preventDefault()
-        const fields = textsOf(event.currentTarget)
-        void journal.run(async () => {
+      onSend={(sent) => {
+        const fields = textsOf(sent)
+        return journal.run(async () => {
           await onSend((name) => fields[name] ?? '')
           edit.discard()
         })
@@ -54,7 +54,7 @@ export function JournalForm({ journal, subject, submitLabel, version, onSend, ch
           {submitLabel}
         </Button>
       </fieldset>
-    </form>
+    </Form>
   )
 }
 

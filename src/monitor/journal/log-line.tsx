@@ -6,6 +6,7 @@ import { sendsOnce } from '#ledger/repeated-requests.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
@@ -108,14 +109,11 @@ function Retirement({ name, isBusy, onRetire, onCancel }: RetirementProps) {
   const id = useId()
   const [reason, setReason] = useState('')
   return (
-    <form
+    <Form
       className="monitor-retirement"
       aria-labelledby={`${id}-title`}
       aria-describedby={`${id}-detail`}
-      onSubmit={(event) => {
-        event.preventDefault()
-        onRetire(reason)
-      }}
+      onSend={() => onRetire(reason)}
     >
       <h4 id={`${id}-title`}>Retire {name}?</h4>
       <p id={`${id}-detail`} className="small">
@@ -139,6 +137,6 @@ function Retirement({ name, isBusy, onRetire, onCancel }: RetirementProps) {
           Cancel
         </Button>
       </p>
-    </form>
+    </Form>
   )
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, Suspense, useRef, useState } from 'react'
+import { Suspense, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -23,6 +23,7 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -229,12 +230,11 @@ export function AddLootForm(props: LinkedActionProps) {
         <FoundCoinsForm {...props} receivedIds={receivedIds} onReceived={receive} />
       </div>
     )
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     void add()
   }
   return (
-    <form ref={form} className="grid gap-4" onSubmit={submit}>
+    <Form ref={form} className="grid gap-4" onSend={submit}>
       {sources}
       <SegmentedControl
         label="Holding kind"
@@ -345,6 +345,6 @@ export function AddLootForm(props: LinkedActionProps) {
           {isBusy ? 'Adding…' : isDoubted ? 'Add as coins' : 'Add loot'}
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }

@@ -1,10 +1,11 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -29,8 +30,7 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
   const purse = chosenOrOnly(purses, chosen, fundId)
   const { copper } = readMoney(amount, 'gp')
   const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper ?? 0)
-  const add = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const add = async () => {
     if (isBusy || !copper) return
     // Two presses must not make two funds.
     const lineId = await onePress(receive)
@@ -40,11 +40,7 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
     setAmount((now) => (now === amount ? '' : now))
   }
   return (
-    <form
-      ref={receivedIds.length === 0 ? focusAmount : undefined}
-      className="grid gap-4"
-      onSubmit={(event) => void add(event)}
-    >
+    <Form ref={receivedIds.length === 0 ? focusAmount : undefined} className="grid gap-4" onSend={add}>
       <FormField label="Amount">
         <MoneyInput
           aria-label="Amount found"
@@ -69,6 +65,6 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
           {isBusy ? 'Adding…' : 'Add coins'}
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }

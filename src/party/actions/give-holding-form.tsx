@@ -1,4 +1,4 @@
-import { type SubmitEvent, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -10,6 +10,7 @@ import { lotNames } from '#model/rules/items/lot-names.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -48,8 +49,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const { commandId, renew } = useCommandId(inputs)
   const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (isBusy || copper === undefined || !from || !to) return
     // What somebody else took meanwhile is refused: the coins were to go with it.
     const units = chosenItem ? quantity : 0
@@ -79,7 +79,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               : 'There is no one else to give to.'}
         </p>
       ) : (
-        <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
+        <Form className="grid gap-3" onSend={submit}>
           <div className="grid gap-3 sm:grid-cols-2">
             <SelectField
               label="From"
@@ -141,7 +141,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               {isBusy ? 'Giving…' : 'Give'}
             </Button>
           </DialogFoot>
-        </form>
+        </Form>
       )}
     </section>
   )

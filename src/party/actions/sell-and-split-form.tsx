@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -31,6 +31,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -180,8 +181,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
       />
     )
 
-  const review = (event: SubmitEvent) => {
-    event.preventDefault()
+  const review = () => {
     if (typeof plan === 'string') return
     setError('')
     // A hasty second press must not confirm it, too.
@@ -189,7 +189,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   }
   const others = near.filter((other) => other !== shop)
   return (
-    <form className="split" aria-label="Sell and split" noValidate onSubmit={review}>
+    <Form className="split" aria-label="Sell and split" noValidate onSend={review}>
       {error && <ErrorLine>{error} Your choices are kept; check the list and review again.</ErrorLine>}
       <div className="split-from">
         {funds.length > 1 && (
@@ -295,7 +295,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
           Review sale & split
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }
 

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -12,6 +12,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -74,8 +75,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   const [sent, setSent] = useState<XpAwardPlan>()
   const plan = sent ?? (amount !== undefined ? attempt(() => planXpAward(table, award)) : missing)
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (isBusy || typeof plan === 'string') return
     setSent(plan)
     const isRecorded = await whileBusy(() => awardXp(award, { commandId }))
@@ -85,7 +85,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
     close()
   }
   return (
-    <form className="grid gap-4" aria-busy={isBusy} onSubmit={(event) => void submit(event)}>
+    <Form className="grid gap-4" aria-busy={isBusy} onSend={submit}>
       <SegmentedControl
         label="Award type"
         value={unit}
@@ -162,7 +162,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           {isBusy ? 'Awarding…' : isXp ? 'Award XP' : 'Award milestones'}
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }
 

@@ -16,6 +16,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -128,13 +129,7 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
       </div>
       {!partner && others[0] && <p className="small hint mt-2">{mergeProblem(table, [id, others[0].id])}</p>}
       {isMoving && (
-        <form
-          className="mt-3 grid gap-3"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void move()
-          }}
-        >
+        <Form className="mt-3 grid gap-3" onSend={move}>
           <SelectField
             label={`Move ${name} to`}
             hint="Moves the group at once: no time passes and nothing is charged. Far places go by journey."
@@ -150,7 +145,7 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
           >
             Move group here
           </Button>
-        </form>
+        </Form>
       )}
       {id !== mainGroupId && (
         <CheckboxRow

@@ -1,4 +1,3 @@
-import type { SubmitEvent } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -11,6 +10,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -91,8 +91,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
     ({ groupId, status }) => groupId === group.id && status === 'pending',
   )
   const isOwn = waiting !== undefined && purseIds.includes(waiting.purseId)
-  const ask = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const ask = async () => {
     if (!asking || !place) return
     const text = message.trim()
     const fields = { requestId: commandId, groupId: group.id, purseId: asking, locationId: place }
@@ -105,7 +104,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
     edit.discard()
   }
   return (
-    <form className="grid gap-3" onSubmit={(event) => void ask(event)}>
+    <Form className="grid gap-3" onSend={ask}>
       <p className="small hint">Ask the DM. Nothing moves until the DM approves.</p>
       {waiting ? (
         <div className="flex flex-wrap items-center gap-3">
@@ -142,6 +141,6 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
       )}
       <p className="small hint">Far places go by journey: ask the DM to plan one for {group.name}.</p>
       <ErrorLine>{error}</ErrorLine>
-    </form>
+    </Form>
   )
 }

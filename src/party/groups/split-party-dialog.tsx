@@ -1,4 +1,4 @@
-import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
@@ -18,6 +18,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AwayCharacters } from './away-characters.tsx'
@@ -140,12 +141,11 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
     const changes = place ? { locationId: characterLocationId(table, purse) ?? '' } : {}
     onChange({ ...withPlanned(draft, groupId, changes), chosen: { ...chosen, [purse.id]: groupId } })
   }
-  const review = (event: SubmitEvent) => {
-    event.preventDefault()
+  const review = () => {
     if (problems.length === 0) onReview()
   }
   return (
-    <form onSubmit={review}>
+    <Form onSend={review}>
       <p className="small hint">
         Everyone stays in the party: shared balances, the treasure pool, fairness and coin splits are unchanged. Each
         group gets its own place, shops, services and NPCs nearby.
@@ -250,6 +250,6 @@ function GroupsStep({ table, draft, groups, onChange, onReview, notice, onClose 
           Review split…
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }

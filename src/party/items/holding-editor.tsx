@@ -1,9 +1,10 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -32,8 +33,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
   const { isBusy: isSaving, whileBusy } = useAction()
   const { updateHolding } = useLedgerActions()
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (isSaving || edit.isClashing) return
     const edited = readItemForm(holding, form)
     if (typeof edited === 'string') return setFault(edited)
@@ -44,7 +44,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
     } else setFault(notSaved)
   }
   return (
-    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
+    <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
       <TextField label="Name" value={form.name} maxLength={200} onChange={(name) => change({ name })} />
       <TextField
         label="Inventory category"
@@ -79,6 +79,6 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
         receipt.
       </p>
       <ItemFormFoot edit={edit} fault={fault} isSaving={isSaving} saveLabel="Save" onCancel={onClose} />
-    </form>
+    </Form>
   )
 }

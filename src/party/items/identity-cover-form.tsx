@@ -1,8 +1,9 @@
 import { useAction } from '#shell/use-action.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { weightRange } from './item-form.ts'
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -65,8 +66,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
       onClose()
     } else setFault(notSaved)
   }
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     const unidentified = readCoverForm(form)
     if (typeof unidentified === 'string') return setFault(unidentified)
     const records = cover ? 0 : (ledger ?? []).filter((line) => tellsOf(line, id)).length
@@ -79,7 +79,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
       await send(reveal, { kind: 'item-identify', holdingId: id, before: cover })
   }
   return (
-    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
+    <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
       <p className="small hint">
         Until you identify it, everyone else sees this name, description and value instead of the true item, in
         inventories, sheets, Activity, receipts and on the player display. It sells at this value; without one, nobody
@@ -129,7 +129,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
           </Button>
         )}
       </ItemFormFoot>
-    </form>
+    </Form>
   )
 }
 

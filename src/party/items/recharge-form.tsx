@@ -1,8 +1,9 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useAction } from '#shell/use-action.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
@@ -15,8 +16,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
   const { commandId, renew } = useCommandId()
   const { rechargeItem } = useLedgerActions()
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (isSaving) return
     if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
     if (await whileBusy(() => rechargeItem(holding, next, { commandId }))) onClose()
@@ -26,7 +26,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
     }
   }
   return (
-    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
+    <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
       <p>
         Now {uses.current} of {uses.max} uses
         {quantity > 1 &&
@@ -42,6 +42,6 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
         onChange={setNext}
       />
       <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
-    </form>
+    </Form>
   )
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -11,6 +11,7 @@ import { canReturnToParty, keptGoodsReasons, returnableItems } from '#model/rule
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -88,18 +89,17 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
   const isTooMuch = plan.items.length > mostItems
   const isEmpty = plan.items.length === 0 && copper === 0 && claims === 0
   const cannotReview = copper === undefined || isOver || isTooMuch || isEmpty
-  const review = (event: SubmitEvent) => {
-    event.preventDefault()
+  const review = () => {
     if (!cannotReview) setReviewed(table)
   }
   return (
-    <form
+    <Form
       ref={isBack ? takeOver : undefined}
       tabIndex={-1}
       aria-label="Return to party"
       noValidate
       className="return-form scroll-mt-24"
-      onSubmit={review}
+      onSend={review}
     >
       {/* In place of a question it stands on its own; in a section that section names it. */}
       {onCancel && <h3 className="subheading">Return to party</h3>}
@@ -183,7 +183,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
           Review return
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }
 

@@ -7,6 +7,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
@@ -43,14 +44,11 @@ export function CoinFields({ purse }: { purse: Purse }) {
   }
 
   return (
-    <form
+    <Form
       className="grid gap-3"
       // On a laptop, they lie below the sheet's edge.
       onInput={() => buttons.current?.scrollIntoView({ block: 'nearest' })}
-      onSubmit={(event) => {
-        event.preventDefault()
-        void save(coins)
-      }}
+      onSend={() => save(coins)}
     >
       <p className="small">
         Worth <strong>{formatCopper(coinsToCopper(coins))}</strong>
@@ -95,6 +93,6 @@ export function CoinFields({ purse }: { purse: Purse }) {
             </Button>
           ))}
       </div>
-    </form>
+    </Form>
   )
 }

@@ -1,10 +1,11 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type Coin, coinNames, coinsToCopper } from '#model/base/money/coins.ts'
 import { exchangeCoins } from '#model/base/money/exchange-coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
@@ -22,12 +23,11 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
   const { makeChange } = useLedgerActions()
   const plan = exchangeCoins(coins, from, count, to)
 
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (plan && (await makeChange(purse.id, coins, plan.after, { commandId }))) renew()
   }
   return (
-    <form aria-label={`Make change for ${purse.name}`} className="grid gap-2" onSubmit={(event) => void submit(event)}>
+    <Form aria-label={`Make change for ${purse.name}`} className="grid gap-2" onSend={submit}>
       <h4 className="font-semibold">Make change</h4>
       <p className="small hint">
         Book rates: 10 cp = 1 sp, 5 sp = 1 ep, 10 sp = 1 gp, 10 gp = 1 pp. The worth never changes.
@@ -66,7 +66,7 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
       <Button type="submit" variant="secondary" disabled={!plan} className="justify-self-start">
         Exchange
       </Button>
-    </form>
+    </Form>
   )
 
   function previewText(): string {

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
@@ -9,6 +9,7 @@ import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -39,14 +40,13 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       onRoll(`${done.label} ${done.total}`)
     },
   })
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     if (isManual && total === undefined) setFault('Enter a whole-number manual total.')
     else void roll()
   }
   const idleText = isManual ? 'Record manual roll' : 'Roll dice'
   return (
-    <form className="dice-tray" noValidate onSubmit={submit}>
+    <Form className="dice-tray" noValidate onSend={submit}>
       <TextField label="Roll label" maxLength={120} value={label} onChange={setLabel} />
       <TextField label="Dice formula" maxLength={120} {...asTyped} value={formula} onChange={setFormula} />
       <p className="small hint">
@@ -89,7 +89,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
         )}
       </output>
       <ErrorLine>{fault}</ErrorLine>
-    </form>
+    </Form>
   )
 }
 

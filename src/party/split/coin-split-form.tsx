@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -17,6 +17,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -111,13 +112,12 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
       />
     )
 
-  const review = (event: SubmitEvent) => {
-    event.preventDefault()
+  const review = () => {
     // A hasty second press must not confirm it, too.
     void onePress(async () => setConfirming(true))
   }
   return (
-    <form className="split" onSubmit={review}>
+    <Form className="split" onSend={review}>
       {error && <ErrorLine>{error} Your choices are kept.</ErrorLine>}
       <div className="split-from">
         <SelectField
@@ -238,7 +238,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
           Review split
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }
 

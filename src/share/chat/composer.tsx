@@ -1,12 +1,4 @@
-import {
-  type KeyboardEvent,
-  type RefObject,
-  type SubmitEvent,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -24,6 +16,7 @@ import { isPreviewing, PreviewReadOnlyError } from '#storage/state/preview.ts'
 import { useKeptFields } from '#shell/drafts/use-kept-fields.ts'
 import { modifierKey } from '#shell/shortcuts/modifier-key.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { lengthFault, longestMessage } from '../message-length.ts'
@@ -72,8 +65,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     setChatDraft(scope, id, '')
     void sendOutboxEntry(scope, entry)
   }
-  const onSubmit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const onSubmit = () => {
     sendChatDraft()
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -82,7 +74,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     sendChatDraft()
   }
   return (
-    <form className="chat-composer" data-tone="paper" onSubmit={onSubmit}>
+    <Form className="chat-composer" data-tone="paper" onSend={onSubmit}>
       <TextArea
         ref={field}
         grows
@@ -118,6 +110,6 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
       >
         {isSending && !text ? 'Sending…' : 'Send'}
       </Button>
-    </form>
+    </Form>
   )
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId } from 'react'
+import { useId } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure, runOwnEdit } from '#ledger/run.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
@@ -15,6 +15,7 @@ import { sendLocalMessages } from '#storage/ops/message-edits.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { lengthFault } from '../message-length.ts'
@@ -143,8 +144,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     edit.change({ left: isChosen ? left.filter((other) => other !== id) : [...left, id] })
   const fault = lengthFault(text)
 
-  const save = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const save = async () => {
     const [own] = characters
     if (!isDm && !own) return void toast('This link has no character to write for.')
     const to = isForParty ? 'party' : 'dm'
@@ -163,7 +163,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     )
   }
   return (
-    <form className="hub-saved-form" onSubmit={(event) => void save(event)}>
+    <Form className="hub-saved-form" onSend={save}>
       <fieldset>
         <legend className="label">Send to</legend>
         {isDm ? (
@@ -208,7 +208,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
       <Button type="submit" disabled={isSaving || !text.trim() || fault !== ''}>
         {saveMessageLabel({ isDm, isForParty, count: chosen.length })}
       </Button>
-    </form>
+    </Form>
   )
 }
 

@@ -2,6 +2,7 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { type Store, useStored } from '#platform/store.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { navigateTo } from '../links/navigate-to.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -43,14 +44,7 @@ export function LibrarySearch() {
   useHandover(field, typed)
 
   return (
-    <form
-      role="search"
-      className="book-search"
-      onSubmit={(event) => {
-        event.preventDefault()
-        searchTyped()
-      }}
-    >
+    <Form role="search" className="book-search" onSend={searchTyped}>
       <SearchField
         ref={field}
         label="Search entries"
@@ -63,7 +57,7 @@ export function LibrarySearch() {
         }}
       />
       {isUsed && <ReadTexts />}
-    </form>
+    </Form>
   )
 }
 

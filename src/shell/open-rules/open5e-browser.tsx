@@ -9,6 +9,7 @@ import { referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import { openRules } from '#platform/open-rules.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -101,10 +102,9 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
           {reason}
         </p>
       )}
-      <form
+      <Form
         className="open5e-form"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           hideScreenKeyboard()
           search(1)
         }}
@@ -131,7 +131,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
         <Button type="submit" variant="secondary" disabled={!allowed || isBusy}>
           {isBusy ? 'Searching…' : 'Search Open5e'}
         </Button>
-      </form>
+      </Form>
       <div ref={answer} tabIndex={-1} className="open5e-answer">
         <div aria-live="polite" className="small hint">
           <ErrorLine>{error}</ErrorLine>

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { Open5eEntry } from '#contract/open-rules/open5e-search.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
@@ -9,6 +9,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -78,12 +79,11 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
   const isPriced = copper !== undefined
   const isImported = !onSelect && goods?.catalog.some(({ id }) => id === open5eItemId(entry))
 
-  const take = async (event: SubmitEvent<HTMLFormElement>) => {
-    event.preventDefault()
+  const take = async (form: HTMLFormElement) => {
     if (!isPriced || isBusy) return
     const item = open5eCatalogItem(entry, copper, category)
     if (onSelect) return onSelect(item)
-    keepFocus(event.currentTarget.closest('details')?.querySelector('summary'))
+    keepFocus(form.closest('details')?.querySelector('summary'))
     setBusy(true)
     try {
       const isNew = (await addGoods([item])) > 0
@@ -99,7 +99,7 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
   }
 
   return (
-    <form className="open5e-take" onSubmit={(event) => void take(event)}>
+    <Form className="open5e-take" onSend={take}>
       <SelectField
         label={onSelect ? 'Item category' : 'Catalog category'}
         options={shopCategoryOptions}
@@ -115,6 +115,6 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
       {entry.copper === null && (
         <p className="small hint">No reliable listed price. Choose your campaign&apos;s price before importing.</p>
       )}
-    </form>
+    </Form>
   )
 }

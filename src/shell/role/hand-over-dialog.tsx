@@ -1,4 +1,4 @@
-import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
@@ -7,6 +7,7 @@ import { localActor, type Seat } from '#storage/device/seat.ts'
 import { lendDevice } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AppLink } from '../links/app-link.tsx'
 
@@ -28,8 +29,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   // With several, the DM says whose turn it is: whoever had the device last isn't likely to get it again.
   const expected = playerIds.length === 1 ? playerIds : []
   const purseIds = playerIds.filter((id) => (chosen ?? expected).includes(id))
-  const handOver = (event: SubmitEvent) => {
-    event.preventDefault()
+  const handOver = () => {
     if (!table || purseIds.length === 0) return
     const player: Seat = { ...seat, role: 'player', purseIds }
     const { shops } = playerView(table, localActor(player), { directory: true })
@@ -40,7 +40,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title="Switch to player?">
-      <form className="grid gap-4" onSubmit={handOver}>
+      <Form className="grid gap-4" onSend={handOver}>
         <p className="small hint">
           This browser will act as a player. You will need the campaign password to become the dungeon master again.{' '}
           {/* Somebody else's copy brings a password that only they know, and without a connection there is no other way back. */}
@@ -73,7 +73,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
             Switch to player
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

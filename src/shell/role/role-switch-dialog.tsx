@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
@@ -10,6 +10,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -26,8 +27,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
   const isLent = useIsLent()
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     setBusy(true)
     try {
       must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
@@ -44,7 +44,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title="Switch to dungeon master">
-      <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+      <Form className="grid gap-4" onSend={submit}>
         <p className="small hint">
           Enter the password from this save.
           {isCopy && ' The activity report you send will say this browser on this device became the dungeon master.'}
@@ -61,7 +61,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
             Switch to dungeon master
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

@@ -1,8 +1,9 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -24,12 +25,6 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
   const { usual, passed, isBusy, error, returnFocus, onAnswer, onClose } = props
   const [text, setText] = useState(passed > 0 ? '0' : `${usual}`)
   const days = readNumber(text, { max: 3650 }).number
-  const answer = (event: SubmitEvent) => {
-    event.preventDefault()
-    // A dialog's events also reach the form that opened it.
-    event.stopPropagation()
-    if (days !== undefined) onAnswer(days)
-  }
   return (
     <ThemedDialog
       open
@@ -38,7 +33,7 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
       returnFocus={returnFocus}
       data-themed-dialog="downtime"
     >
-      <form className="grid gap-4" noValidate onSubmit={answer}>
+      <Form className="grid gap-4" noValidate onSend={() => days !== undefined && onAnswer(days)}>
         {passed > 0 ? (
           <p>
             <strong>Approved since the last session: {countOf(passed, 'in-game day')}.</strong> All that they brought
@@ -59,7 +54,7 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
             {days === 0 ? 'Use 0 days & start session' : 'Preview downtime calculations'}
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

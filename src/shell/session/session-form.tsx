@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import { useId, useLayoutEffect, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -16,6 +16,7 @@ import { captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -41,7 +42,7 @@ interface SessionFormProps {
 /** Starts and ends the evenings of play, and lets the days pass that lie between them. */
 export function SessionForm(props: SessionFormProps) {
   const table = useLedgerValue((whole) => whole)
-  return table && <Form table={table} {...props} />
+  return table && <FormWithTable table={table} {...props} />
 }
 
 /** On the map of a fight, tokens stay: one whose loot is given would hold them the next evening, too. */
@@ -54,7 +55,13 @@ async function leaveLastFight(): Promise<void> {
 /** As long as a double press may take. */
 const pressPause = 700
 
-function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFormProps & { table: CampaignTable }) {
+function FormWithTable({
+  table,
+  onStart,
+  onEnd,
+  onLeave,
+  isReviewed = false,
+}: SessionFormProps & { table: CampaignTable }) {
   const { journal } = table
   const { running, number } = sessionInfo(journal)
   const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
@@ -111,8 +118,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       },
     )
 
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     // The next button lies where the last one was: a double press, or one just after somebody else's, would end the session
     // that had begun.
     if (performance.now() - recordedAt.current < pressPause) return
@@ -143,7 +149,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   }
 
   return (
-    <form id={formId} className="grid gap-4" onSubmit={submit}>
+    <Form id={formId} className="grid gap-4" onSend={submit}>
       <TextField
         label="Name of the next session"
         hint="Players read it as play begins."
@@ -248,6 +254,6 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
           }}
         />
       )}
-    </form>
+    </Form>
   )
 }

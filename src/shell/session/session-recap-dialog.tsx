@@ -1,4 +1,4 @@
-import { type SubmitEvent, Suspense, useEffect, useMemo } from 'react'
+import { Suspense, useEffect, useMemo } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -15,6 +15,7 @@ import { loadArchivedReport } from '#rooms/history/load-history.ts'
 import { useAction } from '../use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -200,8 +201,7 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
   const { isBusy, whileBusy } = useAction()
   const computed = useMemo(() => recapText(buildSessionRecap(source, session, { kind: 'party' })), [source, session])
   const { title = recapTitle(session.name), text = computed } = edited
-  const share = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const share = async () => {
     if (isBusy) return
     const note = { title: title.trim() || recapTitle(session.name), text, visibility: 'party' } as const
     const isShared = await whileBusy(() =>
@@ -213,7 +213,7 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
     if (isShared) onEdit({})
   }
   return (
-    <form onSubmit={(event) => void share(event)}>
+    <Form onSend={share}>
       <div className="slip recap-draft" data-tone="paper">
         <p className="small hint">
           Draft for the players. It leaves out NPCs, hidden characters, DM-only records and each character’s private
@@ -246,6 +246,6 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
           Share with the party
         </Button>
       </DialogFoot>
-    </form>
+    </Form>
   )
 }

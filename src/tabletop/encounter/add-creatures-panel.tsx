@@ -12,6 +12,7 @@ import type { Formation } from '#model/rules/maps/formation.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
@@ -93,10 +94,9 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
         </Button>
       }
     >
-      <form
+      <Form
         className="map-finder"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           form.hush()
           void search(wanted)
         }}
@@ -111,7 +111,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
         <Button type="submit" variant="secondary">
           Search
         </Button>
-      </form>
+      </Form>
       <ErrorLine>{form.error || error}</ErrorLine>
       {rows.length > 0 && (
         <ul className="map-creatures" aria-label="Creatures">

@@ -1,9 +1,10 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import type { Toolbox } from '../tools/toolbox.ts'
 
@@ -20,13 +21,12 @@ export function ExactMove({ grid, token, tools }: ExactMoveProps) {
   // What was typed was about where the token stood then.
   const isStill = typed.from.column === column && typed.from.row === row
   const to = isStill ? typed : { from: token, column: column + 1, row: row + 1 }
-  const move = (event: SubmitEvent) => {
-    event.preventDefault()
+  const move = () => {
     const [moved = token] = sameShapePlacement(grid, [token], { column: to.column - 1, row: to.row - 1 }).tokens
     tools.moving.send([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])
   }
   return (
-    <form className="map-exact" onSubmit={move}>
+    <Form className="map-exact" onSend={move}>
       <NumberField
         label="Column"
         min={1}
@@ -44,6 +44,6 @@ export function ExactMove({ grid, token, tools }: ExactMoveProps) {
       <Button type="submit" variant="secondary" disabled={tools.busy}>
         Move to exact position
       </Button>
-    </form>
+    </Form>
   )
 }

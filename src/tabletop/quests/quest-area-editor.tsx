@@ -3,6 +3,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -45,13 +46,10 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
     if (isSaved) edit.settle()
   }
   return (
-    <form
+    <Form
       className="map-quest-area"
       aria-label={`Area: ${area.label ?? quest.title}`}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isReady) void saveArea()
-      }}
+      onSend={() => isReady && saveArea()}
     >
       <TextField
         label="Label (players read this)"
@@ -100,6 +98,6 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
           Delete area
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }

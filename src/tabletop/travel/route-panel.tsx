@@ -11,6 +11,7 @@ import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select, SelectField } from '#ui/controls/select.tsx'
@@ -245,19 +246,18 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
           Add place
         </Button>
       </div>
-      <form
+      <Form
         className="route-add"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={(form) => {
           addTyped()
-          event.currentTarget.querySelector('input')?.focus()
+          form.querySelector('input')?.focus()
         }}
       >
         <TextField label="Or a point (x%, y%)" placeholder="76.3, 54" value={text} onChange={setText} />
         <Button type="submit" variant="secondary" disabled={text.trim() === ''}>
           Add point
         </Button>
-      </form>
+      </Form>
       <ErrorLine>{fault}</ErrorLine>
       <p className="for-keys small hint">
         Keyboard: arrow keys pan under the crosshair, Enter adds a waypoint there, Backspace removes the last one.

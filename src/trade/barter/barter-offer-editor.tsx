@@ -17,6 +17,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { type SearchOptions, SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -192,18 +193,17 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
   const gone = isGone && goneText(now, isSent)
   const title = offer ? 'Review counteroffer' : 'Propose a barter'
   return (
-    <form
+    <Form
       className="barter-editor"
       aria-label={title}
       onInput={form.hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        void form.send(submit, (outcome) => {
+      onSend={() =>
+        form.send(submit, (outcome) => {
           edit.discard()
           tellOutcome(outcome, offer ? 'Counteroffer sent.' : 'Barter offer sent.')
           close()
         })
-      }}
+      }
     >
       <fieldset disabled={form.isBusy}>
         <header className="barter-head">
@@ -282,6 +282,6 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
           <Button type="submit">{offer ? 'Send counteroffer' : 'Send barter offer'}</Button>
         </FootBar>
       </fieldset>
-    </form>
+    </Form>
   )
 }

@@ -20,6 +20,7 @@ import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -118,10 +119,9 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
     })
   }
   return (
-    <form
+    <Form
       className="days-form"
-      onSubmit={(event) => {
-        event.preventDefault()
+      onSend={() => {
         if (days === undefined || isBusy) return
         // The sheet that comes of it tells enough, and "saved" would still stand here when the days have passed.
         void send(() => planDays(table, { name: draft.name.trim(), days, advanceSeason }), undefined, '').then(
@@ -163,7 +163,7 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
           onChange={(isOn) => void send(() => ({ kind: 'downtime-preference', days: isOn ? (days ?? 1) : 0 }))}
         />
       </div>
-    </form>
+    </Form>
   )
 }
 

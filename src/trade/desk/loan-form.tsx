@@ -8,6 +8,7 @@ import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -70,11 +71,10 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
       : { kind: 'finance-loan', terms, principal, ...(requestId && { sourceLoanId: requestId }) }
   return (
     <RowSheet title={title} onClose={onCancel}>
-      <form
+      <Form
         aria-label={title}
         className="desk-fields"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           if (!isIdle || isClashing) return
           void form.send(build, (outcome) => {
             // The sheet goes, and with it what it could tell.
@@ -163,7 +163,7 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
             {label}
           </Button>
         </div>
-      </form>
+      </Form>
     </RowSheet>
   )
 }

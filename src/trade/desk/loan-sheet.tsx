@@ -11,6 +11,7 @@ import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -98,17 +99,17 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
   const copper = amount ?? 0
   const parts = splitLoanRepayment(copper, loan, coins)
   return (
-    <form
+    <Form
       className="desk-fields"
       noValidate
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (parts && isIdle)
-          void send(
-            () => ({ kind: 'finance-repay', loanId: loan.id, copper, paid: loan.paid }),
-            () => onType(undefined),
-          )
-      }}
+      onSend={() =>
+        parts &&
+        isIdle &&
+        send(
+          () => ({ kind: 'finance-repay', loanId: loan.id, copper, paid: loan.paid }),
+          () => onType(undefined),
+        )
+      }
     >
       <CoinAmountField
         label={`Repayment in copper for ${loan.name}`}
@@ -140,7 +141,7 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
           Record repayment
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }
 

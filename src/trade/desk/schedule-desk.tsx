@@ -22,6 +22,7 @@ import { propertyAnchorId, scheduleAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -258,11 +259,10 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           isIdle={isIdle}
         />
       )}
-      <form
+      <Form
         aria-label={title}
         className="desk-fields"
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           if (!isIdle || isClashing) return
           void form.send(
             () => ({
@@ -344,7 +344,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
             Save schedule
           </Button>
         </div>
-      </form>
+      </Form>
     </RowSheet>
   )
 }

@@ -15,6 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
@@ -50,14 +51,11 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   })
   return (
     <ThemedDialog open onOpenChange={onClose} title="Review trade reversal">
-      <form
+      <Form
         aria-label="Reverse trade"
         className="grid gap-3"
         onInput={form.hush}
-        onSubmit={(event) => {
-          event.preventDefault()
-          if (!isBlocked) void form.send(command)
-        }}
+        onSend={() => !isBlocked && form.send(command)}
       >
         {group.length > 1 && (
           <section aria-label="Manager operation receipts">
@@ -121,7 +119,7 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
             {form.isBusy ? 'Saving…' : 'Reverse trade'}
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

@@ -33,6 +33,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
@@ -97,14 +98,11 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
   const isBlocked = !(isReached || (isDm && isOverridden))
   const forSale = goodsForSale(table, purseId, commodity)
   return (
-    <form
+    <Form
       aria-label={label}
       className="quote-form"
       onInput={form.hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!isBlocked) void form.send(command, edit.discard)
-      }}
+      onSend={() => !isBlocked && form.send(command, edit.discard)}
     >
       <fieldset disabled={form.isBusy} className="quote-order">
         <SelectField
@@ -199,7 +197,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
           onChange={setOverridden}
         />
       )}
-    </form>
+    </Form>
   )
 }
 

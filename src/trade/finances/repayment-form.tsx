@@ -7,6 +7,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
@@ -49,14 +50,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
       },
     )
   return (
-    <form
-      className="repay"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (parts && isIdle) void pay()
-      }}
-    >
+    <Form className="repay" noValidate onSend={() => parts && isIdle && pay()}>
       <CoinAmountField
         label="Repayment in copper"
         nullable
@@ -92,6 +86,6 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
           Make repayment
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }

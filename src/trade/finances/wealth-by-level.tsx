@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 
@@ -24,8 +25,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
     setTarget(next)
     keepValue(targetKey, next === null ? null : String(next))
   }
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     apply(typed || null)
   }
   return (
@@ -58,7 +58,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
         An advisory comparison, like the encounter-difficulty estimate: tables differ, and the SRD figure is the average
         gold for a character created at that level, without its magic items.
       </p>
-      <form className="by-level-target" onSubmit={submit}>
+      <Form className="by-level-target" onSend={submit}>
         <FormField label="Your own target (gp per character level, this device)">
           <CoinCountInput coin="gp" nullable required={false} value={typed} onChange={setTyped} />
         </FormField>
@@ -76,7 +76,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
             Use the SRD table
           </Button>
         )}
-      </form>
+      </Form>
     </section>
   )
 }

@@ -16,6 +16,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -51,12 +52,9 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
   const canBuy =
     units !== undefined && (funds === undefined || price.total <= funds) && (left === null || left >= units)
   return (
-    <form
+    <Form
       className="listing-buy"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (payer && canBuy && !locked) void run(() => onBuy(payer.id, units, commandId), renew)
-      }}
+      onSend={() => payer && canBuy && !locked && run(() => onBuy(payer.id, units, commandId), renew)}
     >
       <div className="listing-order">
         <Select
@@ -106,6 +104,6 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
           Charisma {Math.floor(negotiator.cha ?? 0)} takes {negotiator.percent}% off.
         </p>
       )}
-    </form>
+    </Form>
   )
 }

@@ -8,6 +8,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -54,17 +55,16 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
     onChange: (text: string) => change({ [key]: text }),
   })
   return (
-    <form
+    <Form
       className="listing-post sheet"
       data-tone="paper"
       aria-label="Post a listing"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void run(
+      onSend={() =>
+        run(
           async () => onAdd(listingOf(draft, kind)),
           () => edit.settle({ ...blank, kind }),
         )
-      }}
+      }
     >
       <div className="field listing-kind">
         <span className="label" aria-hidden>
@@ -108,6 +108,6 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         <DraftNotice of={edit} />
         <FormMessages error={error} notice={notice} />
       </div>
-    </form>
+    </Form>
   )
 }

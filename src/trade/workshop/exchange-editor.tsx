@@ -19,6 +19,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -85,11 +86,10 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
   }
   return (
     <div className="workshop-part">
-      <form
+      <Form
         className="workshop-part"
         onInput={hush}
-        onSubmit={(event) => {
-          event.preventDefault()
+        onSend={() => {
           if (edit.isClashing) return
           void send(command, () => {
             edit.settle()
@@ -154,7 +154,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
             {isBusy ? 'Saving…' : 'Save exchange'}
           </Button>
         </FootBar>
-      </form>
+      </Form>
       {current && <TreasuryFundingForm exchange={current} />}
     </div>
   )

@@ -18,6 +18,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -118,15 +119,12 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
     ...(realm.trim() && { realm: readOverride(realmConditionsSchema, realm, realmLabel) }),
   })
   return (
-    <form
+    <Form
       className="season-sign"
       data-tone="paper"
       aria-label="Approve manual season"
       onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        decide(again ? () => ({ kind: 'trade-season-plan', ...again }) : approval)
-      }}
+      onSend={() => decide(again ? () => ({ kind: 'trade-season-plan', ...again }) : approval)}
     >
       <TextField
         label="Seasonal approval reason"
@@ -170,7 +168,7 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
           {isBusy ? 'Saving…' : again ? 'Prepare season again' : 'Approve manual season'}
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }
 

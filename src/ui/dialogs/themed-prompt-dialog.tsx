@@ -1,9 +1,10 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
 import { Button } from '../controls/button.tsx'
 import { TextInput } from '../controls/text-input.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { CopyFirst } from './confirm-dialog.tsx'
+import { Form } from '../controls/form.tsx'
 import { DialogFoot, ThemedDialog } from './themed-dialog.tsx'
 
 /** Asks for a line of text. */
@@ -15,8 +16,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
   const input = useRef<HTMLInputElement>(null)
   const inputId = `themed-prompt-${id}`
   const errorId = `${inputId}-error`
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     const fault = validate?.(text)
     if (!fault) return settleDialog(id, text)
     setError(fault)
@@ -32,7 +32,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
       data-themed-dialog="prompt"
       data-tone={tone}
     >
-      <form onSubmit={submit} className="grid gap-3">
+      <Form onSend={submit} className="grid gap-3">
         {body && <p className="small hint whitespace-pre-line">{body}</p>}
         {options.tone === 'danger' && options.copy && <CopyFirst save={options.copy} />}
         <div className="field">
@@ -63,7 +63,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
             {options.confirmLabel ?? 'OK'}
           </Button>
         </DialogFoot>
-      </form>
+      </Form>
     </ThemedDialog>
   )
 }

@@ -15,6 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -73,13 +74,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
   }
 
   return (
-    <form
-      aria-label={before ? `Edit ${before.name}` : 'Add a faction'}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!edit.isClashing) void save()
-      }}
-    >
+    <Form aria-label={before ? `Edit ${before.name}` : 'Add a faction'} onSend={() => !edit.isClashing && save()}>
       <fieldset disabled={isBusy} className="faction-form">
         <div className="faction-fields">
           <div className="faction-wide">
@@ -157,7 +152,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
           <Button type="submit">{isBusy ? 'Saving…' : before ? 'Save faction' : 'Add faction'}</Button>
         </FootBar>
       </fieldset>
-    </form>
+    </Form>
   )
 }
 

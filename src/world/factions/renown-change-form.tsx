@@ -7,6 +7,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { Select, SelectField } from '#ui/controls/select.tsx'
@@ -49,14 +50,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
     if (await send(command, isRenown ? 'Renown changed.' : 'Favor changed.')) edit.settle()
   }
   return (
-    <form
-      aria-label={`Change renown or Favor with ${faction.name}`}
-      className="faction-change"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void change()
-      }}
-    >
+    <Form aria-label={`Change renown or Favor with ${faction.name}`} className="faction-change" onSend={change}>
       <fieldset disabled={isBusy} className="faction-change-fields">
         <SelectField
           label="Change"
@@ -86,7 +80,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
       </fieldset>
       <DraftNotice of={edit} />
       <FormMessages error={fault || error} notice={notice} />
-    </form>
+    </Form>
   )
 }
 

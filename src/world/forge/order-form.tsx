@@ -16,6 +16,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CommissionReview } from './commission-review.tsx'
@@ -82,10 +83,9 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
     if (isPlaced) edit.discard()
   }
   return (
-    <form
+    <Form
       className="forge-order"
-      onSubmit={(event) => {
-        event.preventDefault()
+      onSend={() => {
         if (form.isBusy) return
         if (review) void place()
         else look()
@@ -164,6 +164,6 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
           {form.isBusy ? 'Saving…' : 'Place paid commission'}
         </Button>
       </FootBar>
-    </form>
+    </Form>
   )
 }

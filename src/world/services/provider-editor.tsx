@@ -14,6 +14,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -69,14 +70,7 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
     )
   return (
     // The browser's own checks can't point at a field that is folded away.
-    <form
-      noValidate
-      className="service-part"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!isClashing) void save()
-      }}
-    >
+    <Form noValidate className="service-part" onSend={() => !isClashing && save()}>
       <div className="service-fields">
         <TextField
           label="Name players see"
@@ -108,7 +102,7 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
           {isBusy ? 'Saving…' : 'Save provider'}
         </Button>
       </div>
-    </form>
+    </Form>
   )
 }
 

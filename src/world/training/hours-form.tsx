@@ -3,6 +3,7 @@ import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 
 interface HoursFormProps {
@@ -26,13 +27,7 @@ export function HoursForm({ label, edit, disabled, submit, onDone, sum, children
     failed: 'The action failed. Your draft is retained.',
   })
   return (
-    <form
-      onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!disabled) void send(submit, onDone)
-      }}
-    >
+    <Form onInput={hush} onSend={() => !disabled && send(submit, onDone)}>
       <fieldset disabled={isBusy} className="training-ask">
         <div className="training-fields">{children}</div>
         <div className="sheet training-sum" data-tone="paper">
@@ -44,6 +39,6 @@ export function HoursForm({ label, edit, disabled, submit, onDone, sum, children
           <FormMessages error={error} notice={notice} />
         </div>
       </fieldset>
-    </form>
+    </Form>
   )
 }

@@ -1,11 +1,12 @@
 import { Music } from 'lucide-react'
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { cutText } from '#model/base/text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -38,9 +39,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
   const { title, creator, source, license, notes } = edit.draft
   const keepFocus = useKeptFocus(isBusy)
 
-  async function add(event: SubmitEvent<HTMLFormElement>) {
-    event.preventDefault()
-    const form = event.currentTarget
+  async function add(form: HTMLFormElement) {
     if (!file || !playlist || !isPermitted) return
     keepFocus()
     const isKept = await once(async () => {
@@ -63,7 +62,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
       <p className="say hint">
         Choose audio you created or have permission to use. Record its creator, source and license for future reference.
       </p>
-      <form onSubmit={(event) => void add(event)}>
+      <Form onSend={add}>
         <FormField label="Audio file · up to 50 MB">
           <span className="btn btn--quiet music-file">
             <Music className="ico" aria-hidden />
@@ -127,7 +126,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
             </Button>
           </>
         )}
-      </form>
+      </Form>
       <p className="small hint">
         Imported files play locally without a network connection. This library is shared by DMs using this device, stays
         out of campaign backups and account sync, and may be removed if you clear browser storage. Keep your original

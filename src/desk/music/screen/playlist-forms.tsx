@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
-import type { SubmitEvent } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { type AudioLibrary, type AudioPlaylist, mostPlaylists } from '../library/audio-library.ts'
 import { localAudio } from '../local-audio.ts'
@@ -17,18 +17,17 @@ interface NameFormProps {
 }
 
 function NameForm({ label, button, name, disabled, onSend }: NameFormProps) {
-  const send = (event: SubmitEvent<HTMLFormElement>) => {
-    event.preventDefault()
-    const typed = (new FormData(event.currentTarget).get('name') as string).trim()
-    if (typed !== '') onSend(typed, event.currentTarget)
+  const send = (form: HTMLFormElement) => {
+    const typed = (new FormData(form).get('name') as string).trim()
+    if (typed !== '') onSend(typed, form)
   }
   return (
-    <form className="music-name" onSubmit={send}>
+    <Form className="music-name" onSend={send}>
       <TextField label={label} name="name" defaultValue={name} maxLength={80} required autoComplete="off" />
       <Button type="submit" variant="secondary" disabled={disabled}>
         {button}
       </Button>
-    </form>
+    </Form>
   )
 }
 

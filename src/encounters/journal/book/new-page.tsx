@@ -15,6 +15,7 @@ import { campaignNow } from '#storage/state/room-link.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -68,16 +69,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
       },
     )
   return (
-    <form
-      className="leaf leaf--new"
-      data-tone="paper"
-      aria-label="A new page"
-      onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        void save()
-      }}
-    >
+    <Form className="leaf leaf--new" data-tone="paper" aria-label="A new page" onInput={hush} onSend={save}>
       <p className="small hint">{today}</p>
       <TextInput
         className="input--blank leaf-title"
@@ -119,7 +111,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
       <ErrorLine>{error}</ErrorLine>
       <DraftNotice of={edit} />
       <footer className="leaf-foot">A new page</footer>
-    </form>
+    </Form>
   )
 }
 

@@ -24,6 +24,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -116,15 +117,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
     )
 
   return (
-    <form
-      className="session-time"
-      noValidate
-      onInput={hush}
-      onSubmit={(event) => {
-        event.preventDefault()
-        void advance()
-      }}
-    >
+    <Form className="session-time" noValidate onInput={hush} onSend={advance}>
       <fieldset disabled={isBusy} className="grid min-w-0 grid-cols-1 gap-4">
         <Clock table={table} sessionName={session?.name} />
         <QuickTimes
@@ -211,7 +204,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <FormMessages error={error} notice={edit.isDirty ? '' : notice} />
       </TimePreview>
       <TimeHistory history={readWorld(table.journal.world).timeHistory} />
-    </form>
+    </Form>
   )
 }
 

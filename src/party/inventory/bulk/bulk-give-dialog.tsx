@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -27,10 +28,9 @@ export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDia
   return (
     <ThemedDialog open onOpenChange={onClose} title="Give selected items">
       {recipients.length > 0 ? (
-        <form
+        <Form
           className="grid gap-3"
-          onSubmit={(event) => {
-            event.preventDefault()
+          onSend={() => {
             if (!to) return
             onClose()
             onGive(plan.ok, to)
@@ -53,7 +53,7 @@ export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDia
               Give {countOfEntries(plan.ok.length)}
             </Button>
           </DialogFoot>
-        </form>
+        </Form>
       ) : (
         <>{rosterError ? <ErrorLine>{rosterError}</ErrorLine> : <p>There is no one else to give to.</p>}</>
       )}

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -8,6 +8,7 @@ import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 
 interface AttunementLineProps {
@@ -43,15 +44,14 @@ function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
   const [chosen, setChosen] = useState<number>()
   const { isBusy: isSaving, whileBusy } = useAction()
   const { commandId, renew } = useCommandId(`${purse.id}|${chosen}`)
-  const save = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const save = async () => {
     if (chosen === undefined) return
     const wanted = chosen === defaultAttunementLimit ? null : chosen
     if (await whileBusy(() => setAttunementLimit(purse, wanted, { commandId }))) setChosen(undefined)
     renew()
   }
   return (
-    <form className="flex items-end gap-2" onSubmit={(event) => void save(event)}>
+    <Form className="flex items-end gap-2" onSend={save}>
       <SelectField
         label="Attunement limit"
         aria-label={`Attunement limit for ${purse.name}`}
@@ -65,6 +65,6 @@ function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
       <Button type="submit" variant="secondary" disabled={isSaving || chosen === undefined || chosen === limit}>
         {isSaving ? 'Saving…' : 'Set limit'}
       </Button>
-    </form>
+    </Form>
   )
 }

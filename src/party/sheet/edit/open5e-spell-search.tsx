@@ -1,10 +1,11 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import type { Open5eEdition, Open5eEntry } from '#contract/open-rules/open5e-search.ts'
 import { failureText } from '#ledger/run.ts'
 import { searchCampaignOpen5e } from '#ledger/search-campaign-open5e.ts'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { longSheetText, type SheetSpell, shortSheetText } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -41,8 +42,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
   const [isBusy, setBusy] = useState(false)
   const keepFocus = useKeptFocus(isBusy)
 
-  const search = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const search = async () => {
     if (isBusy) return
     hideScreenKeyboard()
     keepFocus()
@@ -61,7 +61,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
 
   return (
     <div className="grid gap-3">
-      <form className="edit-spell-search" onSubmit={(event) => void search(event)}>
+      <Form className="edit-spell-search" onSend={search}>
         <TextField
           label="Find an Open5e spell"
           autoComplete="off"
@@ -79,7 +79,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
         <Button type="submit" variant="secondary" disabled={isBusy}>
           Search spells
         </Button>
-      </form>
+      </Form>
       <p role="status" className="small hint">
         {message}
       </p>

@@ -10,6 +10,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { Form } from '#ui/controls/form.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useFormToggle } from '../../use-form-toggle.ts'
@@ -103,14 +104,7 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
       `Recorded: ${buyer.name} spent ${cost} Favor.${owedText(entry.kind)}`,
     )
   return (
-    <form
-      aria-label={`Record a purchase of ${entry.name}`}
-      className="faction-entry-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void record()
-      }}
-    >
+    <Form aria-label={`Record a purchase of ${entry.name}`} className="faction-entry-form" onSend={record}>
       <SelectField
         label="Record a purchase for"
         required
@@ -129,6 +123,6 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
         Close
       </Button>
       <FormMessages error={error} notice={notice} />
-    </form>
+    </Form>
   )
 }

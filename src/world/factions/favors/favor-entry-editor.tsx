@@ -7,6 +7,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -112,13 +113,10 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
   }
 
   return (
-    <form
+    <Form
       aria-label={entry ? `Edit ${entry.name}` : 'Add an entry'}
       className="faction-form"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (!edit.isClashing) void save()
-      }}
+      onSend={() => !edit.isClashing && save()}
     >
       <fieldset disabled={isBusy} className="faction-fields">
         {!entry && (
@@ -195,6 +193,6 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
       </fieldset>
       <DraftNotice of={edit} />
       <FormMessages error={fault || error} notice={notice} />
-    </form>
+    </Form>
   )
 }

@@ -9,6 +9,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -117,14 +118,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
         {description && <p className="small faction-entry-words">{description}</p>}
       </div>
       {available && (
-        <form
-          aria-label={name}
-          className="faction-entry-form"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (!isShort) void ask()
-          }}
-        >
+        <Form aria-label={name} className="faction-entry-form" onSend={() => !isShort && ask()}>
           <TextField
             label="Note to the DM (optional)"
             maxLength={500}
@@ -135,7 +129,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
           <Button type="submit" variant="secondary" disabled={isBusy || isShort}>
             {isBusy ? 'Sending…' : isShort ? `Needs ${cost} Favor` : 'Ask for this'}
           </Button>
-        </form>
+        </Form>
       )}
       <DraftNotice of={edit} />
       {/* What came of it stands below. */}
