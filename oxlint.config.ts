@@ -31,6 +31,7 @@ const hasty = ['waitFor', 'waitUntil'].map((property) => ({
 const ownControls = [
   { element: 'select', message: 'Use Select of #ui/controls/select.tsx.' },
   { element: 'option', message: 'Use Select of #ui/controls/select.tsx, or Suggestions for a text field.' },
+  { element: 'form', message: 'Use Form of #ui/controls/form.tsx, which stays on its page.' },
 ]
 
 const sonner = {
@@ -215,7 +216,7 @@ export default defineConfig({
       rules: { 'money/exact': 'off' },
     },
     {
-      files: ['src/ui/controls/{select,suggestions}.tsx'],
+      files: ['src/ui/controls/{form,select,suggestions}.tsx', 'src/ui/**/*.test.tsx'],
       rules: { 'react/forbid-elements': 'off' },
     },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },

@@ -57,6 +57,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
     </Button>
   )
   return (
+    // oxlint-disable-next-line react/forbid-elements -- nothing sends this one
     <form className="grid gap-3" aria-busy={isBusy}>
       <SelectField
         label="Purse"
