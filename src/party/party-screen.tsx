@@ -165,7 +165,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         primary={
           isDm && (
             <>
-              <PreviewAsPlayerDialog variant="ghost" isAsked={asked.preview === '1'} onClose={closePreview} />
+              <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
               <SplitPartyButton isOff={isLocked} isAsked={asked.action === 'split-party'} onClose={closeAction} />
               <Button
                 disabled={purses.length === 0}

@@ -115,7 +115,7 @@ export function Participants() {
     <section className="hub-seats" aria-label="Room players">
       <div className="section-head">
         <h2 className="subheading">Joined participants ({seats.length})</h2>
-        {role === 'dm' && <PreviewAsPlayerDialog variant="ghost" />}
+        {role === 'dm' && <PreviewAsPlayerDialog />}
       </div>
       <ul>
         {seats.map((seat) => {

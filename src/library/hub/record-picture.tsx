@@ -19,11 +19,11 @@ const emblems: Partial<Record<string, NavigationIcon>> = {
 }
 
 /** What a record looks like in a list: somebody's face, a thing's own emblem, or its kind's. */
-export function RecordPicture({ record, size }: { record: LibraryRecord; size: number }) {
+export function RecordPicture({ record }: { record: LibraryRecord }) {
   const { name, kind, image, fields } = record
   if (kind === 'NPC' || kind === 'Character') return <Person name={name} portrait={image} small />
   const emblem = emblems[kind]
-  if (emblem) return <FantasyIcon ui={emblem} size={size} />
+  if (emblem) return <FantasyIcon ui={emblem} size={28} />
   const category = fields.find(([label]) => label === 'Category')?.[1]
-  return <FantasyIcon entry={{ name, category, kind: kind === 'Monster' ? 'creatures' : 'items' }} size={size} />
+  return <FantasyIcon entry={{ name, category, kind: kind === 'Monster' ? 'creatures' : 'items' }} size={28} />
 }

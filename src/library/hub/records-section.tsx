@@ -93,7 +93,7 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
                 ignoreBlocker
                 aria-current={record.key === wanted || undefined}
               >
-                <RecordPicture record={record} size={28} />
+                <RecordPicture record={record} />
                 <strong>{record.name}</strong>
                 <small>{record.kind}</small>
                 <ChevronRight className="ico" aria-hidden />

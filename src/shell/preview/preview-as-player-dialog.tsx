@@ -5,7 +5,7 @@ import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { startPlayerPreview } from '#storage/device/seat.ts'
-import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { useCanPreviewAsPlayer, usePlayerPreview } from './use-player-preview.ts'
 
@@ -13,11 +13,10 @@ interface PreviewAsPlayerDialogProps {
   /** Whether the address asks for it. */
   isAsked?: boolean
   onClose?: () => void
-  variant?: ButtonVariant
 }
 
 /** Lets the DM see the campaign exactly as one of the players does. */
-export function PreviewAsPlayerDialog({ isAsked = false, onClose, variant = 'secondary' }: PreviewAsPlayerDialogProps) {
+export function PreviewAsPlayerDialog({ isAsked = false, onClose }: PreviewAsPlayerDialogProps) {
   const canPreview = useCanPreviewAsPlayer()
   const preview = usePlayerPreview()
   const players = useLedgerValue(playerCharacterChoices)
@@ -37,7 +36,7 @@ export function PreviewAsPlayerDialog({ isAsked = false, onClose, variant = 'sec
   }
   return (
     <>
-      <Button variant={variant} className="as-icon" disabled={!players} onClick={() => setOpen(true)}>
+      <Button variant="ghost" className="as-icon" disabled={!players} onClick={() => setOpen(true)}>
         <Eye className="ico" aria-hidden /> <span>Preview as player</span>
       </Button>
       <ThemedDialog open={(isOpen || isAsked) && players !== undefined} onOpenChange={close} title="Preview as player">

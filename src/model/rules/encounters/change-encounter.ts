@@ -102,7 +102,7 @@ export function rollForEncounter(
   must(/^[A-Za-z0-9-]{16,80}$/.test(requestKey), 'Invalid roll key.')
   if (tableId) {
     const table = findById(kept.body.tables, tableId) ?? refuse('Loot table not found.')
-    return rollLootTable(table, { manual, total: total ?? null, source: 'app', random })
+    return rollLootTable(table, { manual, total: total ?? null, random })
   }
   parseDiceFormula(formula)
   const named = { label: label || 'Encounter roll', formula }

@@ -181,7 +181,7 @@ const table: EncounterLootTable = {
 
 test('a loot table gives each result by its weight, by its own die or one on the table', () => {
   const roll = (total: number | null, ...drawn: number[]) =>
-    rollLootTable(table, { manual: total !== null, total, source: 'app', random: draws(...drawn) })
+    rollLootTable(table, { manual: total !== null, total, random: draws(...drawn) })
   expect([1, 2, 3, 4].map((total) => roll(total).selected)).toEqual([0, 1, 2, 2])
   expect(roll(null, 3)).toMatchObject({ formula: '1d4', dice: [4], total: 4, resultName: 'Gem', source: 'app' })
   for (const total of [0, 5, 2.5]) expect(() => roll(total)).toThrow('physical table total from 1 to 4.')

@@ -13,7 +13,7 @@ export function lootTableWeight({ entries }: EncounterLootTable): number {
 /** Picks a result of a loot table, by its own die or by a total from one on the table. */
 export function rollLootTable(
   table: EncounterLootTable,
-  { manual, total, source, random }: { manual: boolean; total?: number | null; source: string; random: Random32 },
+  { manual, total, random }: { manual: boolean; total: number | null; random: Random32 },
 ): NewEncounterRoll {
   const weight = lootTableWeight(table)
   must(Number.isInteger(weight) && weight >= 1 && weight <= 2 ** 32, 'The loot table needs valid weighted entries.')
@@ -27,7 +27,7 @@ export function rollLootTable(
   return {
     label: table.name,
     formula: `1d${weight}`,
-    source: manual ? 'manual' : source,
+    source: manual ? 'manual' : 'app',
     dice: manual ? [] : [roll],
     total: roll,
     modifier: 0,
