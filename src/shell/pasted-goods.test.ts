@@ -17,6 +17,10 @@ test.each([
     'Loot: 35gp, 12sp, 2 potions of healing, ring (worn, 25 gp), and a map',
     ['35gp, 12sp |  | ', 'potions of healing |  | 2', 'ring (worn) | 25 gp | ', 'a map |  | '],
   ],
+  [
+    'We found 5 gp, 3 gems and 12 sp\nLoot: 2 potions, a ring (25 gp) and 35 gp',
+    ['5 gp |  | ', 'gems |  | 3', '12 sp |  | ', 'potions |  | 2', 'a ring | 25 gp | ', '35 gp |  | '],
+  ],
   ['120 gp and a ring, 50 gp', ['120 gp |  | ', 'a ring | 50 gp | ']],
   ['14gp; 3 daggers', undefined],
   ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],

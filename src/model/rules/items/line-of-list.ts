@@ -96,10 +96,13 @@ const kindOfTreasure =
   /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
 const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
-/** "120 gp, 45 sp, 2 potions and a ring": what the party found begins with its coins. */
+/** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis):?)\s*)?(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L})`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
+  String.raw`(?:(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L}))?`,
 )
+/** "2 potions, a ring and 35 gp": or it ends with them. */
+const coinsBehind = part(String.raw`(?<!\d ?${coin}),? (?:and|und|et|y|e|i|plus|\+) (${amount})$`)
 /** Commas part what lies beside coins, but not in brackets, nor before a price. */
 const besideCoins = part(
   String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s))(?!${worth}${price}|[^(]*\))`,
@@ -189,8 +192,10 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
 
 /** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one price. */
 export function goodsInLine(line: string): string[] {
-  const [begin, coins] = coinsBefore.exec(line) ?? []
-  if (begin && coins) return [coins, ...line.slice(begin.length).split(besideCoins)]
+  const [end = '', last = []] = coinsBehind.exec(line) ?? []
+  const found = line.slice(0, line.length - end.length)
+  const [begin = '', first = []] = coinsBefore.exec(found) ?? []
+  if (first.length + last.length > 0) return [first, found.slice(begin.length).split(besideCoins), last].flat()
   const things = line.split(/,\s+(?:and\s+)?/)
   if (things.every((thing) => countBefore.test(thing))) return things
   const goods = line.split(betweenGoods)
