@@ -158,12 +158,10 @@ function cellsOf(line: PageLine): PageLine[] {
   })
 }
 
-/** "Ability, Score, Modifier": the names below them say it again. */
-const abilityHead = /^(?:abilit(?:y|ies)|scores?|mod(?:ifier)?s?\.?|saves?)$/i
-const withoutAbilityHead = (row: Row) => {
-  const others = row.filter(({ text }) => !abilityHead.test(text))
-  return row.length - others.length > 1 ? others : row
-}
+/** "Ability, Score, Modifier", or "Stats" beside "Name: Ana": the names below them say it again. */
+const abilityHead = /^(?:abilit(?:y|ies)|ability scores|attributes|stats|combat|scores?|mod(?:ifier)?s?\.?|saves?)$/i
+const withoutAbilityHead = (row: Row) =>
+  row.filter(({ text }, at) => row.length === 1 || !abilityHead.test(text) || /^[+-]?\d/.test(row[at + 1]?.text ?? ''))
 
 function rowsOf(lines: Row): Row[] {
   const rows: PageLine[][] = []
@@ -172,7 +170,7 @@ function rowsOf(lines: Row): Row[] {
     if (row?.[0] && row[0].y - line.y <= 0.4 * Math.min(row[0].size, line.size)) row.push(line)
     else rows.push([line])
   }
-  return rows.map((row) => withoutAbilityHead(row).toSorted((a, b) => a.x - b.x)).filter(({ length }) => length > 0)
+  return rows.map((row) => withoutAbilityHead(row.toSorted((a, b) => a.x - b.x))).filter(({ length }) => length > 0)
 }
 
 /** Boxes may have their label at the bottom: it belongs to what is nearest. */
@@ -190,28 +188,36 @@ function withLabelsFirst(rows: readonly Row[]): Row[] {
   return inOrder
 }
 
-const isPurse = ({ text }: PageLine) => /^(?:coins?|currency|money|purse|wealth)$/i.test(text)
+const isPurse = ({ text }: PageLine) =>
+  /^(?:coins?|currency|money|purse|wealth|[csegp]p|copper|silver|electrum|gold|platinum)$/i.test(text)
 const isGoodsHeading = ({ text }: PageLine) => Object.values(goodsHeadings).some((heading) => heading.test(text))
+const isTitle = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
 
-/** What begins a list beside something else, such as "Item" and "Qty" beside "Name: Ana", or coins beside goods. */
-const headBeside = (row: Row) =>
+/** What begins a list beside something else: "Item" and "Qty" beside "Name: Ana", or coins below "Money" or beside goods. */
+const headBeside = (row: Row = [], next: Row = []) =>
   row.find((cell, at) => {
     const before = row.slice(0, at)
-    const isHead = isGoodsHeading(cell) && !before.slice(-1).some(isGoodsHeading) && goodsHead(row.slice(at))
-    return (isPurse(cell) && goodsHead(before)) || (isHead && before[0] && printedLabel(before[0].text))
+    const isAbove = isTitle(cell) && next.some((other) => isPurse(other) && Math.abs(other.x - cell.x) < 20)
+    if (isPurse(cell)) return at > 0 && (isAbove || goodsHead(before))
+    if (!isGoodsHeading(cell) || !goodsHead(row.slice(at))) return false
+    const [first] = [...before, ...next.filter(({ x }) => x < cell.x - 2)]
+    const isSecond = before.some(({ text }) => text === cell.text)
+    return isSecond || (first && printedLabel(first.text) && !before.slice(-1).some(isGoodsHeading))
   })
-
-const isTitle = ({ text }: PageLine) => largeBoxes.test(printedLabel(text) ?? '')
 
 /** In spreadsheets, coins and goods often stand beside something else, perhaps with a title above them. */
 function withListsApart(rows: Row[]): Row[] {
-  const headings = rows.findIndex(headBeside)
-  const heading = headBeside(rows[headings] ?? [])
+  const headings = rows.findIndex((row, at) => headBeside(row, rows[at + 1]))
+  const heading = headBeside(rows[headings], rows[headings + 1])
   if (!heading) return rows
   const isInList = ({ x }: PageLine) => x >= heading.x - 2
-  const [title, ...more] = rows[headings - 1]?.filter(isInList) ?? []
-  const head = title && more.length === 0 && isTitle(title) ? headings - 1 : headings
-  const below = rows.slice(head).findIndex((row) => !row.some(isInList))
+  const title = rows[headings - 1]?.find(isInList)
+  const head = title && isTitle(title) ? headings - 1 : headings
+  // Below an empty row, something else begins.
+  const gapAbove = (at: number) => yOf(rows[at - 1]) - yOf(rows[at])
+  const below = rows
+    .slice(head)
+    .findIndex((row, at) => !row.some(isInList) || (at > 1 && gapAbove(head + at) > 1.5 * gapAbove(head + 1)))
   const end = below < 0 ? rows.length : head + below
   const both = rows.slice(head, end)
   const list = both.map((row) => row.filter(isInList))

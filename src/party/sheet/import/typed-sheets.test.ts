@@ -372,45 +372,103 @@ test('a companion below a character takes nothing from them, and stands in the n
   }
 })
 
-test.each([
-  { head: ['Item', 'Qty'], facts: ['Name', 'Class', 'HP', 'AC', 'STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA'] },
-  { head: ['Qty', 'Item', 'Value', 'Total'], facts: ['Name', 'Class', 'HP', 'AC'] },
-  { head: ['Inventory', '#'], facts: ['Name', 'Class', 'HP', 'AC'], title: [] },
-  { head: ['Item', 'Qty', 'Coins'], facts: ['Name', 'Class', 'HP', 'AC'], title: ['Equipment'] },
-])('a spreadsheet may have its goods beside its facts: $head', ({ head, facts, title }) => {
-  const told = { Name: 'Ana', Class: 'Monk 3', HP: '31', AC: '14', ...scores }
-  const cells = (name: string, count: number) =>
-    head.map(
-      (heading) =>
-        ({ Qty: `${count}`, '#': `${count}`, Value: '2', Total: `${2 * count}`, Coins: '' })[heading] ?? name,
+test('a spreadsheet may have the parts of a character beside each other', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 300; round++) {
+    const titled = (rows: Cells[], ...titles: [string, ...string[]]) =>
+      chance.pick([rows, [[chance.pick(titles)], ...rows]])
+    const who = [
+      ['Name', 'Ana Flint'],
+      ['Race', 'Half-elf'],
+      ...chance.pick([
+        [['Class', 'Monk 4']],
+        [
+          ['Class', 'Monk'],
+          ['Level', '4'],
+        ],
+      ]),
+    ]
+    const body = titled(
+      [
+        ['HP', '31'],
+        ['AC', '14'],
+        ['Speed', '30 ft'],
+      ],
+      'Combat',
     )
-  const blocks = [
-    Object.entries(told).filter(([label]) => facts.includes(label)),
-    [['Ability', 'Score'], ...Object.entries(told).filter(([label]) => !facts.includes(label))],
-    [...(title ? [title] : []), head, ...goods.map(([name, count]) => cells(name, count))],
-  ]
-  const page = blocks.flatMap((rows, block) =>
-    rows.flatMap((row, down) =>
-      row.map((cell, at) => {
-        const text = `${cell}`
-        return { text, x: 56 + 140 * block + 50 * at, y: 760 - 14 * down, size: 8, width: 4 * text.length, page: 1 }
-      }),
-    ),
-  )
-  const text = page.map((line) => line.text).join('\n')
-  const reading = sheetFromPage(
-    page.filter((line) => line.text),
-    text,
-  )
-  const sheet = sheetFromReading(reading)
-  expect([reading?.name, sheet.level, sheet.maxHp, sheet.ac, ...Object.values(sheet.scores)]).toEqual([
-    'Ana',
-    3,
-    31,
-    14,
-    ...Object.values(scores),
-  ])
-  expect(sheet.equipment.map(({ name, quantity }) => [name, quantity])).toEqual(goods)
+    const abilities = chance.pick([
+      titled(
+        Object.entries(scores).map(([name, score]) => [name, `${score}`]),
+        'Stats',
+        'Abilities',
+      ),
+      [['Ability', 'Score', 'Mod'], ...longNames.map((name, at) => [name, `${Object.values(scores)[at]}`, '+1'])],
+    ])
+    const things = chance.pick([
+      titled([['Item', 'Qty', 'Weight'], ...goods.map(([name, count]) => [name, `${count}`, '2'])], 'Equipment'),
+      [['Inventory', 'Qty'], ...goods.map(([name, count]) => [name, `${count}`])],
+      [
+        ['Item', 'Qty', 'Item', 'Qty'],
+        ['Potion of healing', '2', 'Rope', '1'],
+        ['Grappling hook', '1', 'Torch', '5'],
+      ],
+      [['Qty', 'Item', 'Value', 'Total'], ...goods.map(([name, count]) => [`${count}`, name, '2', `${2 * count}`])],
+    ])
+    const coins = titled(
+      [
+        ['GP', '45'],
+        ['SP', '12'],
+        ['CP', '3'],
+      ],
+      'Coins',
+      'Money',
+    )
+    const bands = chance.pick([
+      [
+        [who, abilities, things],
+        [body, coins],
+      ],
+      [[who, body], [abilities, things], [coins]],
+      [[who, coins], [body, abilities], [things]],
+      [[[...who, ...body], [...abilities, ...coins], things]],
+      [[[...who, ...body, ...abilities], things, coins]],
+      [
+        [
+          [...who, ...body, ...abilities],
+          [...things, [], ...coins],
+        ],
+      ],
+    ])
+    let y = 560
+    const page = bands.flatMap((blocks) => {
+      let x = 40
+      const lines = blocks.flatMap((rows: readonly Cells[]) => {
+        const widths = [0, 1, 2, 3].map((at) => 12 + 5 * Math.max(0, ...rows.map((row) => row[at]?.length ?? 0)))
+        const left = x
+        x += widths.reduce((sum, width) => sum + width, 12)
+        return rows.flatMap((row, down) =>
+          row.map((text, at) => {
+            const before = widths.slice(0, at).reduce((sum, width) => sum + width, left)
+            return { text, x: before, y: y - 14 * down, size: 9, width: 5 * text.length, page: 1 }
+          }),
+        )
+      })
+      y -= 14 * (Math.max(...blocks.map(({ length }) => length)) + 1)
+      return lines
+    })
+    const text = page.map((line) => line.text).join('\n')
+    const reading = sheetFromPage(page, text)
+    const sheet = sheetFromReading(reading)
+    const { gp, sp, cp } = reading?.coins ?? emptyCoins()
+    expect(
+      [reading?.name, sheet.species, sheet.level, sheet.maxHp, sheet.ac, ...Object.values(sheet.scores), gp, sp, cp],
+      text,
+    ).toEqual(['Ana Flint', 'Half-elf', 4, 31, 14, ...Object.values(scores), 45, 12, 3])
+    expect(
+      sheet.equipment.map(({ name, quantity }) => [name, quantity]),
+      text,
+    ).toEqual(goods)
+  }
 })
 
 test('a horse above a potion that tells what it heals is equipment', () => {
