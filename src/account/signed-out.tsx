@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PagePart } from './page-part.tsx'
@@ -24,9 +24,7 @@ export function SignedOut(props: SignInCardProps) {
           money between worlds.
         </p>
         <p className="hint">Signing in does not upload any campaign automatically. Your PDFs stay on your device.</p>
-        <AppLink href="/share" className="link">
-          Join a session as guest <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/share">Join a session as guest</ArrowLink>
       </aside>
       {/* The member's own reports are still in the page. */}
       {props.returning === undefined && (

@@ -5,7 +5,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { discardWhenSure } from '#shell/connection/discard-when-sure.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 
@@ -21,11 +21,7 @@ export function NoCharacter() {
       <EmptyState
         title="No character assigned on this device."
         body="Join a room with your DM’s invitation, or ask the DM to give this device a character."
-        action={
-          <AppLink href="/share" className="link">
-            Open your campaign to choose a character <span className="arrow">→</span>
-          </AppLink>
-        }
+        action={<ArrowLink href="/share">Open your campaign to choose a character</ArrowLink>}
       />
     )
   return (

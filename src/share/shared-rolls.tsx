@@ -1,6 +1,6 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 
 /** What everybody in the room has rolled, while they go on rolling. */
@@ -15,11 +15,7 @@ export function SharedRolls() {
   return (
     <EmptyState
       title="Join an online campaign to see shared rolls."
-      action={
-        <AppLink href="/characters#dice" className="link">
-          Your private dice and roll history <span className="arrow">→</span>
-        </AppLink>
-      }
+      action={<ArrowLink href="/characters#dice">Your private dice and roll history</ArrowLink>}
     />
   )
 }

@@ -10,6 +10,7 @@ import { askIfOwn, listGuestSeats } from '#rooms/guest-seats.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
 import { useWantedPage } from '#shell/links/use-wanted-page.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -66,14 +67,14 @@ export function CampaignsPanel({ library: { user, members, backups, hosting }, a
       <div className="account-shelf-notes small">
         <ul>
           <li>
-            <AppLink href="#account-device-campaigns" className="link" hashScrollIntoView={false}>
-              Campaigns on this device <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href="#account-device-campaigns" hashScrollIntoView={false}>
+              Campaigns on this device
+            </ArrowLink>
           </li>
           <li>
-            <AppLink href="#account-backups" className="link" hashScrollIntoView={false}>
-              Cloud backup versions <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href="#account-backups" hashScrollIntoView={false}>
+              Cloud backup versions
+            </ArrowLink>
           </li>
         </ul>
         <p className="hint">
@@ -204,10 +205,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
     return (
       <>
         <p className="account-nothing">
-          No online campaigns yet.{' '}
-          <AppLink href="/share" className="link">
-            Open campaign sharing <span className="arrow">→</span>
-          </AppLink>
+          No online campaigns yet. <ArrowLink href="/share">Open campaign sharing</ArrowLink>
         </p>
         {isNewDevice && (
           <p className="small hint mt-2">

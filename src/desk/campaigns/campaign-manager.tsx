@@ -4,7 +4,7 @@ import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { downloadCampaign } from '#ledger/backups/download-campaign.ts'
@@ -45,9 +45,7 @@ export function CampaignManager({ heading = true, ...rest }: CampaignManagerProp
         <>
           <p>A player cannot create, rename, open, or delete campaigns. Only the DM can manage campaigns.</p>
           {isGuestSession() && verifiedAccountId() !== null && (
-            <AppLink href="/share#own-campaign" className="link">
-              Open a campaign of your own <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href="/share#own-campaign">Open a campaign of your own</ArrowLink>
           )}
         </>
       ) : (

@@ -1,7 +1,7 @@
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import type { SlotDialogProps } from '#shell/frame/shell-slots.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { CampaignManager } from './campaign-manager.tsx'
 
@@ -23,12 +23,12 @@ export function CampaignSwitcher({ onClose }: SlotDialogProps) {
           <CampaignManager heading={false} onSwitched={onClose} />
         )}
         <p className="grid justify-items-start gap-2">
-          <AppLink href="/account" className="link" onClick={onClose}>
-            Saved account campaigns <span className="arrow">→</span>
-          </AppLink>
-          <AppLink href="/share" className="link" onClick={onClose}>
-            Room, invitations & connections <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href="/account" onClick={onClose}>
+            Saved account campaigns
+          </ArrowLink>
+          <ArrowLink href="/share" onClick={onClose}>
+            Room, invitations & connections
+          </ArrowLink>
         </p>
       </div>
     </ThemedDialog>

@@ -7,6 +7,7 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { type CommodityQuoteRow, commodityQuoteRows } from '#model/rules/trade/commodity-quote-rows.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { changeText } from '#trade/exchanges/commodity-board-row.tsx'
 import { sortQuotes } from '#trade/exchanges/find-quotes.ts'
 import { useReadSeasons } from '#trade/exchanges/use-read-seasons.ts'
@@ -20,12 +21,8 @@ export function GlobalMarketPanel() {
     <>
       <h3 className="subheading">Global market</h3>
       <Market />
-      <AppLink href="/market#global-market" className="link">
-        Open global market <span className="arrow">→</span>
-      </AppLink>
-      <AppLink href="/features/economy" className="link">
-        Configure commodities &amp; exchanges <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/market#global-market">Open global market</ArrowLink>
+      <ArrowLink href="/features/economy">Configure commodities &amp; exchanges</ArrowLink>
     </>
   )
 }

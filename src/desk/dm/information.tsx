@@ -8,6 +8,7 @@ import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { sessionInfo } from '#shell/session/session-info.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -74,9 +75,7 @@ function SessionPanel({ encounter }: { encounter: EncounterSummary | undefined }
         {countOf(characters, 'party character')} · Campaign day {day}
       </p>
       <p className="small">{encounter?.name ?? 'Plan an encounter when you are ready.'}</p>
-      <AppLink href="/?view=home#sessions" className="link">
-        Open session controls <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/?view=home#sessions">Open session controls</ArrowLink>
       <QuestGlances />
     </>
   )
@@ -93,9 +92,7 @@ function FundsPanel() {
       <p className="small hint">Shared party purses</p>
       <SessionFlow />
       <AllWealth />
-      <AppLink href="/party?section=funds" className="link">
-        Open funds & inventory <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/party?section=funds">Open funds & inventory</ArrowLink>
     </>
   )
 }

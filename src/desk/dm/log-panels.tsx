@@ -11,7 +11,7 @@ import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -112,9 +112,7 @@ export function RoomRollsPanel({ code }: { code: string }) {
         {message && <p role="status">{message}</p>}
         <LatestRolls rolls={rolls} isSure={!message} />
       </div>
-      <AppLink href="/share?tab=rolls" className="link">
-        Open dice & full roll history <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/share?tab=rolls">Open dice & full roll history</ArrowLink>
     </>
   )
 }
@@ -127,9 +125,7 @@ export function DeviceRollsPanel() {
       <h3 className="subheading">Roll log</h3>
       <p className="small hint">Character rolls saved on this device</p>
       <LatestRolls rolls={rolls} isSure />
-      <AppLink href="/characters#dice" className="link">
-        Open dice & full roll history <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/characters#dice">Open dice & full roll history</ArrowLink>
     </>
   )
 }

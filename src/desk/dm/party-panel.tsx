@@ -12,6 +12,7 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -46,9 +47,7 @@ export function PartyPanel({ isFighting }: { isFighting: boolean }) {
           <CharacterReadout key={id} purseId={id} isFighting={isFighting} />
         ))}
       </ul>
-      <AppLink href="/party" className="link">
-        View all characters <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/party">View all characters</ArrowLink>
     </>
   )
 }

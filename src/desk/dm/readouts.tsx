@@ -6,6 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import { type ReviewType, reviewTypes } from '#model/rules/review/review-request.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useReviewCounts } from '#shell/review/use-review-count.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
@@ -125,9 +126,9 @@ export function LootReviewReadouts({ rows }: { rows: readonly EncounterSummary[]
         </AppLink>
       ))}
       {more > 0 && (
-        <AppLink href="/encounters?review=1" className="link loot-more">
-          {countOf(more, 'more loot review')} in Encounters <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/encounters?review=1" className="loot-more">
+          {countOf(more, 'more loot review')} in Encounters
+        </ArrowLink>
       )}
     </>
   )

@@ -7,7 +7,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -118,9 +118,7 @@ export function SetupChecklist({ scope }: { scope: string }) {
             </span>
             {!done && (
               <>
-                <AppLink href={href} className="link">
-                  {action} <span className="arrow">→</span>
-                </AppLink>
+                <ArrowLink href={href}>{action}</ArrowLink>
                 <span className="small hint">{hint}</span>
               </>
             )}

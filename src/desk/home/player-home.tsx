@@ -23,6 +23,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { characterSheetHref, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
@@ -111,9 +112,7 @@ function HomeContent() {
               <QuestGlances />
             </Suspense>
           )}
-          <AppLink href="/share" className="link">
-            Campaign, messages & session status <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href="/share">Campaign, messages & session status</ArrowLink>
           <FeatureLink feature="downtime">Time & downtime</FeatureLink>
         </nav>
         <section aria-label="Player features" className="mb-3">
@@ -203,9 +202,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <span className="read-aloud"> · </span>
         <Worth copper={coinsToCopper(purse.coins)} />
       </div>
-      <AppLink href={characterSheetHref(purse.id)} className="link">
-        Open character sheet <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={characterSheetHref(purse.id)}>Open character sheet</ArrowLink>
     </article>
   )
 }

@@ -15,6 +15,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { LinkRow } from '#shell/links/link-row.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -131,9 +132,7 @@ export function Funds() {
         <h2 className="subheading" id="overview-funds">
           {isDm ? 'Party funds' : 'Your funds'}
         </h2>
-        <AppLink href="/party" className="link">
-          View all <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/party">View all</ArrowLink>
       </div>
       {purses.length === 0 && (
         <p className="small hint pb-2">

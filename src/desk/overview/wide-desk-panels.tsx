@@ -13,7 +13,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { latestTransactions } from './latest-entries.ts'
@@ -60,10 +60,7 @@ function LatestTransactions() {
       </p>
       {all === 0 ? (
         <p className="py-3">
-          {none}{' '}
-          <AppLink href="/party?section=funds&action=pay" className="link">
-            Record a payment <span className="arrow">→</span>
-          </AppLink>
+          {none} <ArrowLink href="/party?section=funds&action=pay">Record a payment</ArrowLink>
         </p>
       ) : (
         <table className="latest-table">

@@ -24,6 +24,7 @@ import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { matcher } from '#model/base/search.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
@@ -217,10 +218,7 @@ function Inbox({ table }: { table: CampaignTable }) {
         )}
         {!hadLots && !hasPoolCard && (
           <p className="hint">
-            The treasure pool is empty.{' '}
-            <AppLink href="/party?section=pool" className="link">
-              Open the treasure pool <span className="arrow">→</span>
-            </AppLink>
+            The treasure pool is empty. <ArrowLink href="/party?section=pool">Open the treasure pool</ArrowLink>
           </p>
         )}
         <FinancialRequests reviewOnly>

@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ReviewInbox } from './review-inbox.tsx'
 
@@ -28,12 +28,8 @@ export function ReviewScreen() {
         <ReviewInbox />
       )}
       <p className="flex flex-wrap gap-x-6">
-        <AppLink href="/party" className="link">
-          Character permissions & editing <span className="arrow">→</span>
-        </AppLink>
-        <AppLink href="/share" className="link">
-          Manual report imports & recovery <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/party">Character permissions & editing</ArrowLink>
+        <ArrowLink href="/share">Manual report imports & recovery</ArrowLink>
       </p>
     </>
   )

@@ -1,7 +1,7 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -131,9 +131,5 @@ function CountRow({ label, count, note, ...place }: VisibilityCount) {
 
 /** Leads to where a setting or a record is changed. */
 function PlaceLink({ href, where }: { href: string; where: string }) {
-  return (
-    <AppLink href={href} className="link">
-      {where} <span className="arrow">→</span>
-    </AppLink>
-  )
+  return <ArrowLink href={href}>{where}</ArrowLink>
 }

@@ -12,7 +12,7 @@ import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -262,9 +262,9 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
           <CircleQuestionMark className="ico" aria-hidden />
         </IconButton>
         <div className="filters">
-          <AppLink href={mapId === undefined ? '/maps' : `/maps?map=${encodeURIComponent(mapId)}`} className="link">
-            Open combat maps <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href={mapId === undefined ? '/maps' : `/maps?map=${encodeURIComponent(mapId)}`}>
+            Open combat maps
+          </ArrowLink>
           {children}
         </div>
       </div>

@@ -11,6 +11,7 @@ import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -89,11 +90,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
                 </li>
               ))}
             </ul>
-            {poolFundId && isCampaignOpen && (
-              <AppLink href="/party?section=pool" className="link">
-                Open the treasure pool <span className="arrow">→</span>
-              </AppLink>
-            )}
+            {poolFundId && isCampaignOpen && <ArrowLink href="/party?section=pool">Open the treasure pool</ArrowLink>}
           </section>
         )}
         {xp && <XpAwardReceiptView receipt={xp} nameOf={nameOf} />}
@@ -159,9 +156,7 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
         {told ? (
           <p className="small">
             This receipt already has a journal summary.{joined && ' Check sync status for any pending save.'}{' '}
-            <AppLink href={journalEntryHref(told.id)} className="link">
-              Open campaign journal <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={journalEntryHref(told.id)}>Open campaign journal</ArrowLink>
           </p>
         ) : (
           <Button

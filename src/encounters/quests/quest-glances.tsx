@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { FollowedQuestCard } from './followed-quest-card.tsx'
@@ -34,9 +35,9 @@ function QuestGlance() {
           {inPlay}
           {drafts > 0 && ` · ${countOf(drafts, 'draft')}`}
         </p>
-        <AppLink href={questLogPath()} className="link ml-auto">
-          Open Quests <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href={questLogPath()} className="ml-auto">
+          Open Quests
+        </ArrowLink>
       </div>
       {inPlay === 0 && <p className="hint py-2">No quests in play.</p>}
       <ul>
@@ -73,9 +74,9 @@ function PlayerQuestGlance() {
       {followed && (
         <FollowedQuestCard table={table} quest={followed} open={() => navigateTo(router, questLogPath(followed.id))} />
       )}
-      <AppLink href={questLogPath()} className="link justify-self-start">
-        Quest log{quests.length > 0 && ` · ${news}`} <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={questLogPath()} className="justify-self-start">
+        Quest log{quests.length > 0 && ` · ${news}`}
+      </ArrowLink>
     </section>
   )
 }

@@ -1,4 +1,4 @@
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { CampaignRecords } from './campaign-records.tsx'
 import { PriceChangeHistory } from './price-change-history.tsx'
 
@@ -11,9 +11,7 @@ export function ReportsScreen() {
         <PriceChangeHistory />
       </div>
       <p>
-        <AppLink href="/party?section=funds" className="link">
-          Open full ledger & funds <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/party?section=funds">Open full ledger & funds</ArrowLink>
       </p>
     </>
   )

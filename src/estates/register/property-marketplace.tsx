@@ -11,6 +11,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FoundCount } from '#ui/lists/found-count.tsx'
@@ -182,11 +183,7 @@ function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; on
           {place}
         </p>
         <p className="property-register-links">
-          {isDm && (
-            <AppLink href="/market#market-locations" className="link">
-              Manage shared locations <span className="arrow">→</span>
-            </AppLink>
-          )}
+          {isDm && <ArrowLink href="/market#market-locations">Manage shared locations</ArrowLink>}
           <AppLink href="#owned-properties" returnLink className="link">
             Owned properties <span className="arrow arrow--down">↓</span>
           </AppLink>

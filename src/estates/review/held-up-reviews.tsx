@@ -9,7 +9,7 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -177,11 +177,7 @@ export function SetupReview(props: ReviewCardProps) {
 }
 
 function PropertyLink({ row }: Pick<ReviewCardProps, 'row'>) {
-  return (
-    <AppLink href={reviewLink(row) ?? ''} className="link">
-      Open {row.who} <span className="arrow">→</span>
-    </AppLink>
-  )
+  return <ArrowLink href={reviewLink(row) ?? ''}>Open {row.who}</ArrowLink>
 }
 
 function useOrderNames() {

@@ -12,6 +12,7 @@ import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ShopScheduleEditor } from './shop-schedule-editor.tsx'
@@ -31,9 +32,7 @@ export function ShopSchedulesScreen() {
         <p>
           Campaign day <strong>{day}</strong>
         </p>
-        <AppLink href="/market" className="link">
-          Open Market &amp; stock <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/market">Open Market &amp; stock</ArrowLink>
       </FeatureGround>
       <FinanceReadinessNotice pendingDowntime={isPending} waits="shop schedules can change" />
       {table.shops.length > 0 && (

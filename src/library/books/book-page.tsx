@@ -12,6 +12,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getBook, listBookArticles } from '#storage/db/library.ts'
 import { type Article, type Book, searchedArticle } from '#storage/rules/book.ts'
@@ -101,9 +102,9 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
       <div className="content">
         <div className="shelf">
           <div className="flex flex-wrap items-center justify-between gap-x-4">
-            <AppLink href={`/market?book=${book.id}`} className="link min-h-11">
-              Stock a shop from this PDF <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={`/market?book=${book.id}`} className="min-h-11">
+              Stock a shop from this PDF
+            </ArrowLink>
             <RemoveBook id={book.id} onLeave={setLeaving} />
           </div>
           <SearchField label="Filter entries" placeholder="Filter this PDF" value={filter} onChange={setFilter} />

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -17,9 +18,7 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
         <h2 id="catalog-references" className="subheading">
           Catalog references
         </h2>
-        <AppLink href="/catalog" className="link">
-          View all <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/catalog">View all</ArrowLink>
       </div>
       <ul className="library-ruled">
         {shown.map(({ id, name, category, rarity }) => (

@@ -1,7 +1,7 @@
 import { useDeferredValue, useMemo } from 'react'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { findArticles, leastQuery } from '#storage/rules/book.ts'
 import { FoundList } from '../books/found-list.tsx'
 
@@ -25,9 +25,7 @@ function FoundEntries({ query }: { query: string }) {
           In your books
         </h2>
         {found && found.length > mostShown && (
-          <AppLink href={`/books?${new URLSearchParams({ q: query }).toString()}`} className="link">
-            View all <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href={`/books?${new URLSearchParams({ q: query }).toString()}`}>View all</ArrowLink>
         )}
       </div>
       {found && found.length > 0 ? (

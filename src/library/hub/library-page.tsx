@@ -3,7 +3,7 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { buildLibraryRecords } from '#shell/records/library-records.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -81,9 +81,7 @@ function Library({ record }: { record: string | undefined }) {
             </div>
             {isDm && <ResourcePacksPanel />}
             <p className="mt-8">
-              <AppLink href="/resources" className="link">
-                Sources & licenses <span className="arrow">→</span>
-              </AppLink>
+              <ArrowLink href="/resources">Sources & licenses</ArrowLink>
             </p>
           </>
         ) : (

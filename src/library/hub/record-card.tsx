@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { MapPicture } from '#maps/map-picture.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { LibraryRecord } from '#shell/records/library-record.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -37,9 +38,9 @@ export function RecordCard({ record }: { record: LibraryRecord }) {
         </ErrorLine>
       ))}
       {links.map((link) => (
-        <AppLink key={link.href} href={link.href} className="link">
-          {link.name} <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink key={link.href} href={link.href}>
+          {link.name}
+        </ArrowLink>
       ))}
     </section>
   )

@@ -6,7 +6,7 @@ import {
   resourcePackIdentity,
 } from '#model/records/library/resource-pack.ts'
 import { downloadJson } from '#platform/save-file.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -63,21 +63,19 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
             )
           }
         />
-        <AppLink href="/encounters" className="link">
-          Use creatures in Encounters <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/encounters">Use creatures in Encounters</ArrowLink>
       </div>
       <PackPlaces key={`places ${identity}`} pack={pack} form={form} />
       <PackEntries key={identity} pack={pack}>
         {(entry) => (
           <>
-            <AppLink
+            <ArrowLink
               href={libraryRecordHref('resource', pack.id, pack.revision, entry.id)}
-              className="link"
+
               ignoreBlocker
             >
-              <span>Open {entry.name} in Library</span> <span className="arrow">→</span>
-            </AppLink>
+              <span>Open {entry.name} in Library</span>
+            </ArrowLink>
             {entry.kind === 'item' && goods && (
               <AddToCatalog
                 pack={pack}

@@ -1,7 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import { marketEventScopeText, permilleText } from '#model/rules/prices/market-event-text.ts'
 import { activeMarketEvents } from '#model/rules/prices/market-events.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
@@ -27,11 +27,7 @@ export function ActiveMarketEvents() {
         <h2 id={activeEventsId} className="subheading scroll-mt-24">
           Market events
         </h2>
-        {isDm && (
-          <AppLink href="/features/financial#market-events" className="link">
-            Manage market events <span className="arrow">→</span>
-          </AppLink>
-        )}
+        {isDm && <ArrowLink href="/features/financial#market-events">Manage market events</ArrowLink>}
       </div>
       {active.length === 0 && <p className="small hint py-2">No market events today.</p>}
       <ul>

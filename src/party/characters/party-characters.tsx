@@ -10,7 +10,7 @@ import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { awayCharacters } from '#model/rules/party/group-summaries.ts'
 import { isPartySplit, standpointOf } from '#model/rules/party/party-groups.ts'
 import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -165,9 +165,9 @@ function Away({ table, onPlacement }: AwayProps) {
   return (
     <FoldSection look="line" title="Away" hint={hints.join(' · ')}>
       {away.length > 0 && <AwayList table={table} people={away} onPlacement={onPlacement} />}
-      <AppLink href="/features/npcs" className="link justify-self-start">
-        People & NPCs <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/features/npcs" className="justify-self-start">
+        People & NPCs
+      </ArrowLink>
     </FoldSection>
   )
 }

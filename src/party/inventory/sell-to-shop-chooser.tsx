@@ -1,6 +1,7 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { shopsToSellAt } from '../shops-to-sell-at.ts'
 
@@ -42,9 +43,9 @@ export function SellToShopChooser({ holding: { id, name, purseId }, onClose }: S
           ))}
         </ul>
       )}
-      <AppLink href="/market" className="link" onClick={onClose}>
-        Open the Market <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/market" onClick={onClose}>
+        Open the Market
+      </ArrowLink>
     </ThemedDialog>
   )
 }

@@ -12,7 +12,7 @@ import { characterPlacement, isInParty } from '#model/rules/party/character-plac
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -174,9 +174,9 @@ function PlacedCharacter({ table, purse, isSlip, hidden }: PlacedCharacterProps)
       )}
       <p className="placement-links">
         {links.map(([href, label]) => (
-          <AppLink key={href} href={href} className="link">
-            {label} <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink key={href} href={href}>
+            {label}
+          </ArrowLink>
         ))}
       </p>
       {/* The party's own list has theirs, and so has an NPC's record. */}

@@ -13,7 +13,7 @@ import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { defaultRemainderRule, type SplitPlan, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { onePress } from '#platform/one-press.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -221,9 +221,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
       )}
       <p className="small hint">
         An even split adds the same to everyone, so it never closes a gap.{' '}
-        <AppLink href="/party?section=fairness" className="link">
-          See who is behind in Fairness <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/party?section=fairness">See who is behind in Fairness</ArrowLink>
       </p>
       <DialogFoot>
         {plan && (

@@ -1,7 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { useInvitation } from '../invitation.ts'
@@ -46,9 +46,9 @@ function ConnectionRecoveryPanel({ isStuck }: { isStuck: boolean }) {
           Shared changes are saved when the server accepts them. Offline changes stay pending until you reconnect.
         </p>
       </FoldSection>
-      <AppLink href="/settings#backups" className="link hub-backups">
-        Device backups — view, export & restore <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/settings#backups" className="hub-backups">
+        Device backups — view, export & restore
+      </ArrowLink>
       <ManualSharing />
     </>
   )

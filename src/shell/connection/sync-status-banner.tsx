@@ -20,6 +20,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppLink } from '../links/app-link.tsx'
+import { ArrowLink } from '../links/arrow-link.tsx'
 import { offlineText, tellsOfRoom } from './offline-notice.tsx'
 import { discardWhenSure } from './discard-when-sure.ts'
 import { useSettledRoom } from './use-settled-room.ts'
@@ -101,9 +102,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
               Retry
             </Button>
           )}
-          <AppLink href="/share#connection-recovery" className="link">
-            Pending changes <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href="/share#connection-recovery">Pending changes</ArrowLink>
         </div>
       )}
       {joined && !compact && (

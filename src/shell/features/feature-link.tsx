@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { AppLink } from '../links/app-link.tsx'
+import { ArrowLink } from '../links/arrow-link.tsx'
 import { type FeatureId, featureTitle } from '../links/feature-registry.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 
@@ -18,8 +18,6 @@ export function FeatureLink({ feature, anchor, children }: FeatureLinkProps) {
   const href = `/features/${feature}`
   if (!isOpenTo(href, dm)) return null
   return (
-    <AppLink href={anchor ? `${href}#${anchor}` : href} className="link">
-      {children ?? `Open ${featureTitle(feature, dm)}`} <span className="arrow">→</span>
-    </AppLink>
+    <ArrowLink href={anchor ? `${href}#${anchor}` : href}>{children ?? `Open ${featureTitle(feature, dm)}`}</ArrowLink>
   )
 }

@@ -1,6 +1,7 @@
 import { ChevronDown, ShieldCheck } from 'lucide-react'
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
 import { formatReleaseDate } from '../releases/changelog.ts'
@@ -38,9 +39,7 @@ export function DownloadsPage() {
           <div className="downloads-news">
             <h2 id="whats-new">What’s new in {note.version}?</h2>
             <p>{note.summary}</p>
-            <AppLink href={`/updates#android-${note.version}`} className="link">
-              Read the changelog <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={`/updates#android-${note.version}`}>Read the changelog</ArrowLink>
           </div>
         )}
       </section>

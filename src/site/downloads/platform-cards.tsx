@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { parseUrl } from '#contract/parse-url.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { androidVersionCaveats, type ReleaseNote } from '../releases/release-notes.ts'
@@ -87,9 +88,5 @@ export function AndroidToCome() {
 }
 
 function GuideLink({ topic, children }: { topic: string; children: ReactNode }) {
-  return (
-    <AppLink href={`/help#${topic}`} className="link">
-      {children} <span className="arrow">→</span>
-    </AppLink>
-  )
+  return <ArrowLink href={`/help#${topic}`}>{children}</ArrowLink>
 }

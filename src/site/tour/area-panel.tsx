@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { ProductShot } from '../product-shot.tsx'
 import { productShotAlts, productShotSize } from '../product-shots.ts'
@@ -118,9 +119,9 @@ function FeatureCard({ feature: { title, summary, details, dm, help }, isOpen, o
 
 function HowItWorksLink({ title, topic }: { title: string; topic: string }) {
   return (
-    <AppLink href={`/help#${topic}`} className="link" aria-label={`How it works: ${title}`}>
-      How it works <span className="arrow">→</span>
-    </AppLink>
+    <ArrowLink href={`/help#${topic}`} aria-label={`How it works: ${title}`}>
+      How it works
+    </ArrowLink>
   )
 }
 

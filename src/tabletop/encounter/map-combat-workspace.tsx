@@ -17,7 +17,7 @@ import { askPrompt } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -325,9 +325,7 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
         Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
         until you reveal them.
       </p>
-      <AppLink href="/encounters" className="link">
-        Prepare or create an encounter <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/encounters">Prepare or create an encounter</ArrowLink>
       <CheckboxRow
         label="Show this scene to players after the encounter starts"
         checked={showPlayers}

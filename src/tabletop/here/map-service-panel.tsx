@@ -9,7 +9,7 @@ import type { RecordReference } from '#model/records/world/record-reference.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -63,17 +63,13 @@ const kinds: Readonly<Record<RecordReference['kind'], React.ComponentType<Servic
   exchange: ({ id, services: { Exchange } }) => <Exchange exchangeId={id} />,
   facility: DockService,
   character: ({ id }) => (
-    <AppLink href={`/characters?id=${encodeURIComponent(`party:${id}`)}`} className="link">
-      Open character sheet <span className="arrow">→</span>
-    </AppLink>
+    <ArrowLink href={`/characters?id=${encodeURIComponent(`party:${id}`)}`}>Open character sheet</ArrowLink>
   ),
   location: PlaceService,
   entry: ({ id, table }) => (
     <>
       <p className="map-service-text">{findById(table.journal.entries ?? [], id)?.text}</p>
-      <AppLink href={journalEntryHref(id)} className="link">
-        Open journal entry <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={journalEntryHref(id)}>Open journal entry</ArrowLink>
     </>
   ),
   handout: ({ id, table }) => <p className="map-service-text">{textOf(findById(table.handouts, id))}</p>,
@@ -131,9 +127,7 @@ function DockService({ id, table, services: { Ship } }: ServiceProps) {
           <Ship holding={holding} />
         </FoldSection>
       ))}
-      <AppLink href="/features/properties#owned-properties" className="link">
-        Open Property Management <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/features/properties#owned-properties">Open Property Management</ArrowLink>
     </>
   )
 }

@@ -6,7 +6,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -127,11 +127,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
         <Button variant="outline" className="justify-self-start" onClick={props.onSettings}>
           Map settings
         </Button>
-        {isDm && (
-          <AppLink href="/encounters" className="link">
-            Open encounters <span className="arrow">→</span>
-          </AppLink>
-        )}
+        {isDm && <ArrowLink href="/encounters">Open encounters</ArrowLink>}
         <p className="small hint">
           Token moves and tools never grant loot, move wealth, change boarding or advance campaign time.
         </p>

@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Person } from '#ui/icons/person.tsx'
@@ -24,11 +24,7 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
           {locked && ' · locked for players'}
         </p>
       </div>
-      {href && (
-        <AppLink href={href} className="link">
-          Open linked {kind === 'creature' ? 'encounter' : kind} <span className="arrow">→</span>
-        </AppLink>
-      )}
+      {href && <ArrowLink href={href}>Open linked {kind === 'creature' ? 'encounter' : kind}</ArrowLink>}
     </header>
   )
 }

@@ -17,6 +17,7 @@ import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -168,11 +169,7 @@ function PlaceLinks(props: PlaceCardProps & { record: MapPlaceRecord }) {
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
     <div className="map-place-links">
-      {href && (
-        <AppLink href={href} className="link">
-          Open {label} <span className="arrow">→</span>
-        </AppLink>
-      )}
+      {href && <ArrowLink href={href}>Open {label}</ArrowLink>}
       {isLinked && history.canGoBack() && (
         <Button variant="secondary" onClick={() => history.back()}>
           Back

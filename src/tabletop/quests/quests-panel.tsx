@@ -6,7 +6,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
 import { groupQuests, isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -94,9 +94,7 @@ function ChosenQuest({ quest, openObjectives, table }: QuestOnMap & { table: Cam
           </li>
         ))}
       </ul>
-      <AppLink href={`/features/quests?quest=${encodeURIComponent(quest.id)}`} className="link">
-        Open the quest log <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={`/features/quests?quest=${encodeURIComponent(quest.id)}`}>Open the quest log</ArrowLink>
     </section>
   )
 }

@@ -3,7 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { TakeTurn } from '#shell/connection/turn-notice.tsx'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type TokenMoving, useIsRefused } from './use-token-moving.ts'
 
@@ -60,9 +60,7 @@ function RoomLine() {
       <p className="map-room-line">
         {/* In a fight, somebody else may be acting. */}
         Room: your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
-        <AppLink href="/share" className="link">
-          Submit your changes &amp; end it <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/share">Submit your changes &amp; end it</ArrowLink>
       </p>
     )
   return (

@@ -1,7 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { journeysOf, journeyUnderWay } from '#model/rules/travel/journeys.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { TravellingCard } from './journey-cards.tsx'
 import { JourneyRequests } from './journey-requests.tsx'
@@ -29,9 +29,7 @@ export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps
       {underWay ? (
         <TravellingCard table={table} seat={seat} journey={underWay}>
           {hasMap && underWay.mapId !== undefined && (
-            <AppLink href={`/maps?map=${encodeURIComponent(underWay.mapId)}`} className="link">
-              Show the journey on the map <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={`/maps?map=${encodeURIComponent(underWay.mapId)}`}>Show the journey on the map</ArrowLink>
           )}
         </TravellingCard>
       ) : (
@@ -42,21 +40,13 @@ export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps
                 ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
                 : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}
             </span>
-            <AppLink href={journeyPlanLink(table)} className="link">
-              Plan a journey on the map <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={journeyPlanLink(table)}>Plan a journey on the map</ArrowLink>
           </p>
         )
       )}
-      {isDm && planned && (
-        <AppLink href={journeyLink(planned)} className="link">
-          Open the journey review <span className="arrow">→</span>
-        </AppLink>
-      )}
+      {isDm && planned && <ArrowLink href={journeyLink(planned)}>Open the journey review</ArrowLink>}
       {isDm && waiting.length > 0 && (
-        <AppLink href="/features/review" className="link">
-          Journeys in the Review Inbox ({waiting.length}) <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/features/review">Journeys in the Review Inbox ({waiting.length})</ArrowLink>
       )}
       {!isDm && <JourneyRequests table={table} seat={seat} />}
     </section>

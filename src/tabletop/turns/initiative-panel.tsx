@@ -13,7 +13,7 @@ import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encount
 import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -55,9 +55,7 @@ export function InitiativePanel({ map, table, isDm, fight, openControls, onClose
               Next turn
             </Button>
             <div className="map-initiative-ways">
-              <AppLink className="link" href={`/encounters?encounter=${encodeURIComponent(encounter.id)}`}>
-                Full tracker <span className="arrow">→</span>
-              </AppLink>
+              <ArrowLink href={`/encounters?encounter=${encodeURIComponent(encounter.id)}`}>Full tracker</ArrowLink>
               <button type="button" className="link" onClick={openControls}>
                 Encounter map controls
               </button>
@@ -126,9 +124,7 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
       <>
         <p>
           {elsewhere.body.name} is fought on another map.{' '}
-          <AppLink className="link" href={`/maps?map=${encodeURIComponent(there.id)}`}>
-            Open {there.name} <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href={`/maps?map=${encodeURIComponent(there.id)}`}>Open {there.name}</ArrowLink>
         </p>
         {/* One fight stands on a map at a time: a group that fights elsewhere waits here until it has left. */}
         <div className="map-panel-actions">

@@ -9,7 +9,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
 import { toastWithActions } from '#platform/toasts.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -110,9 +110,7 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
               Refresh encounter turn
             </Button>
             {detail && <p role="status">{turnText(detail)}</p>}
-            <AppLink href={`/encounters?encounter=${encodeURIComponent(chosen)}`} className="link">
-              Open encounter tracker <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={`/encounters?encounter=${encodeURIComponent(chosen)}`}>Open encounter tracker</ArrowLink>
           </>
         )}
       </div>

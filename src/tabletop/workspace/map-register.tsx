@@ -9,7 +9,7 @@ import { type MapPlaceRecord, mapRecordEntries } from '#model/rules/maps/map-rec
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isGroupAt, MoveHereButtons } from '../groups/move-here-buttons.tsx'
@@ -87,11 +87,7 @@ function EntryName({ entry, href, selectMap }: EntryNameProps) {
 
 function RecordLink({ name, href }: { name: string; href: string | undefined }) {
   if (!href) return <span>{name}</span>
-  return (
-    <AppLink href={href} className="link">
-      {name} <span className="arrow">→</span>
-    </AppLink>
-  )
+  return <ArrowLink href={href}>{name}</ArrowLink>
 }
 
 /** A place of the campaign that lies on the map, who is there, and for the DM the way to bring others there. */

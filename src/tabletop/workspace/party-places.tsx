@@ -7,7 +7,7 @@ import { isNowhere, partyStandpoints } from '#model/rules/party/group-members.ts
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { MarketLocationsSection } from '#market/places/market-locations-section.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 interface PartyLineProps {
@@ -42,9 +42,9 @@ export function PlacesLinks({ isDm }: { isDm: boolean }) {
   return (
     <>
       {links.map(({ href, label }) => (
-        <AppLink key={href} href={href} className="link">
-          {label} <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink key={href} href={href}>
+          {label}
+        </ArrowLink>
       ))}
       {isDm && (
         <FoldSection title="Manage campaign locations">

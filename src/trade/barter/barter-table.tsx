@@ -6,7 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { shownTrades } from '#model/rules/npcs/barter/barter-table.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -49,11 +49,7 @@ export function BarterTable({ dm }: FeatureProps) {
     setDecided(undefined)
     edit(offer ? { offer } : {})
   }
-  const wayToNpcs = (
-    <AppLink href="/features/npcs" className="link">
-      Find nearby NPCs <span className="arrow">→</span>
-    </AppLink>
-  )
+  const wayToNpcs = <ArrowLink href="/features/npcs">Find nearby NPCs</ArrowLink>
   return (
     <>
       <FeatureActions>

@@ -3,7 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { offerSummary } from '#model/rules/npcs/barter/trade-side.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { GoodsInTruth } from '#shell/review/goods-in-truth.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -38,9 +38,7 @@ export function TradeReview(props: ReviewCardProps) {
     >
       <GoodsInTruth sides={[own, other]} />
       {note && <p>“{note}”</p>}
-      <AppLink href="/features/trading" className="link">
-        Look at the goods, or make a counteroffer <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/features/trading">Look at the goods, or make a counteroffer</ArrowLink>
     </ReviewDecisionCard>
   )
 }

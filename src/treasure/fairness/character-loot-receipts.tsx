@@ -16,6 +16,7 @@ import {
 } from '#model/rules/treasure/fairness/standing.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
@@ -221,9 +222,9 @@ interface ReceiptLinkProps {
 function ReceiptLink(props: ReceiptLinkProps) {
   const { href, label } = receiptLink(props)
   return (
-    <AppLink href={href} className="link small">
-      {label} <span className="arrow">→</span>
-    </AppLink>
+    <ArrowLink href={href} className="small">
+      {label}
+    </ArrowLink>
   )
 }
 

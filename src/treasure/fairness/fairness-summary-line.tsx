@@ -2,7 +2,7 @@ import { firstName } from '#model/base/text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
 import { useWholeHistory } from '#shell/history/use-history.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { fairnessLink } from './fairness-link.ts'
 import { useFairnessTable } from './use-fairness-table.ts'
 
@@ -14,10 +14,7 @@ export function FairnessSummaryLine() {
   if (!isWhole)
     return (
       <p className="small">
-        Fairness, campaign to date:{' '}
-        <AppLink href={fairnessLink()} className="link">
-          Open Fairness to compare <span className="arrow">→</span>
-        </AppLink>
+        Fairness, campaign to date: <ArrowLink href={fairnessLink()}>Open Fairness to compare</ArrowLink>
       </p>
     )
   const { rows, n } = computeFairnessStanding(fairness.table, fairness.viewer)
@@ -26,10 +23,7 @@ export function FairnessSummaryLine() {
   return (
     <p className="small">
       Fairness, campaign to date: {firstName(last.name, rows)} is furthest behind (
-      {formatCopper(Math.abs(roundFraction(last.gap)))}).{' '}
-      <AppLink href={fairnessLink()} className="link">
-        Open Fairness <span className="arrow">→</span>
-      </AppLink>
+      {formatCopper(Math.abs(roundFraction(last.gap)))}). <ArrowLink href={fairnessLink()}>Open Fairness</ArrowLink>
     </p>
   )
 }

@@ -11,7 +11,7 @@ import { isValueTold, unidentifiedBadge, unknownValueLabel } from '#model/rules/
 import { lotClaims, lotClaimSummary } from '#model/rules/treasure/pool-lots.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
 import { formatMoment } from '#platform/format-moment.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -169,9 +169,7 @@ function LotEnd({ lot, fund, onFault }: LotEndProps) {
       >
         Take out of pool (keep in {fund})
       </button>
-      <AppLink href={`/features/review?from=%2Fparty#loot-${lot.id}`} className="link">
-        Resolve this item <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={`/features/review?from=%2Fparty#loot-${lot.id}`}>Resolve this item</ArrowLink>
     </p>
   )
 }

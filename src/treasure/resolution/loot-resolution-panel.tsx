@@ -15,7 +15,7 @@ import type { ResolutionPlan } from '#model/rules/treasure/resolution/plan-resol
 import { placeAfter } from '#model/rules/treasure/resolution/turn-order.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -91,9 +91,7 @@ function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean })
           </p>
         </>
       )}
-      <AppLink href="/party?section=pool" className="link">
-        Open the treasure pool <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/party?section=pool">Open the treasure pool</ArrowLink>
     </FoldSection>
   )
 }

@@ -2,7 +2,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SmithCommissionCard } from './commission-card.tsx'
 
@@ -29,9 +29,7 @@ export function SmithCommissionRegister() {
       <ul className="forge-commissions">
         {orders.map((order) => (
           <li key={order.id}>
-            <AppLink href={`/shop/${encodeURIComponent(order.terms.shopId)}#forge`} className="link">
-              {order.terms.shopName} <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href={`/shop/${encodeURIComponent(order.terms.shopId)}#forge`}>{order.terms.shopName}</ArrowLink>
             <SmithCommissionCard order={order} table={table} dm={dm} />
           </li>
         ))}

@@ -1,7 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -21,9 +21,7 @@ export function NpcForges({ npc, table, dm }: NpcForgesProps) {
       {forges.map(({ shopId, skill }) => (
         <p key={shopId}>
           {skill} blacksmith ·{' '}
-          <AppLink href={`/shop/${encodeURIComponent(shopId)}#forge`} className="link">
-            Blacksmith services <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href={`/shop/${encodeURIComponent(shopId)}#forge`}>Blacksmith services</ArrowLink>
         </p>
       ))}
       {dm && <NpcSmithPermission npc={npc} />}

@@ -7,7 +7,7 @@ import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -52,11 +52,7 @@ export function SmithServices({ shop, payerId }: SmithServicesProps) {
       ) : (
         <p>The DM has not configured commissions for this forge.</p>
       )}
-      {dm && (
-        <AppLink href="/features/npcs" className="link">
-          People & NPCs · enable smith services <span className="arrow">→</span>
-        </AppLink>
-      )}
+      {dm && <ArrowLink href="/features/npcs">People & NPCs · enable smith services</ArrowLink>}
       <h3 className="subheading">Commission orders</h3>
       {here.length === 0 && <p className="hint">No commissions yet.</p>}
       <div className="forge-commissions">

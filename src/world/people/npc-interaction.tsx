@@ -19,7 +19,7 @@ import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-memb
 import { unanswered } from '#model/rules/review/message.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -92,9 +92,9 @@ export function NpcInteraction({ npc, table }: { npc: Npc; table: CampaignTable 
 
 export function BarterLink({ npc }: { npc: Npc }) {
   return (
-    <AppLink href={`/features/trading?npc=${encodeURIComponent(npc.id)}`} className="link justify-self-start">
-      Propose a barter with {npc.name} <span className="arrow">→</span>
-    </AppLink>
+    <ArrowLink href={`/features/trading?npc=${encodeURIComponent(npc.id)}`} className="justify-self-start">
+      Propose a barter with {npc.name}
+    </ArrowLink>
   )
 }
 

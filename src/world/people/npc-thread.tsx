@@ -8,6 +8,7 @@ import { hasLetter, isKept, isRumour } from '#model/rules/npcs/thread-messages.t
 import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -88,9 +89,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
           {mayAnswer ? `${npc.name} isn’t where ${character.name} is.` : "Visit this NPC's location to interact."}{' '}
           {isDm && (
             // A new campaign's party is nowhere, and nothing else here says where that changes.
-            <AppLink href="/market" className="link">
-              Party location <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href="/market">Party location</ArrowLink>
           )}
         </p>
       )}

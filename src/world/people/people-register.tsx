@@ -15,7 +15,7 @@ import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { matcher } from '#model/base/search.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { PersonGroup, PersonLine } from '#ui/lists/person-groups.tsx'
@@ -73,9 +73,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
             {isSearching ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
           </FoundCount>
         </p>
-        <AppLink href="/features/trading" className="link">
-          Open Trading & Barter <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href="/features/trading">Open Trading & Barter</ArrowLink>
       </div>
       <div className="person-groups">
         {places.map(({ place, title, isNear, order, group }) => (

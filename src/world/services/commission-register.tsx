@@ -2,7 +2,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readServices } from '#model/records/places/services-state.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
 
@@ -30,12 +30,9 @@ export function CommissionRegister() {
       </p>
       {orders.map((order) => (
         <div key={order.id} className="service-part">
-          <AppLink
-            href={`/shop/${encodeURIComponent(order.terms.shopId)}#services`}
-            className="link justify-self-start"
-          >
-            {order.terms.shopName} <span className="arrow">→</span>
-          </AppLink>
+          <ArrowLink href={`/shop/${encodeURIComponent(order.terms.shopId)}#services`} className="justify-self-start">
+            {order.terms.shopName}
+          </ArrowLink>
           <CommissionCard order={order} table={table} dm={dm} />
         </div>
       ))}

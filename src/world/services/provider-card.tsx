@@ -16,7 +16,7 @@ import { offerSettlementReason, providerSettlement } from '#model/rules/services
 import { serviceKindLabels, serviceProviderLabel, wageLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -84,9 +84,9 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
         </p>
       )}
       {dm && <SetUpNotice provider={provider} table={table} npc={npc} />}
-      <AppLink href={`/features/npcs?npc=${encodeURIComponent(npcId)}`} className="link justify-self-start">
-        Talk to {npcName} <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href={`/features/npcs?npc=${encodeURIComponent(npcId)}`} className="justify-self-start">
+        Talk to {npcName}
+      </ArrowLink>
       <ProviderOrders provider={provider} table={table} purseId={purseId} dm={dm} />
       {dm && (
         <FoldSection title={`Configure ${label}`}>

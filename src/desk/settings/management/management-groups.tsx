@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { CharacterPermissionsList } from '#party/permissions/character-permissions.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { openShortcutsSheet } from '#shell/palette/palette-state.ts'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { ReferenceAccessSettings } from '../reference-access-settings.tsx'
@@ -226,9 +226,9 @@ function SavedShortcuts({ onLeave }: ContentProps) {
         Your six saved shortcuts. Once you save them, or use Pin to Desk at the top of a feature screen, they show as a
         Pinned row on the Desk.
       </p>
-      <AppLink href="/?view=home&customize=1#saved-shortcuts" className="link" onClick={onLeave}>
-        Saved shortcut settings <span className="arrow">→</span>
-      </AppLink>
+      <ArrowLink href="/?view=home&customize=1#saved-shortcuts" onClick={onLeave}>
+        Saved shortcut settings
+      </ArrowLink>
     </>
   )
 }

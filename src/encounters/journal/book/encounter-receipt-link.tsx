@@ -7,7 +7,7 @@ import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import type { EncounterLootProvenance } from '#model/records/journal/journal-entry.ts'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { type AwardAccess, canOpenEncounterAward, encounterAwardHref } from './encounter-award-href.ts'
 
@@ -54,12 +54,7 @@ function CheckedLink({ provenance, access }: CheckedLinkProps) {
   }, [encounterId, attempt])
   if (answer?.attempt !== attempt) return <p role="status">Checking original receipt access…</p>
   const href = answer.encounter && encounterAwardHref(provenance, answer.encounter, access)
-  if (href)
-    return (
-      <AppLink href={href} className="link">
-        Open original encounter receipt <span className="arrow">→</span>
-      </AppLink>
-    )
+  if (href) return <ArrowLink href={href}>Open original encounter receipt</ArrowLink>
   return (
     <>
       <p role="status">The original receipt is unavailable in this campaign access.</p>

@@ -20,6 +20,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -181,9 +182,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
               progress with elapsed hours; rent, wages, deliveries, letters and shops settle at crossed campaign days.
               Work is prorated over a 24-hour campaign day.
             </p>
-            <AppLink href="/features/properties" className="link">
-              Configure property projects &amp; downtime actions <span className="arrow">→</span>
-            </AppLink>
+            <ArrowLink href="/features/properties">Configure property projects &amp; downtime actions</ArrowLink>
           </Disclosure>
         </div>
         <LongTextField

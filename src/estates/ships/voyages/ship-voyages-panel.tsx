@@ -6,7 +6,7 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { WorkState } from '../../operations/work-state.tsx'
 import { useSteadyOrder } from '../../use-steady-order.ts'
@@ -80,9 +80,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
       </p>
       {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}
       {voyage.mapRoute && (
-        <AppLink href={`/maps?map=${encodeURIComponent(voyage.mapRoute.mapId)}`} className="link">
-          View voyage route <span className="arrow">→</span>
-        </AppLink>
+        <ArrowLink href={`/maps?map=${encodeURIComponent(voyage.mapRoute.mapId)}`}>View voyage route</ArrowLink>
       )}
       {isDm && (status === 'proposed' || status === 'blocked') && (
         <>

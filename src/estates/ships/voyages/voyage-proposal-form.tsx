@@ -18,7 +18,7 @@ import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useStored } from '#platform/store.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import {
   type PendingVoyageRoute,
@@ -173,15 +173,15 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           )}
         </VoyageRouteMap>
         {maps[0] && (
-          <AppLink
+          <ArrowLink
             href={voyagePlanLink(mapRoute?.mapId ?? maps[0].id, id)}
-            className="link work-wide"
+            className="work-wide"
             // Everything is here again afterwards.
             ignoreBlocker
             onClick={() => setPendingVoyageRoute({ propertyId: id, destinationId, mapRoute })}
           >
-            Draw this route on the map <span className="arrow">→</span>
-          </AppLink>
+            Draw this route on the map
+          </ArrowLink>
         )}
         <CoinAmountField
           label="Maximum travel budget (cp)"
