@@ -39,6 +39,8 @@ test.each([
   ['- Name: Gruk\n- AC: 13\n- HP: 30', { name: 'Gruk', ac: 13, hp: 30 }],
   ['Owl (AC 13, HP 11, CR 1/4)\nSTR -2, DEX +3', { name: 'Owl', ac: 13, hp: 11, cr: 0.25, initiativeBonus: 3 }],
   ['Bandit chief: AC 15, 65 hp', { name: 'Bandit chief', ac: 15, hp: 65 }],
+  ['Goblin\n7 HP\n15 AC', { ac: 15, hp: 7 }],
+  ['Goblin\n15 AC\n7 HP', { ac: 15, hp: 7 }],
   ['Orc: 15hp, 13ac, +5 1d12+3', { name: 'Orc', ac: 13, hp: 15 }],
   ['Shade\nAC 12 Initiative +0 (10)\n84 HP\nDex 16 (+3)', { hp: 84, initiativeBonus: 0 }],
   ['Ooze\narmor class 6\nhit points 22\nChallenge 10', { cr: 10, xp: 0, initiativeBonus: 0 }],

@@ -21,15 +21,15 @@ export function parseStatblock(text: string, id: string): Combatant {
   const name = (named.split('\n', 1)[0] ?? '')
     .replace(/^(?:- )?Name:|[\s,:(-]*\b(?:(?:AC|CR|HP)[\s:]*\d|\d+ ?(?:AC|HP)\b).*/gi, '')
     .trim()
-  // On a picture, "59" may be read as "5 9", which is neither of them.
+  // On a picture, "59" may be read as "5 9", which is neither of them. Below "7 HP", "15 AC" is another line.
   const ac =
-    numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d{2,}|\d(?! \d ?(?:\(|$)))/im) ??
+    numberAfter(plain, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(?!(?<=\n)\d+ ?hp)(\d{2,}|\d(?! \d ?(?:\(|$)))/im) ??
     numberAfter(plain, /(?:^|[,;:/(] *)(\d+) ?ac\b/im)
   const hp =
     // "45", "40/84" and "12d8 + 24 (78)": the most, and no dice.
     numberAfter(
       plain,
-      /\b(?:Hit\s+Points|HP)\s*:?\s*(?:\d+\/|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
+      /\b(?:Hit\s+Points|HP)\s*:?\s*(?!(?<=\n)\d+ ?ac)(?:\d+\/|\d+d\d+[ \d+-]*\()?(\d+(?:[.,]\d{3}| \d{3}(?= ?\())*)(?!\d|d\d| \d ?(?:\(|$))/im,
     ) ?? numberAfter(plain, /(?:^|[,;:/(] *)(\d+)\s*hp\b/im)
   must(name && name.length <= 120 && ac !== undefined && hp, unreadableStatblock)
   return parseOrRefuse(combatantSchema, {
