@@ -6,8 +6,8 @@ const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 /** "2.5", and "2,5" for half of Europe. Behind "15.", a sentence ended, or a fraction is still to come. */
 const plain = /^(?=.*\d)(\d*)(?:[.,](\d*))?$/
 
-/** "2k", "1.5k". */
-const inThousands = /^(\d{1,9})(?:[.,](\d{1,3}))?k$/i
+/** "2k", "1.5k"; but "1,000k" could be a million. */
+const inThousands = /^(\d{1,9})(?:[.,](\d{1,2}))?k$/i
 
 /** How far a digit of any script, such as those of Arabic and Bengali keyboards, is from its nought. */
 function plainDigit(digit: string): string {
