@@ -158,10 +158,10 @@ const labelOf = (names: string) =>
     'gimu',
   )
 
-/** In a title, a class stands anywhere before its level: "Rôdeuse elfe de niveau 4". */
+/** In a title, a class stands anywhere before its level: "Rôdeuse elfe de niveau 4"; but a "Libro de mago x2" is a book. */
 const classOf = (names: string) =>
   new RegExp(
-    String.raw`${labelOf(names).source}|(?<!\p{L})(?:${names})(?!\p{L})(?=[^\n\d:]{0,25}\d{1,2}(?!\d)[^\n\d]{0,20}$)`,
+    String.raw`${labelOf(names).source}|(?<!\p{L}|\bd[eo] )(?:${names})(?!\p{L})(?=[^\n\d:]{0,25}\d{1,2}(?!\d)[^\n\d]{0,20}$)`,
     'gimu',
   )
 

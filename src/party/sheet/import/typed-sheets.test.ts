@@ -322,6 +322,12 @@ test('an English sheet keeps its words, though others have some of them', () => 
   expect(englishLabels(sheet)(sheet)).toBe(sheet)
 })
 
+test('a thing that a class is known for keeps its name', () => {
+  const sheet =
+    'Nombre: Ana\nClase: Maga 4\nFuerza: 8\nDestreza: 16\nEquipo:\nLibro de mago x2\nPaquete de explorador 1'
+  expect(englishLabels(sheet)(sheet)).toMatch(/Wizard 4[^]*\nLibro de mago x2\nPaquete de explorador 1$/)
+})
+
 /** Ana, as each of her pages tells her. */
 function expectAna(parts: readonly (readonly Cells[])[], chance: Chance) {
   // Scores above their names need a gap, or they could belong to what stands above them.
