@@ -48,6 +48,7 @@ export const storedData: readonly StoredData[] = [
       'room',
       'seat',
       'seatDraft',
+      'readMarks',
       'unsentTurn',
       'unsentCommand',
       'batchReceipt',
