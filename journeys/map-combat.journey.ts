@@ -186,6 +186,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Ford encounter is over, and its loot is given.').waitFor()
   await press('New encounter…')
   await press('Create encounter')
+  await dm.getByText('Created Camp encounter.').waitFor()
   await dm.getByRole('combobox', { name: 'Encounter map' }).selectOption('Camp')
   await press('Start saved encounter here')
   await dm.getByText('Encounter started.').waitFor()

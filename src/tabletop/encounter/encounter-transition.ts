@@ -31,6 +31,8 @@ export interface EncounterPlan {
   returnTo: { mapId: string; view: MapCamera }
 }
 
+export const startedNotice = 'Encounter started. The map is ready; physical location and campaign time are unchanged.'
+
 interface Step {
   /** False: it waits until this seat's turn is submitted. */
   isDone: boolean
@@ -87,10 +89,7 @@ export async function finishOpening(prepared: CombatPresentation, ask = encounte
         'The encounter has started. Scene activation is pending: submit your turn or resolve sync, then finish opening the battle map.',
     }
   assertSeatContext(begun)
-  return {
-    isDone: true,
-    notice: 'Encounter started. The map is ready; physical location and campaign time are unchanged.',
-  }
+  return { isDone: true, notice: startedNotice }
 }
 
 async function startEncounterOnce(begun: SeatContext, prepared: CombatPresentation, ask: typeof encounterRequest) {

@@ -31,7 +31,13 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { MissingFighters } from '../turns/missing-fighters.tsx'
 import { type MapFight, useEncounterOnMap } from '../turns/use-map-fight.ts'
-import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
+import {
+  type EncounterPlan,
+  finishOpening,
+  returnToExploration,
+  startedNotice,
+  startSavedEncounter,
+} from './encounter-transition.ts'
 import { encounterOn, useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
@@ -188,7 +194,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
         <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>
           {/* That the fight started is old once somebody acts. */}
-          <p role="status">{combat && bound?.body.activeId ? '' : notice}</p>
+          <p role="status">{notice === startedNotice && bound?.body.activeId ? '' : notice}</p>
           {isWaiting && <p>Resolve or submit pending campaign actions before continuing the transition.</p>}
         </div>
       </section>
