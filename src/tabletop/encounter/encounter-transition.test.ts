@@ -132,18 +132,19 @@ test('the next one starts once the loot of the last one is given, and not before
   expect((await world()).combat).toBeUndefined()
 })
 
-test('the creatures of a deleted one leave all maps, except for those whom players lead', async () => {
-  const rat = { kind: 'creature', encounterId, visibility: 'dm', column: 0 } as const
-  const token = (id: string, row: number, fields = {}) => ({ ...rat, id, label: id, combatantId: id, row, ...fields })
+test('the creatures of a deleted one leave all maps, except for those whom players lead, or who stood there before', async () => {
+  const rat = { kind: 'creature', encounterId, combatantId: 'there', visibility: 'dm', column: 0 } as const
+  const token = (id: string, row: number, fields = {}) => ({ ...rat, id, label: id, row, ...fields })
   const tokens = [
     token('rat', 0),
     token('owl', 1, { controllerPurseIds: ['ana'] }),
     token('cat', 2, { encounterId: 'b' }),
+    token('dog', 3, { combatantId: 'dog' }),
   ]
   const maps = [map('field', { tokens }), map('den', { tokens: [token('bat', 0)] })]
   await changeCampaign((table) => ({ ...table, journal: { ...table.journal, world: { ...emptyWorld(), maps } } }))
   await takeOffMap(encounterId)
-  expect((await world()).maps.map((each) => each.tokens?.map(({ id }) => id))).toEqual([['owl', 'cat'], []])
+  expect((await world()).maps.map((each) => each.tokens?.map(({ id }) => id))).toEqual([['owl', 'cat', 'dog'], []])
 })
 
 test('one that was changed after its preparation isn’t started unseen; one that is over never is', async () => {

@@ -145,14 +145,17 @@ export async function returnToExploration(combat: CombatPresentation): Promise<S
 
 /**
  * An encounter that is about to be deleted can't go on standing on its map. Its creatures would look like those of the next
- * one there, and nothing would tell their hit points any more. Whom players lead stays with them.
+ * one there, and nothing would tell their hit points any more. Whom players lead stays, and so does whoever stood there
+ * before they joined it.
  */
 export async function takeOffMap(encounterId: string): Promise<void> {
   const { combat, maps } = await storedWorld()
   if (combat?.encounterId === encounterId) await returnToExploration(combat)
   const commands = maps.flatMap(({ id: mapId, grid, tokens = [] }) => {
     const left = tokens.filter(
-      (token) => token.kind === 'creature' && token.encounterId === encounterId && !token.controllerPurseIds?.length,
+      // Who joined it from the map has the token's id there.
+      ({ id, kind, encounterId: fought, combatantId, controllerPurseIds = [] }) =>
+        kind === 'creature' && fought === encounterId && combatantId !== id && controllerPurseIds.length === 0,
     )
     return grid ? removeTokens({ mapId, grid }, left) : []
   })
