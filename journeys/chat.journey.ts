@@ -51,7 +51,8 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   const link = await readLink(dm)
   const jo = await sitDown(link, 'Kaito')
   const toldToJo = listenIn(jo)
-  const mara = await sitDown(link, 'Hemi', await createDmAccount(site, `mara-${Date.now()}@example.org`))
+  const account = await createDmAccount(site, `mara-${Date.now()}@example.org`)
+  const mara = await sitDown(link, 'Hemi', account)
 
   await byKeyboard(dm.getByRole('link', { name: 'Messages' }))
   await write(dm, 'The ferry leaves at dawn.')
@@ -66,6 +67,9 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await dm.setViewportSize(window)
   await openTalk(dm, 'Hemi')
   await write(dm, 'You alone hear the bells.')
+  const tablet = await sitDown(link, 'Hemi', account)
+  await tablet.getByRole('link', { name: 'Messages, 2 unread' }).waitFor()
+  await tablet.context().close()
 
   // Both hear of it wherever they are; only one of them has something private to read.
   await mara.getByRole('status').filter({ hasText: 'unread message' }).waitFor({ state: 'attached' })

@@ -132,7 +132,8 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         if (isRefusedByRoom(error)) await offerOthers(purseId)
         throw error
       }
-      passOverEarlierTalk(await readCampaign(), getRoomState())
+      // Whoever takes a second device has read on the first one what they have read.
+      if (purseId !== found?.ownId) passOverEarlierTalk(await readCampaign(), getRoomState())
       rememberJoinName(name)
       armJoinTips()
       if (address() === asked) await navigate({ to: '/', search: { view: 'home' }, replace: true })
