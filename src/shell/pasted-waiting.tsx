@@ -21,7 +21,7 @@ export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: Past
   const all = useRef<{ form: HTMLFormElement | null; waiting: readonly PastedGoods[] }>(undefined)
   useEffect(() => {
     // Another list that is pasted meanwhile is looked at first.
-    if (isBusy || !all.current || !sameParts(waiting, all.current.waiting.slice(1))) return
+    if (isBusy || !all.current?.waiting.length || !sameParts(waiting, all.current.waiting.slice(1))) return
     all.current.waiting = waiting
     if (!isThere) all.current.form?.requestSubmit()
   }, [isBusy, isThere, waiting])

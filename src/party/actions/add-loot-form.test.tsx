@@ -206,6 +206,17 @@ test('all of a pasted hoard is added, after the question whether some of it is m
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })
 
+test('after a pasted list, nothing is sent by itself', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t50 gp\nDagger\t2 gp')
+  const sent = vi.fn()
+  field('Holding name').form?.addEventListener('submit', sent)
+  await user.click(screen.getByRole('button', { name: 'Add all 2' }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  await user.type(field('Holding name'), 'Lamp')
+  expect(sent).toHaveBeenCalledTimes(2)
+})
+
 test('another list that is pasted after a question is looked at first', async () => {
   await user.click(field('Holding name'))
   await user.paste('12 gp\t\nDagger\t2 gp\nRope\t1 gp')
