@@ -114,7 +114,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         }
       },
       // The party rests once, and has read the note: the next hours begin without either, and not as long as a night.
-      () => edit.settle({ ...edit.draft, ...unrested, ...(rest !== 'none' && { typed: initialHours }) }),
+      () => edit.settle({ ...edit.draft, ...unrested, ...(rest !== 'none' && { typed: '1' }) }),
     )
 
   return (

@@ -70,8 +70,8 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
   await approve()
   await screen.findByText('Recorded. It is now Day 4, 04:00.')
   expect((await readCampaign()).journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
-  // They walk on: nobody rests once more, nor do they for a night.
-  expect(preview()).toContain('Day 4, 06:00')
+  // They walk on: nobody rests once more, and a night that the address asked for is over.
+  expect(preview()).toContain('Day 4, 05:00')
   await press('+1 h')
   await approve()
   await waitFor(async () =>
