@@ -546,6 +546,21 @@ describe('signing out', () => {
     const card = await screen.findByRole('region', { name: 'Good to see you again' })
     expect(within(card).getByLabelText('Password')).toBeTruthy()
   })
+
+  test('lets no late answer show the account again', async () => {
+    await openPage()
+    await screen.findByRole('heading', { name: 'My campaigns' })
+    const late = Promise.withResolvers<unknown>()
+    const answer = vi.spyOn(answers, 'library?brief=1').mockReturnValueOnce(late.promise)
+    fireEvent.focus(window)
+    await waitFor(() => expect(answer).toHaveBeenCalledTimes(1))
+    await press('Sign out')
+    await screen.findByText(/^Signed out/)
+    late.resolve(library)
+    await act(async () => new Promise((done) => setTimeout(done, 20)))
+    expect(screen.queryByTestId('account-name')).toBeNull()
+    answer.mockRestore()
+  })
 })
 
 test('a portrait may be a large photo, and what was written isn’t lost by editing another', async () => {

@@ -173,10 +173,21 @@ export function useAccount() {
   // Pictures that are on their way would be asked for anew.
   const isFollowing = library !== undefined && !lacksPictures
   useEffect(() => {
+    if (!isFollowing) return undefined
+    let isOpen = true
     // Another device may have saved a copy meanwhile, or closed a room: nobody should take an older one for the newest.
-    const look = () => void (running.current || refresh().catch(() => undefined))
-    return isFollowing ? whileSeen(look) : undefined
-  }, [isFollowing, refresh])
+    const look = async () => {
+      if (running.current) return
+      const found = await read('library?brief=1').catch(() => undefined)
+      // Whoever signed out meanwhile is gone.
+      if (found && isOpen) setKept((before) => withPictures(found, before))
+    }
+    const stop = whileSeen(() => void look())
+    return () => {
+      isOpen = false
+      stop()
+    }
+  }, [isFollowing, read])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
     async (kind, id, copy) => {
