@@ -190,6 +190,17 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     expect(await isFighting(ana)).toBe(false)
   })
 
+  test('a page from before an update gets an order that it can read', async () => {
+    const dead = (encounterId: string) =>
+      mapTokenSchema.parse({ ...hero('orc', 3), kind: 'creature', encounterId, combatantId: 'orc' })
+    const combatants = [newCustomEnemy('ana'), { ...newCustomEnemy('orc'), hp: 0 }]
+    const { ana } = await fight((encounterId) => [dead(encounterId)], { combatants })
+    expect((await about(ana)).order).not.toHaveProperty('fallen')
+    const { code, token } = ana
+    const asked = { code, token, mapId: 'field', fallen: true } as const
+    expect((await running.server.call('readMapCombatOrder', asked))?.fallen).toEqual(['orc-token'])
+  })
+
   test('once it is over, players may look things up again, though the map still shows it', async () => {
     const { ana, ask, id } = await fight(() => [], { combatants: [newCustomEnemy('ana')] })
     expect(await isFighting(ana)).toBe(true)

@@ -53,10 +53,13 @@ async function tellFight<Told>(
   return fight ? tell({ ...shown, tokens }, fight, room, seat) : null
 }
 
-export function readMapCombatOrder(service: RoomService, asked: Asked): Promise<MapCombatOrder | null> {
-  return tellFight(service, asked, (map, fight, room, seat) =>
+export async function readMapCombatOrder(service: RoomService, asked: Asked): Promise<MapCombatOrder | null> {
+  const order = await tellFight(service, asked, (map, fight, room, seat) =>
     mapCombatOrder(map, fight, actorOf(room, seat), room.table),
   )
+  if (!order || asked.fallen) return order
+  const { fallen: _, ...known } = order
+  return known
 }
 
 export function readMapCombatPresentation(service: RoomService, asked: Asked): Promise<MapCombatHud | null> {

@@ -132,7 +132,11 @@ export const roomInputs = {
   /** Sends the file of a map, or asks for one. */
   mapAssets: seat.extend({ request: mapAssetRequest }),
   /** Asks how the fight on a map goes. */
-  mapCombat: seat.extend({ mapId: id }),
+  mapCombat: seat.extend({
+    mapId: id,
+    /** Whether the page knows of the dead: those from before an update refuse a whole order that tells of them. */
+    fallen: z.literal(true).optional(),
+  }),
   /** Asks for the pings on a map, and adds one. */
   mapSignals: seat.extend({ mapId: id, ping: sentPingSchema.optional() }),
   /** How far the seat has read the chat on this device. */

@@ -30,7 +30,7 @@ export async function requestMapSignals(mapId: string, ping?: SentPing): Promise
 
 /** The order of the fight on a map, as far as this seat sees who fights; nothing where none is shown. */
 export async function readCombatOrder(mapId: string): Promise<MapCombatOrder | null> {
-  const order = await askAsSeat((seat) => guardedCombatRead({ ...seat, mapId }))
+  const order = await askAsSeat((seat) => guardedCombatRead({ ...seat, mapId, fallen: true }))
   return order && mapCombatOrderSchema.parse(order)
 }
 
