@@ -20,6 +20,7 @@ const loan = (id: string, fields: Partial<LoanRecord> = {}): LoanRecord => {
   return { id, at: 1, purseId: 'ana', purseName: 'Ana', copper: 500, note: `For ${id}`, status: 'approved', ...fields }
 }
 const payment = { id: 'inn', purseId: 'ben', copper: 80, note: 'The inn', at: 2, status: 'pending' } as const
+const askedByAna = { ...payment, id: 'raft', askedBy: 'ana' } as const
 
 const Page = () => (
   <>
@@ -36,7 +37,7 @@ async function open(hash = '', more: readonly string[] = []) {
     campaign({
       purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
       loans,
-      journal: { requests: [payment], finance: { day: 0, loans: [debt], rules: [], downtime: [] } },
+      journal: { requests: [payment, askedByAna], finance: { day: 0, loans: [debt], rules: [], downtime: [] } },
     }),
   )
   onTestFinished(followCampaign())
@@ -61,11 +62,12 @@ test('an approved loan leads to its debt, or says that nobody knows it any more'
 test('players follow their own requests, and a link finds one that a filter hides', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   const router = await open('', ['oar', 'rope', 'tar'])
-  expect(told()).toEqual(Array.from({ length: 6 }, () => 'Loan · Ana · 5 gp'))
+  expect(told().slice(0, 6)).toEqual(Array.from({ length: 6 }, () => 'Loan · Ana · 5 gp'))
   await userEvent.selectOptions(screen.getByLabelText('Financial request type'), 'Payment requests')
-  expect(told()).toEqual([])
+  // Also what was asked of a purse that is no longer theirs to spend.
+  expect(told()).toEqual(['Payment · Ben · 8 sp'])
   await act(() => router.navigate({ to: '/', hash: 'loan-request-ale' }))
-  expect(told()).toHaveLength(6)
+  expect(told()).toHaveLength(7)
 })
 
 test('a payment that the DM has begun to write isn’t lost with its sheet', async () => {

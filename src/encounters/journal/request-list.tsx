@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { aroundNames, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
+import { customerOf } from '#model/rules/party/hidden-shop-mark.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -35,7 +36,7 @@ export function requestsIn(table: CampaignTable, isOpen: (purseId: string) => bo
       .toSorted((a, b) => b.at - a.at)
       .map((payment) => ({ ...payment, kind: 'payment' as const, who: nameOf(payment.purseId) })),
   ]
-    .filter(({ purseId }) => isOpen(purseId))
+    .filter((request) => isOpen(request.purseId) || isOpen(customerOf(request)))
     .map(({ kind, id, purseId, who, note, copper, status }) => {
       return { key: `${kind}:${id}`, kind, id, purseId, who, note, copper, status }
     })
