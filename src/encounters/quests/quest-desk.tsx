@@ -43,7 +43,7 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
     )
   const shown = groups[tab].filter(isFound)
   const elsewhere = lists.flatMap(([id, label]) => {
-    const { length } = id === tab || query.trim() === '' ? [] : groups[id].filter(isFound)
+    const { length } = id === tab ? [] : groups[id].filter(isFound)
     return length > 0 ? { id, text: `${length} in ${label}` } : []
   })
   const openId = isNew ? 'new' : quest?.id

@@ -64,6 +64,13 @@ test('nobody is told to pay again what they gave by hand, or before the session 
   await screen.findByText(/^Items .* no receipt, and sessions that have ended .* needn’t be paid again/)
 })
 
+test('who wrote one quest and comes back is led from the empty list in play to the drafts', async () => {
+  await openQuest(quest())
+  await userEvent.click(await screen.findByRole('tab', { name: /^In play/ }))
+  await press('1 in Drafts →')
+  await screen.findByRole('button', { name: /^The missing ledger/ })
+})
+
 test('a search finds a quest that is done from the list of those in play', async () => {
   await openQuest(quest({ title: 'The forged will', status: 'completed' }))
   await userEvent.click(await screen.findByRole('tab', { name: /^In play/ }))
