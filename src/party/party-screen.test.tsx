@@ -46,6 +46,14 @@ test.each([
   screen.getByText(groups)
 })
 
+test.each([
+  ['the DM', defaultSeat, 'Combined wealth'],
+  ['a player', { ...defaultSeat, role: 'player' as const, purseIds: ['ana'] }, 'Combined wealth · Ana'],
+])('%s reads whose wealth is summed', async (_, seat, name) => {
+  await openParty('/party?section=funds', seat)
+  await screen.findByRole('heading', { name })
+})
+
 test('what the DM writes outlives the end of the turn, which is told beside it', async () => {
   onTestFinished(() => act(publishNoRoom))
   const room = { joined: true, role: 'dm', code: 'AAAA', live: false, lastSync: 1, status: 'synced' } as const

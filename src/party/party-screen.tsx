@@ -12,7 +12,7 @@ import {
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -218,7 +218,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
                 <BesideList
                   hidden={section !== 'funds'}
                   style={columnsFor(wealth.total)}
-                  sum={<CombinedWealth wealth={wealth} />}
+                  sum={<CombinedWealth wealth={wealth} owners={!isDm && joinNames(purses.map(({ name }) => name))} />}
                   sheet={
                     <Wallets
                       purses={purses}
