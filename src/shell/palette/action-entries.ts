@@ -123,6 +123,12 @@ const everybodysTasks: readonly Action[] = [
     'password, change password, forgot password, security, reset password',
   ],
   ['Delete my account', 'How to have it deleted', '/privacy#deleting', 'delete account, close account, remove account'],
+  [
+    'Session recaps',
+    'Journal → Session recaps',
+    '/?view=overview#sessions',
+    'recap, last session, previous session, what happened, what did we do, summary',
+  ],
   ['Report a bug', 'My account → Support', '/account#bug-reports', 'bug, problem, support, contact, feedback, error'],
   ['Find a group', 'Community', '/community', 'find players, looking for group, lfg'],
   ['Message & turn alerts', 'Multiplayer → Notifications', '/share?tab=notifications', 'notifications, alerts, mute'],
@@ -172,7 +178,7 @@ const dmTasks: readonly Action[] = [
     'Funds & inventory',
     'Party',
     '/party?section=funds',
-    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, backpack, stash, equipment, gear, identify, attune, charges, recharge, platinum, convert coins, make change',
+    'gold, money, coins, cash, wealth, total, wallet, purse, party fund, inventory, items, bag, backpack, stash, equipment, gear, identify, attune, charges, recharge, platinum, convert coins, make change',
   ],
   ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, chest, pool, unclaimed loot, need or greed, claims'],
   [

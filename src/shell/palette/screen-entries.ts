@@ -34,7 +34,7 @@ const playerScreens: Screen[] = [
   [
     'Party & inventory',
     '/party',
-    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, stash, equipment, gear, attune, identify, charges, recharge',
+    'gold, money, coins, cash, wealth, total, wallet, purse, items, inventory, bag, backpack, stash, equipment, gear, attune, identify, charges, recharge',
   ],
   ['Campaign', '/share', 'room, lobby, rolls, players, friends, who is here'],
   ...shared,

@@ -9,6 +9,7 @@ import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { playSound } from '#platform/sound.ts'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { journalEntryHref, parseJournalAnchor } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
@@ -25,8 +26,9 @@ export function JournalScreen({ dm }: FeatureProps) {
   const entries = useLedgerValue(({ journal }) => journal.entries ?? noEntries)
   return (
     <>
-      <p className="book-beside">
+      <p className="book-beside flex flex-wrap gap-x-4">
         <FeatureLink feature="quests">{dm ? 'Quests' : 'Quest log'}</FeatureLink>
+        <ArrowLink href="/?view=overview#sessions">Session recaps</ArrowLink>
       </p>
       {entries ? <JournalBook written={entries} /> : <p role="status">Loading…</p>}
     </>
