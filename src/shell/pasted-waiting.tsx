@@ -3,6 +3,8 @@ import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PastedGoods } from './pasted-goods.ts'
 
+const nameOf = ({ name }: PastedGoods) => name
+
 interface PastedWaitingProps {
   waiting: readonly PastedGoods[]
   /** While one is being added. */
@@ -18,11 +20,12 @@ interface PastedWaitingProps {
  * "Add all" sends the form for one after the other, until it asks for something.
  */
 export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: PastedWaitingProps) {
-  const all = useRef<{ form: HTMLFormElement | null; waiting: readonly PastedGoods[] }>(undefined)
+  const all = useRef<{ form: HTMLFormElement | null; names: readonly string[] }>(undefined)
   useEffect(() => {
-    // Another list that is pasted meanwhile is looked at first.
-    if (isBusy || !all.current?.waiting.length || !sameParts(waiting, all.current.waiting.slice(1))) return
-    all.current.waiting = waiting
+    // Another list that is pasted meanwhile is looked at first. What things are worth may be known later.
+    const names = waiting.map(nameOf)
+    if (isBusy || !all.current?.names.length || !sameParts(names, all.current.names.slice(1))) return
+    all.current.names = names
     if (!isThere) all.current.form?.requestSubmit()
   }, [isBusy, isThere, waiting])
   const [following, ...next] = waiting
@@ -40,7 +43,7 @@ export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: Past
             type="button"
             className="link"
             onClick={({ currentTarget: { form } }) => {
-              all.current = { form, waiting }
+              all.current = { form, names: waiting.map(nameOf) }
               form?.requestSubmit()
             }}
           >

@@ -206,6 +206,13 @@ test('all of a pasted hoard is added, after the question whether some of it is m
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })
 
+test('a pasted hoard is added on, though what the rules know comes meanwhile', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t50 gp\nJade frog\t40 gp\nDagger\t2 gp\nWand of Magic Missiles\t')
+  fireEvent.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await waitFor(() => expect(added().map(({ name }) => name)).toContain('Dagger'))
+})
+
 test('after a pasted list, nothing is sent by itself', async () => {
   await user.click(field('Holding name'))
   await user.paste('Ruby\t50 gp\nDagger\t2 gp')
