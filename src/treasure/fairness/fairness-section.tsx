@@ -208,15 +208,13 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
       <>
         {first && (
           <p className="banner">
-            <span>
-              {countOf(units, 'item')} from older encounter awards {isOne ? 'has' : 'have'} no recorded value and{' '}
-              {isOne ? 'counts' : 'count'} as 0 cp (
-              {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
-              values were recorded.{' '}
-              <AppLink href={fairnessLink(period, first.purseId)} className="link">
-                See them in {nameOf(first.purseId)}'s receipts.
-              </AppLink>
-            </span>
+            {countOf(units, 'item')} from older encounter awards {isOne ? 'has' : 'have'} no recorded value and{' '}
+            {isOne ? 'counts' : 'count'} as 0 cp (
+            {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
+            values were recorded.{' '}
+            <AppLink href={fairnessLink(period, first.purseId)} className="link">
+              See them in {nameOf(first.purseId)}'s receipts.
+            </AppLink>
           </p>
         )}
         <p className="small hint pt-3">

@@ -39,9 +39,7 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
     return (
       <>
         <p className="banner">
-          <span>
-            <strong>Away from the party.</strong> Rejoin the party to see and claim the treasure pool.
-          </span>
+          <strong>Away from the party.</strong> Rejoin the party to see and claim the treasure pool.
         </p>
         <PoolHistory table={table} />
       </>
@@ -49,7 +47,7 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
   if (lots.length === 0 && partyFunds(table).length === 0)
     return (
       <p className="banner">
-        The treasure pool lives in a party fund. This campaign has none, so the pool is not available.
+        The treasure pool lives in a party fund. This campaign has none, so the pool is not available.{' '}
         {isDm && onAddFund && (
           <button type="button" className="link" onClick={onAddFund}>
             Add party fund

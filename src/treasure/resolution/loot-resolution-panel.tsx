@@ -286,12 +286,10 @@ function Unmarked({ table, resolution, plan }: PlannedProps) {
   }
   return (
     <p className="banner">
-      <span>
-        {told.join(' ')} If you resolve now, they count as Pass.{' '}
-        <button type="button" className="link" onClick={leave}>
-          {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
-        </button>
-      </span>
+      {told.join(' ')} If you resolve now, they count as Pass.{' '}
+      <button type="button" className="link" onClick={leave}>
+        {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
+      </button>
     </p>
   )
 }
