@@ -198,4 +198,4 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   // The next one starts on the map that the DM turns to, and on no other.
   await goTo(dm, '/maps?map=ford')
   await expect.poll(() => dm.getByRole('combobox', { name: 'Encounter map' }).inputValue()).toBe('ford')
-}, 300_000)
+})

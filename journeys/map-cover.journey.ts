@@ -100,4 +100,4 @@ test('after the smallest gesture of each tool, the DM’s map, a player’s phon
   await tap(1, 4, { button: 'right' })
   await dm.getByRole('menuitem', { name: 'Reveal around here' }).click()
   await expectCovered(except('3,1', '5,3', '1,4'))
-}, 240_000)
+})

@@ -81,4 +81,4 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await tap('Initiative')
   const order = page.getByRole('list', { name: 'Turn order' })
   await expect.poll(() => order.evaluate((list) => list.parentElement?.clientHeight)).toBeGreaterThan(100)
-}, 120_000)
+})

@@ -132,4 +132,4 @@ test('a door opens, and each player sees of the room behind it what their charac
   const isSent = (text: string) => texts.some((answer) => answer.includes(text))
   expect(isSent('Two rooms')).toBe(true)
   expect([createHash('sha256').update(buffer).digest('hex'), ...files, ...pieces].filter(isSent)).toEqual([])
-}, 240_000)
+})

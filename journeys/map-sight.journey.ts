@@ -93,4 +93,4 @@ test('a player’s picture shows what the rules let them see, and nothing else',
     const wrong = isRight.flatMap((right, at) => (right || isRim(at) ? [] : [[at % width, Math.floor(at / width)]]))
     expect({ round, wrong }).toEqual({ round, wrong: [] })
   }
-}, 120_000)
+})

@@ -447,7 +447,7 @@ test('each copy of a shared campaign has all of it, and brings it back', async (
       }
     }
   expect(faults).toEqual([])
-}, 120_000)
+})
 
 test('a DM who goes on alone has what was played in the room, and what never went there', async () => {
   const dm = await playInRoom()
