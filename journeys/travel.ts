@@ -168,7 +168,8 @@ export async function goTo(page: Page, path: string): Promise<void> {
 /** Runs in the page. */
 function hasArrived(): boolean {
   const { __TSR_ROUTER__: router } = window as unknown as { __TSR_ROUTER__?: AnyRouter }
-  if (!router) return false
+  // Until its first screen is drawn, the router hears of no other address.
+  if (!router?.history.subscribers.size) return false
   const { location, resolvedLocation, status } = router.state
   // The last screen's messages take a moment to leave, and may say what this one says.
   if (document.querySelector('[data-sonner-toast][data-removed=true]')) return false
