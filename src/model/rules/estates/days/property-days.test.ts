@@ -213,6 +213,7 @@ describe('hours of an evening', () => {
     const after = advance(evening({ ...ana(100), paidWorkers: 1 }), 't', 6, false)
     expect(jobOf(after)).toMatchObject({ progress: 25, paidCopper: 75 })
     expect(money(after, 'ana')).toBe(9925)
+    expect(jobOf(advance(evening(ana(100)), 't', 6, false))).toMatchObject({ status: 'active', progress: 0 })
   })
 
   test('bring letters only when a day begins', () => {

@@ -67,9 +67,9 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   const { day, evening, isAt, workDays } = today
   const { id, propertyId, purseId, paidWorkers } = job
   const manager = overseer(today, job)
-  const workers =
-    evening && !evening.allowDowntime ? [] : job.assignments.filter((each) => isAt(propertyId, each.purseId))
-  const share = workers.reduce((sum, worker) => sum + worker.share, 0)
+  const workers = job.assignments.filter((each) => isAt(propertyId, each.purseId))
+  const areOut = evening && !evening.allowDowntime
+  const share = areOut ? 0 : workers.reduce((sum, worker) => sum + worker.share, 0)
   const { own, hired, ownLeft, hiredLeft } = progressOf(today, job, share)
   const whole = stage.laborDays * 100
   const done = Math.min(whole - job.progress, own + hired)
@@ -84,7 +84,7 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
     )
   const isFull = job.progress >= whole
   must(
-    done > 0 || isFull || (evening && share + paidWorkers > 0),
+    done > 0 || isFull || (evening && workers.length + paidWorkers > 0),
     'Assign workers at this location or hire contractors.',
   )
 
@@ -100,7 +100,11 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
     }
   job.status = 'active'
   if (done === 0 && !isFull) {
-    job.message = 'Partial labor recorded; work continues at the next approved time advance.'
+    // An hour of adventure holds up nothing at home.
+    job.message =
+      share + paidWorkers > 0
+        ? 'Partial labor recorded; work continues at the next approved time advance.'
+        : 'Work continues with the next downtime.'
     return false
   }
   job.progress += done
