@@ -1,7 +1,8 @@
 import type { MapSignals, SentPing } from '#contract/maps/map-ping.ts'
 import type { ReadMarks } from '#contract/rooms/read-marks.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
-import { must } from '#model/base/refusal.ts'
+import { readTold } from '#model/base/read-told.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import { type MapCombatOrder, mapCombatOrderSchema } from '#model/records/world/map-combat.ts'
 import type { BarterOffer, PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { expectRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
@@ -31,7 +32,7 @@ export async function requestMapSignals(mapId: string, ping?: SentPing): Promise
 /** The order of the fight on a map, as far as this seat sees who fights; nothing where none is shown. */
 export async function readCombatOrder(mapId: string): Promise<MapCombatOrder | null> {
   const order = await askAsSeat((seat) => guardedCombatRead({ ...seat, mapId, fallen: true }))
-  return order && mapCombatOrderSchema.parse(order)
+  return order && (readTold(mapCombatOrderSchema, order) ?? refuse('The order of the fight couldn’t be read.'))
 }
 
 /** What an NPC makes of an offer: a player's copy doesn't know its rules. */

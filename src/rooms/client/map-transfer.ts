@@ -9,6 +9,7 @@ import {
 } from '#contract/maps/map-asset.ts'
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
+import { readTold } from '#model/base/read-told.ts'
 import { must, parseOrRefuse, Refusal, refuse } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
@@ -60,6 +61,7 @@ export async function sendMapAsset(
 }
 
 const unavailable = 'The map manifest is unavailable.'
+const incomplete = 'The map download is incomplete.'
 
 /** Gets a map's file from the room; the DM's device keeps it. */
 export async function fetchMapAsset(
@@ -74,10 +76,10 @@ export async function fetchMapAsset(
   while (parts.length < partCount(manifest.bytes)) {
     const range = { from: parts.length, count: partsAtOnce }
     const next = await requestMapAssets({ action: 'read', assetId, mapId, ...range }, transfer)
-    if (!next.parts?.length) refuse('The map download is incomplete.')
+    if (!next.parts?.length) refuse(incomplete)
     parts.push(...next.parts)
   }
-  const bundle = parseOrRefuse(mapAssetBundleSchema, { manifest, parts })
+  const bundle = readTold(mapAssetBundleSchema, { manifest, parts }) ?? refuse(incomplete)
   await verifyMapAsset(bundle)
   if (readStoredSeat().role === 'dm' && !isPreviewing()) await cacheMapAsset(bundle)
   return bundle

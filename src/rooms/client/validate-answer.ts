@@ -75,7 +75,7 @@ export async function readRoomResponse(answer: unknown): Promise<RoomAnswer> {
   }
 }
 
-const unchangedSchema = z.strictObject({
+const unchangedSchema = z.object({
   unchanged: z.literal(true),
   protocol: z.literal(unchangedProtocol),
   code: id,
