@@ -65,7 +65,7 @@ export function priceListTable(text: string): string | undefined {
     .split('\n')
     .map((line) => line.trim())
     .filter((line) => !pageFoot.test(line))
-  if (!lines.some((line) => listedDetails.test(line))) return undefined
+  if (text.includes('\t') || !lines.some((line) => listedDetails.test(line))) return undefined
   const start = lines.indexOf('For sale')
   // Each page is headed with the shop's name.
   const title = start < 0 ? undefined : lines[0]
@@ -79,6 +79,8 @@ export function priceListTable(text: string): string | undefined {
       Object.assign(good, { Quantity: soldOut ? '0' : count, Rarity: rarity, Notes: notes })
     } else if (name) goods.push({ Name: name, Price: price, Quantity: '', Rarity: '', Notes: '' })
     else if (good?.Notes && line !== title) good.Notes += ` ${line}`
+    // Others write "3 on hand", too.
+    else if (start < 0) return undefined
   }
   const columns = (['Name', 'Price', 'Quantity', 'Rarity', 'Notes'] as const).filter(
     (column, at) => at < 3 || goods.some((good) => good[column]),

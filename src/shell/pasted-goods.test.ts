@@ -21,6 +21,7 @@ test.each([
     'We found 5 gp, 3 gems and 12 sp\nLoot: 2 potions, a ring (25 gp) and 35 gp',
     ['5 gp |  | ', 'gems |  | 3', '12 sp |  | ', 'potions |  | 2', 'a ring | 25 gp | ', '35 gp |  | '],
   ],
+  ['Goblins: 12 gp, 30 sp, rusty sword', ['12 gp, 30 sp |  | ', 'rusty sword |  | ']],
   ['120 gp and a ring, 50 gp', ['120 gp |  | ', 'a ring | 50 gp | ']],
   ['14gp; 3 daggers', undefined],
   ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],
@@ -296,6 +297,26 @@ test('columns without a field are left out with a word, and forms differ in what
   expect(warn).toHaveBeenLastCalledWith('Some columns were left out: there is no field for Red, with a crack.')
   paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
   expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
+})
+
+test('columns of numbers, what weapons do, and a first line taken as headings are left out with a word, too', () => {
+  const warn = vi.spyOn(toast, 'warning').mockClear()
+  expect(paste('Rope\t1 gp\t3\t40')).toEqual(['Rope | 1 gp | 3'])
+  expect(paste('Longsword 1d8 slashing 15 gp\nRope: worn: 1 gp')).toEqual([
+    'Longsword | 15 gp | ',
+    'Rope: worn | 1 gp | ',
+  ])
+  expect(paste('Crown\tpriceless\nRope\t1\nTent\t2\nSold to Bo')).toEqual([
+    'Rope |  | ',
+    'Tent |  | ',
+    'Sold to Bo |  | ',
+  ])
+  expect(warn.mock.calls.flat()).toEqual([
+    'Some columns were left out: there is no field for 40.',
+    'Some columns were left out: there is no field for notes.',
+    'Some columns were left out: there is no field for priceless.',
+    'The first line was taken as headings: Crown and priceless.',
+  ])
 })
 
 test('a count that is no mere number becomes no other one without a word', () => {

@@ -78,13 +78,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   if (!isMore && !hasChatHead(event)) return undefined
   event.preventDefault()
   const rows = brokenTable(text, headsPrices) ?? cellsOf(text)
-  const { goods, leftOut } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
+  const { goods, leftOut, guessed = [] } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
+  if (guessed.length > 0) toast.warning(`The first line was taken as headings: ${joinNames(guessed)}.`)
   return goods
 }
 
-function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[] } {
+function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[]; guessed?: string[] } {
   const goods = text
     .replaceAll(listMark, '')
     // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
@@ -97,17 +98,17 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
         .replace(/[,;]? ?$/, '')
         .trim(),
     )
-    .filter(Boolean)
+    .filter((line) => line && !line.endsWith(':') && !headLine.test(line))
     .map((line) => lineOfList(line, 'weight' in form))
     // Among goods with a price, "Weapons" without one stands above some.
     .filter(
       ({ price, quantity, name }, _, all) =>
         !groupLine.test(name) || price || quantity || !all.some((one) => one.price),
     )
-    .filter(({ name }) => !sumLine.test(name) && !headLine.test(name) && !name.endsWith(':'))
-  if ('weight' in form) return { goods, leftOut: [] }
-  const leftOut = goods.some(({ weight }) => weight) ? ['weight'] : []
-  return { goods: goods.map(({ weight: _, ...good }) => good), leftOut }
+    .filter(({ name }) => !sumLine.test(name))
+  const leftOut = (['weight', 'notes'] as const).filter((field) => !(field in form) && goods.some((one) => one[field]))
+  for (const good of goods) for (const field of leftOut) delete good[field]
+  return { goods, leftOut }
 }
 
 /**

@@ -1,6 +1,7 @@
 import type { ClipboardEvent } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { seededRandom } from '#model/rules/names/seeded-random.ts'
+import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from './pasted-goods.ts'
 import { readPasted } from './read-pasted.ts'
 
@@ -118,7 +119,10 @@ test('goods are read alike in whatever way people write them', () => {
       name,
       quantity: line.includes('C') ? Number(count) : 1,
       unitCopper: line.includes('P') ? Number(copper) : 0,
-      notes: line.includes('T') && 'notes' in form ? notes : '',
+      notes:
+        'notes' in form
+          ? (/1d8.*Light|1d8 \w+ Sap/.exec(line)?.[0].replace(' W', '') ?? (line.includes('T') ? notes : ''))
+          : '',
       ...(line.includes('W') && 'weight' in form && { weight: Number(pounds) }),
     }))
     expect(read, text).toEqual(expected)
@@ -209,4 +213,54 @@ test('spreadsheets are read with the numbers of their language, saved or copied 
       text,
     ).toEqual(goods.map(([name, count, copper]) => [name, Number(count), Number(copper)]))
   }
+})
+
+const oddFacts =
+  '# gp|# gp|#|x#|# lb.|(#)|# of # pages|# gp each|#% off|# charges|(# gp, @)|was # gp|# left|@|for @|at # gp|1d# slashing|worth # gp|(@)|per @|(DC #)|"@"|[@]'.split(
+    '|',
+  )
+const oddNames = ['@', '@ @', '@ of @', '@, @', '@ (@)', '@s']
+const oddLines = '@ paid # gp|(@)|@ #|@: # gp, # @|We found # gp, @ and # @|@ has # @, @ #|@?|# on hand|Buy # gp'.split(
+  '|',
+)
+
+test('nothing of a list vanishes without a word, however odd it is', () => {
+  const warn = vi.spyOn(toast, 'warning')
+  const random = seededRandom(7)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T
+  for (let round = 0; round < 5000; round++) {
+    // Each number and each word stands there once.
+    let last = 100
+    const written = (pattern: string) =>
+      pattern.replaceAll(/[#@]/g, (sign) => {
+        last += 1
+        return sign === '#'
+          ? `${last}`
+          : `Q${`${last}`.replaceAll(/\d/g, (digit) => `${'aeioubdfgk'.charAt(Number(digit))}r`)}`
+      })
+    const mark = pick(['', '- ', '> '])
+    const sign = pick([' ', ', ', ' - ', ': ', ' | ', '\t', '; ', ' / ', '  ', ',', '\n'])
+    const before = pick([0, 0, 1])
+    const facts = Array.from({ length: before + pick([0, 1, 2]) }, () => pick(oddFacts))
+    const lines = Array.from({ length: pick([1, 2, 3, 5]) }, () =>
+      facts.toSpliced(before, 0, pick(oddNames)).map(written).join(sign),
+    )
+    lines.splice(Math.floor(random() * (lines.length + 1)), 0, ...pick([[], [], [written(pick(oddLines))]]))
+    const rows = lines.map((line) => line.split(sign))
+    const text = lines.map((line) => mark + line).join('\n')
+    const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
+    warn.mockClear()
+    const goods = pastedGoods(event, { notes: '', weight: '' })
+    const result = JSON.stringify(goods ?? text)
+    const told = JSON.stringify(warn.mock.calls).replaceAll(/Some .*? field for |The first line .*?: /g, '')
+    const isTold = (at: number) =>
+      rows.some((cells) => cells[at] && told.includes(cells[at].replaceAll('"', '').trim()))
+    const lost = rows.flatMap((cells) =>
+      cells.flatMap((cell, at) =>
+        isTold(at) ? [] : (cell.match(/\d{3}|Q\w+?(?=s?\b)/g) ?? []).filter((part) => !result.includes(part)),
+      ),
+    )
+    expect(lost, `${text}\n→ ${result}\n${told}`).toEqual([])
+  }
+  warn.mockRestore()
 })

@@ -28,7 +28,7 @@ interface Good {
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
   price:
-    /price|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
+    /price(?!less)|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
     /quanti|qty|avail|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
@@ -108,17 +108,24 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   )
   const first = rows[top] ?? []
   const below = rows.slice(top + 1)
-  const hasHead = isHead(first, below)
+  const isNamed = namesColumns(first)
+  const hasHead = isNamed || standsAboveNumbers(first, below)
   const head = hasHead ? first : []
-  const goods = withoutTitles(withoutLowerPrices(head, hasHead ? below : rows))
-  const places = columnsOf(head, goods, form)
-  // Without a name, the last row adds the others up.
-  if (goods.length > 1 && !goods.at(-1)?.[places.name]) goods.pop()
+  const table = withoutTitles(withoutLowerPrices(head, hasHead ? below : rows))
+  const places = columnsOf(head, table, form)
+  const goods = table
+    // A remark below the rows stands in their first column, whichever that is.
+    .map((cells) => {
+      const [alone = '', ...others] = cells.filter(Boolean)
+      return others.length > 0 || figure.test(alone) ? cells : [...Array<string>(places.name).fill(''), alone]
+    })
+    // Without a name, the last row adds the others up.
+    .filter((cells, at) => at === 0 || at < table.length - 1 || cells[places.name])
   const coins = coinColumns(head, goods, places)
   // Without headings, what stands in a column tells which it is.
   const columns = hasHead
     ? head
-    : first.map((_, at) => goods.find((cells) => /\p{L}/u.test(cells[at] ?? ''))?.[at] ?? '')
+    : first.map((_, at) => (isOrder(goods, at) ? '' : (goods.find((cells) => cells[at])?.[at] ?? '')))
   const read = new Set([...Object.values(places), ...coins.values()])
   const further = Object.entries(places).filter(([field, at]) => field in furtherColumns && at >= 0)
   const priceOf = (cells: Row) =>
@@ -132,6 +139,7 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
       ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
     })),
     leftOut: columns.filter((heading, at) => heading && !read.has(at)),
+    guessed: isNamed ? [] : head.filter(Boolean),
   }
 }
 
@@ -147,16 +155,18 @@ function withCoinsAsSum(good: Good): Good {
   return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
-function isHead(first: Row, below: readonly Row[]): boolean {
-  // "6 pieces" is no heading, but "d6" is.
-  if (first.some((cell) => /\d/.test(cell) && !/^d\d+$/i.test(cell))) return false
-  return first.some(
-    (cell, at) =>
-      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
-      headsNames(cell) ||
-      (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
-  )
-}
+/** "6 pieces" is no heading, but "d6" is. */
+const isFigure = (cell: string) => /\d/.test(cell) && !/^d\d+$/i.test(cell)
+
+const namesColumns = (first: Row) =>
+  !first.some(isFigure) &&
+  first.some((cell, at) => headsNames(cell) || (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))))
+
+/** Headings in any language; but it may be a crown that is "priceless". */
+const standsAboveNumbers = (first: Row, below: readonly Row[]) =>
+  !first.some(isFigure) &&
+  below.length > 1 &&
+  first.some((cell, at) => /\p{L}/u.test(cell) && isMostly(below, at, /^\d/))
 
 /** The rows that are goods, and neither add others up nor stand above some. */
 function withoutTitles(rows: readonly Row[]): Row[] {
@@ -258,6 +268,10 @@ function isMostly(rows: readonly Row[], at: number, sign: RegExp): boolean {
 
 const numberIn = (cell = '') => readNumber(cell.replace(/[.)]$/, '')).number ?? Number.NaN
 
+/** "1, 2, 3 …" only counts the rows. */
+const isOrder = (rows: readonly Row[], at: number) =>
+  rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index)
+
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
 function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
   const places: Places = { price: -1, quantity: -1, name: -1, notes: -1, category: -1, weight: -1 }
@@ -268,11 +282,9 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
     if (places[field] < 0) places[field] = free.find(isIt) ?? -1
   }
   const isWord = (at: number) => isMostly(rows, at, /^\p{L}/u)
-  /** "1, 2, 3 …" only counts the rows, and 10 lb. are no ten ropes. */
+  /** 10 lb. are no ten ropes. */
   const isAside = (at: number) =>
-    aside.test(head[at] ?? '') ||
-    isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
-    (rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index))
+    aside.test(head[at] ?? '') || isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) || isOrder(rows, at)
   const isNumber = (at: number) => !isWord(at) && !isAside(at) && rows.some((row) => row[at])
   for (const field of ['price', 'quantity', 'name'] as const)
     find(

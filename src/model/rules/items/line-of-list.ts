@@ -22,7 +22,7 @@ export const groupLine =
   /^(?:(?:adventuring )?gear|ammunition|(?:(?:light|medium|heavy) )?armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
 /** The one above a table that lost its columns on the way, as out of a PDF, or above some of its rows. */
 export const headLine =
-  /^(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s+\D)/i
+  /^(?!.*\d)(?:(?:armou?r|gear|goods|items?|names?|weapons?)\s+(?:cost|price)\b|(?:simple|martial)\s+(?:melee|ranged)\s+weapons\b|#+\s)/i
 
 // What the parts of a line are made of.
 const times = String.raw`(?:[x×]|(?:qty|quantity|(?:in )?stock)\b[.:]*)`
@@ -95,10 +95,13 @@ const betweenGoods = part(
 const kindOfTreasure =
   /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
-const ofWeapons = part(String.raw`\s${fightColumns}`, String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?.*?(\s${amount})?$`)
-/** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. */
+const ofWeapons = part(
+  String.raw`\s${fightColumns}(?!.*${price}.*${price})`,
+  String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?(?:(?!${price}).)*(\s${amount})?$`,
+)
+/** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. No price has 45 sp beside gold. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p,? \d{2,} ?[sc]p\b)|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
   String.raw`(?:(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L}))?`,
 )
 /** "2 potions, a ring and 35 gp": or it ends with them. */
@@ -156,7 +159,10 @@ export function counted(written: string, isBundle: boolean): Counted {
  * A line of a list as people write it: "2x Tent (2 gp each)", "Tent, 2 gp, 20 lb. x2". What is told of a thing stands behind
  * it in any order, and is taken from the end.
  */
-export function lineOfList(pasted: string, isWeighed: boolean): Counted & { price: string; weight?: string } {
+export function lineOfList(
+  pasted: string,
+  isWeighed: boolean,
+): Counted & { price: string; weight?: string; notes?: string } {
   if (pasted.length > longest) return { name: pasted, price: '', quantity: '' }
   const written = pasted
     .replace(kindOfTreasure, '')
@@ -165,7 +171,9 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
     .trim()
     .replace(coinsTold, '$2 $1')
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
-  const line = hasPrice.test(written) ? written.replace(ofWeapons, '$1$2') : written
+  const [columns = '', heavy = '', dear = ''] = hasPrice.test(written) ? (ofWeapons.exec(written) ?? []) : []
+  const line = written.slice(0, written.length - columns.length) + heavy + dear
+  const notes = columns.replace(heavy, '').replace(dear, '').trim()
   const told = { quantity: '', weight: '', price: '' }
   let [thing, before, weighed] = [line, '', '']
   while (thing !== before) {
@@ -184,7 +192,7 @@ export function lineOfList(pasted: string, isWeighed: boolean): Counted & { pric
   const isBundle = told.price !== '' && !eachInPrice.test(line.slice(thing.length))
   const sold = told.quantity ? { ...told, name: thing } : counted(thing, isBundle)
   const [name, price] = told.price ? [sold.name, told.price] : apart(sold.name, priceBefore)
-  const good = { name, price: withOurCoins(price), quantity: sold.quantity }
+  const good = { name, price: withOurCoins(price), quantity: sold.quantity, ...(notes && { notes }) }
   if (!told.weight) return good
   // A pound of flour is sold as such.
   return price || isWeighed ? { ...good, weight: told.weight } : { ...good, name: name + weighed }
