@@ -60,6 +60,16 @@ test.each([
   },
 )
 
+test('who breaks a tie in their own turn, after the other one acted, keeps it, and nobody comes twice', () => {
+  const scores = { a: 14, b: 14.5, c: 10 }
+  const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
+  const tied = fight({ combatants, activeId: 'b' })
+  for (const kept of [sortInitiative(tied, true), withoutTieBreaks(tied)]) {
+    expect([kept.activeId, nextTurn(kept).activeId]).toEqual(['b', 'c'])
+    expect(kept.combatants.map(({ initiative }) => initiative)).toEqual([14, 14, 10])
+  }
+})
+
 test('the first turn puts a fight in order, whoever gets it; later scores wait for the DM', () => {
   const rolled = ([7, 12, null] as const).map((initiative, index) => enemy('abc'.charAt(index), { initiative }))
   const order = ({ activeId, combatants }: Encounter) => [activeId, combatants.map(({ id }) => id).join('')]

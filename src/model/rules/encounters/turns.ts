@@ -12,7 +12,7 @@ const scoreOf = ({ initiative }: Combatant) => initiative ?? notRolled
  * initiative in their own turn.
  */
 export function sortInitiative(encounter: Encounter, isDelaying = false): Encounter {
-  const combatants = encounter.combatants.toSorted((a, b) => scoreOf(b) - scoreOf(a))
+  const combatants = behindTied(encounter).combatants.toSorted((a, b) => scoreOf(b) - scoreOf(a))
   return reordered(encounter, combatants, isDelaying)
 }
 
@@ -30,11 +30,21 @@ const breaksTie = (one: Combatant) => scoreOf(one) % 1 !== 0
 /** No roll is a fraction: once 14.5 has broken a tie, it's 14. */
 const asRolled = (one: Combatant) => (breaksTie(one) ? { ...one, initiative: Math.floor(scoreOf(one)) } : one)
 
+/** Whoever breaks a tie in their own turn, after the other one acted, stays behind them: this turn would be lost. */
+function behindTied(encounter: Encounter): Encounter {
+  const { combatants, activeId } = encounter
+  const acting = indexOfId(combatants, activeId)
+  const [last, own] = [combatants[acting - 1], combatants[acting]]
+  if (!last || !own || scoreOf(last) !== Math.floor(scoreOf(own))) return encounter
+  return { ...encounter, combatants: combatants.map((one) => (one === own ? asRolled(one) : one)) }
+}
+
 /**
  * Whoever gets 14.5 takes the place that it gives. All others stay: in a fight that is under way, those who joined it would
  * come before whose turn it is, and lose theirs.
  */
-export function withoutTieBreaks(encounter: Encounter): Encounter {
+export function withoutTieBreaks(typed: Encounter): Encounter {
+  const encounter = behindTied(typed)
   const breaking = encounter.combatants.filter(breaksTie)
   if (breaking.length === 0) return encounter
   const combatants = encounter.combatants.filter((one) => !breaksTie(one))
