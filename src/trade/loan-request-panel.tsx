@@ -101,8 +101,10 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
       setFault('Enter a positive coin amount and explain what the loan is for. Your draft is retained.')
       return
     }
+    // Whoever writes their own reason over the bank's name still asks for what that bank lends at.
+    const note = reason.startsWith(opening.trim()) ? reason : `${opening}${reason}`
     await carryOut(async () => {
-      const outcome = await askLoan(commandId, purse.id, copper, reason.trim())
+      const outcome = await askLoan(commandId, purse.id, copper, note.trim())
       setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.', loanId: commandId })
       renew()
       edit.discard()

@@ -9,12 +9,14 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { debtFromLoanRequest, type FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaign, dm, holding, money, purse } from '#model/testing/campaign.ts'
+import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { BankScreen } from '../bank-screen.tsx'
+import { LoanRequestPanel } from '../loan-request-panel.tsx'
 import { EconomyHealth } from './economy-health.tsx'
 import { FinancialOverview } from './financial-overview.tsx'
 import { PlayerFinances } from './player-finances.tsx'
@@ -179,6 +181,19 @@ describe('a player', () => {
     const decided = await asDm({ kind: 'decision', id: 'yes', loanId, status: 'denied' })
     await act(async () => publishTable(decided))
     await waitFor(() => expect(request.isConnected).toBe(false))
+  })
+
+  test('borrows at a bank’s terms, also with a reason written over the bank’s name', async () => {
+    const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [] })
+    const Bank = () => <LoanRequestPanel bankProviderId={bank.id} />
+    await open(serviceTown({ providers: [bank], purses }), Bank, ['ana'])
+    const reason = await screen.findByRole('textbox', { name: 'Loan reason' })
+    await userEvent.clear(reason)
+    await userEvent.type(reason, 'A horse')
+    await userEvent.type(screen.getByRole('textbox', { name: 'Loan amount' }), '5 gp')
+    await userEvent.click(screen.getByRole('button', { name: 'Request loan' }))
+    await screen.findByText('Loan request recorded; funds wait for DM approval.')
+    expect((await readCampaign()).loans).toMatchObject([{ note: 'Loan from The Counting House (Mira). A horse' }])
   })
 
   test('finds every coin again, a page at a time, and what it bought', async () => {
