@@ -18,7 +18,14 @@ import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
-import { charactersOn, sheetFromLines, sheetFromTypedPage, titleOf, typedText } from './sheet-from-typed-page.ts'
+import {
+  charactersOn,
+  sheetFromLines,
+  sheetFromTypedPage,
+  titleOf,
+  typedText,
+  withUntold,
+} from './sheet-from-typed-page.ts'
 import { type SheetInCampaign, sheetsInCampaign } from './sheets-in-campaign.ts'
 
 export const sheetFileTypes =
@@ -110,7 +117,8 @@ export function sheetFromPage(boxes: readonly PageLine[], text: string): SheetRe
   const [fullest] = [sheetFromTypedPage(boxes), named, sheetFromLines(text)]
     .flatMap((reading) => (reading ? [{ reading, found: fieldsInReading(reading).length }] : []))
     .toSorted((one, other) => other.found - one.found)
-  return fullest?.reading
+  const reading = fullest?.reading
+  return reading && reading === named ? withUntold(reading, boxes.map((box) => box.text).join('\n')) : reading
 }
 
 function othersIn(text: string): string[] {

@@ -122,12 +122,15 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const key of abilityKeys) {
     const name = `${begin}(?:${key}|${sheetAbilities[key]})`
     const score = (number: string) =>
-      find(`${name}${leadsOn}(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`)
+      find(
+        `${name}${leadsOn}(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:])(?:[ |/]+([+-]\\d{1,2})(?!\\d))?)?`,
+      )
     // "STR +3 (16)" is one, too; a mere "Strength +5" may be what it saves with.
-    const [, told, modifier] = score('\\d{1,2}') ?? score('[+-]\\d{1,2}') ?? []
+    // Behind its modifier, a table may have what it saves with.
+    const [, told, modifier, save] = score('\\d{1,2}') ?? score('[+-]\\d{1,2}') ?? []
     put(key, told)
     put(`${key}mod`, modifier)
-    put(`${key}save`, find(`${name}\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`)?.[1])
+    put(`${key}save`, find(`${name}\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`)?.[1] ?? save)
   }
   // What is there without being a number is still told: nobody should miss it.
   for (const [key, labels] of Object.entries(numbers))

@@ -77,8 +77,7 @@ export function sheetFromLines(lines: string): SheetReading | undefined {
   const { own, companions } = withCompanionApart(charactersOn(lines)[0]?.text ?? lines)
   const reading = sheetFieldsFromText(own + titleOf(own))
   if (!reading) return undefined
-  const other = [untold(withPlainLabels(withEnglishCoins(own)), reading), companions].join('\n')
-  return { ...reading, other: cutText(other.trim(), longestRest) }
+  return withUntold(reading, withPlainLabels(withEnglishCoins(own)), companions)
 }
 
 /** Most call a sheet by its character's name, with race and class below it or beside it. Labels elsewhere say it better. */
@@ -113,14 +112,26 @@ function callingIn([title = '', second = '', third = '']: readonly string[], isC
   return classes && isTold && isNameLike(name) ? `\nName: ${name}\nRace: ${race}\nClass: ${classes} ${behind}` : ''
 }
 
-/** The lines that a sheet has no place for, such as what happened before. */
-function untold(text: string, reading: SheetReading): string {
+/** "Age: 20": no field has it, though another one may have that number. */
+const withoutField =
+  /^\W*(?:age|height|weight|size|(?:heroic )?inspiration|death saves|successes|failures|spell (?:save dc|attack bonus)|passive \w+)\b\W*\d/i
+
+/** With the lines that a sheet has no place for, such as what happened before: each word and each number is kept. */
+export function withUntold(reading: SheetReading, text: string, companions = ''): SheetReading {
   const told = sheetTextFields.map((field) => reading[field]).join('\n')
-  const isTold = (part: string) => !/\p{L}{2}/u.test(part) || saysNothing.test(part) || told.includes(part)
-  const lines = text.split('\n')
-  return lines
-    .filter((line) => !line.split(label).every((part) => isTold(part.trim().replaceAll(/\s+/g, ' '))))
-    .join('\n')
+  const numbersIn = (part: string) => part.replaceAll(/(?<=\d)[.,'’](?=\d{3}(?!\d))/g, '').match(/\d+/g) ?? []
+  const numbers = new Set(numbersIn(JSON.stringify({ ...reading, uncounted: [] })))
+  const isTold = (part: string) =>
+    /\p{L}{2}/u.test(part)
+      ? saysNothing.test(part) || told.includes(part)
+      : numbersIn(part).every((number) => numbers.has(number))
+  const untold = text
+    .split('\n')
+    .filter(
+      (line) =>
+        withoutField.test(line) || !line.split(label).every((part) => isTold(part.trim().replaceAll(/\s+/g, ' '))),
+    )
+  return { ...reading, other: cutText([reading.other, ...untold, companions].join('\n').trim(), longestRest) }
 }
 
 /** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". Empty where a form was printed. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
+import { unclearSheetTexts } from '#model/rules/sheet-import/fields-in-reading.ts'
 import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { sheetFromPage } from './read-character-sheet-file.ts'
@@ -474,6 +475,48 @@ test('a spreadsheet may have the parts of a character beside each other', () => 
       sheet.equipment.map(({ name, quantity }) => [name, quantity]),
       text,
     ).toEqual(goods)
+  }
+})
+
+const oddLabels =
+  'Age|Weight|Height|Inspiration|Player|Faith|Luck points|Exhaustion|Death saves|Spell save DC|Passive perception|Notes|Backstory|Allies|Features|Feats|Spells|Attacks|Equipment|Treasure|Bonds|Proficiencies|Skills|Stealth|Initiative|AC|XP'.split(
+    '|',
+  )
+const oddValues = '#|@|@ #|# @|# (@)|@, @|# / #|+#|# ft|@ (#)|# #|@ of @|#d6|# gp'.split('|')
+
+test('what a sheet says and no field has stands in its notes, or is named', () => {
+  const chance = new Chance(7)
+  for (let round = 0; round < 1500; round++) {
+    // Each number and each word stands there once.
+    let last = 100
+    const written = (pattern: string) =>
+      pattern.replaceAll(/[#@]/g, (sign) => {
+        last += 1
+        return sign === '#'
+          ? `${last}`
+          : `Q${`${last}`.replaceAll(/\d/g, (digit) => `${'aeioubdfgk'.charAt(Number(digit))}r`)}`
+      })
+    const sign = chance.pick([': ', ' ', ' - ', '\t', ' | '])
+    const told = Array.from({ length: 1 + chance.below(3) }, () =>
+      written(chance.pick([chance.pick(oddLabels) + sign + chance.pick(oddValues), '@ # @ #', '@\t#\t#', '@ @ @.'])),
+    )
+    const abilities = chance.pick([
+      ['STR 8 DEX 16 CON 13 INT 14 WIS 11 CHA 10'],
+      ['STR\t8\t-1\t+1', 'DEX\t16\t+3\t+5', 'CON\t13\t+1\t+1'],
+    ])
+    const lines = ['Name: Ana Flint', 'Class: Ranger 4', ...abilities, 'HP: 31', 'Age: 31', ...told]
+    const page = lines.flatMap((line, row) =>
+      line.split('\t').map((text, at) => {
+        return { text, x: 56 + 110 * at, y: 760 - 14 * row, size: 11, width: 5 * text.length, page: 1 }
+      }),
+    )
+    const reading = sheetFromPage(page, lines.join('\n'))
+    const sheet = sheetFromReading(reading)
+    const result = JSON.stringify([sheet, reading?.coins, reading && unclearSheetTexts(reading)])
+    const lost = (['Age: 31', ...told].join('\n').match(/Age: 31|\d{3}|Q\w+/g) ?? []).filter(
+      (part) => !result.includes(part),
+    )
+    expect([lost, sheet.saves.dex.extra], lines.join('\n')).toEqual([[], abilities.length > 1 ? 2 : 0])
   }
 })
 
