@@ -98,20 +98,24 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
   const participants = barterParticipants(table, seat)
   const own = participants.filter(({ id }) => actsInBarter(table, seat, id))
   const othersThan = (leftId: string) => participants.filter(({ id }) => id !== leftId)
+  const blank = (): WrittenOffer => {
+    const firstId = offer?.left.purseId ?? chosenOrOnly(own)?.id ?? ''
+    return {
+      newId: randomId(),
+      leftId: firstId,
+      rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId), partnerId)?.id ?? '',
+      left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
+      right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
+      note: offer?.note ?? '',
+    }
+  }
+  /** Whoever comes from somebody's page writes to them, whatever an earlier page left for others. */
+  const [begun] = useState(() => (offer || partnerId === undefined ? undefined : blank()))
   const edit = useDraft<WrittenOffer>({
     form: offer ? `barter/${offer.id}/${offer.revision}` : 'barter/new',
     subject: 'barter offer',
-    blank: () => {
-      const firstId = offer?.left.purseId ?? chosenOrOnly(own)?.id ?? ''
-      return {
-        newId: randomId(),
-        leftId: firstId,
-        rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId), partnerId)?.id ?? '',
-        left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
-        right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
-        note: offer?.note ?? '',
-      }
-    },
+    blank: () => begun ?? blank(),
+    begun,
   })
   const { newId, leftId, rightId, note } = edit.draft
   const [left, right] = [trayOfKept(edit.draft.left), trayOfKept(edit.draft.right)]

@@ -57,17 +57,24 @@ test('an offer says in what state its goods are, to the DM what they truly are, 
   await screen.findByText('This offer was cancelled meanwhile. Close it, and make a new one.')
 })
 
-test('whoever comes from somebody’s page begins an offer to them', async () => {
+test('whoever comes from somebody’s page begins an offer to them, whatever an earlier page left for others', async () => {
   await ensureDeviceCampaignReady()
   const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })]
-  await changeCampaign(() => campaign({ purses }))
+  await changeCampaign(() => campaign({ purses, journal: { world: emptyWorld() } }))
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(followCampaign())
+  const coins = () => screen.findByRole('textbox', { name: 'Ana’s coins (copper)' })
+  openTable('/?npc=ben')
+  await userEvent.type(await coins(), '7')
+  cleanup()
   const history = openTable('/?npc=cleo')
   expect((await screen.findByRole<HTMLInputElement>('combobox', { name: 'Other participant' })).value).toBe('Cleo')
   // Loaded anew, or come back to, the page shows the offers.
   await waitFor(() => expect(history.location.search).toBe(''))
-  screen.getByDisplayValue('Cleo')
+  await userEvent.type(await coins(), '5')
+  await userEvent.click(screen.getByRole('button', { name: 'Send barter offer' }))
+  const sent = async () => (await readCampaign()).journal.world?.trades
+  await waitFor(async () => expect(await sent()).toMatchObject([{ left: { copper: 5 }, right: { purseId: 'cleo' } }]))
 })
 
 test('an offer whose page ends stands there again, with its goods, and is empty once it is sent', async () => {
