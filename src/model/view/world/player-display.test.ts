@@ -9,7 +9,8 @@ import { newEncounter } from '../../records/encounters/encounter.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { defaultPlayerDisplaySettings, playerDisplayFrameSchema } from '../../records/world/player-display.ts'
-import { campaign, player, position, purse } from '../../testing/campaign.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { campaign, combatOn, mapRecord, player, position, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import type { Truth } from '../../testing/secrets/secret.ts'
@@ -119,6 +120,20 @@ describe('a fight', () => {
         JSON.stringify(buildPlayerDisplayFrame(table, fight, { ...settings, paused: true }, 'device')),
       ).not.toMatch(/Secret|Field/)
     }
+  })
+
+  test('leaves the next scene its place once it is over', () => {
+    const combatantIds = ['orc']
+    const maps = ['field', 'town'].map((id) => mapRecord(id))
+    const table = campaign({ journal: { world: { ...emptyWorld(), maps, combat: combatOn('field', 'ambush') } } })
+    const fight = encounter({ combatants: [combatant('orc')] })
+    const isTold = (mapId: string, status: ShownEncounter['status'], seen = table) => {
+      const settings = { ...open, mapId, encounterId: 'ambush', combatantIds }
+      return buildPlayerDisplayFrame(seen, { ...fight, status }, settings, 'device').encounter !== null
+    }
+    expect([isTold('town', 'active'), isTold('field', 'review'), isTold('', 'review')]).toEqual([true, true, true])
+    const explored = campaign({ journal: { world: { ...emptyWorld(), maps } } })
+    expect([isTold('town', 'review'), isTold('field', 'awarded', explored)]).toEqual([false, false])
   })
 
   test('tells of its loot by the names that players know, however long they are', () => {

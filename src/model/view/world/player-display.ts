@@ -41,16 +41,26 @@ export function buildPlayerDisplayFrame(
   const camera = { rotation, zoom, panX, panY, tilePixels }
   if (paused) return { version: 1, paused, camera, map: null, encounter: null, loot: null }
   const encounter = loaded?.id === settings.encounterId && loaded.code === code ? loaded : undefined
-  // That a fight is only prepared, nobody at the table has to know.
-  const isTold = encounter?.status !== 'draft' || settings.combatantIds.length > 0
   return {
     version: 1,
     paused,
     camera,
     map: shownMap(table, encounter, settings),
-    encounter: encounter && isTold ? shownEncounter(table, encounter, settings) : null,
+    encounter:
+      encounter && isTurnOrderTold(table, encounter, settings) ? shownEncounter(table, encounter, settings) : null,
     loot: encounter && settings.showLoot ? shownLoot(encounter) : null,
   }
+}
+
+/** Nobody at the table has to know that a fight is only prepared; and one that is over leaves the next scene its place. */
+function isTurnOrderTold(
+  { journal }: CampaignTable,
+  { id, status }: ShownEncounter,
+  { mapId, combatantIds }: PlayerDisplaySettings,
+): boolean {
+  const { combat } = readWorld(journal.world)
+  const isStillThere = mapId === '' || (combat?.encounterId === id && combat.mapId === mapId)
+  return status === 'active' || (combatantIds.length > 0 && (status === 'draft' || isStillThere))
 }
 
 function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, settings: PlayerDisplaySettings) {
