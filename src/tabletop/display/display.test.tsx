@@ -1,4 +1,4 @@
-import { act, render } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import { hasTableScreen } from '#platform/roll-bus.ts'
@@ -139,6 +139,19 @@ test('the screen stays awake while it shows something, also after it was out of 
   for (const lock of locks) lock.released = true
   expect(await awake(() => document.dispatchEvent(new Event('visibilitychange')))).toEqual([false, true])
   expect(await awake(() => line.show({ ...frame, paused: true }))).toEqual([false, false])
+})
+
+test('its controls go with the mouse, and not with a finger that presses one of them', () => {
+  render(<PlayerDisplayPage />)
+  const page = screen.getByRole('main')
+  const hasControls = () => screen.queryByRole('button', { name: 'Fullscreen' }) !== null
+  fireEvent.pointerLeave(page, { pointerType: 'touch' })
+  expect(hasControls()).toBe(true)
+  fireEvent.click(screen.getByRole('button', { name: 'Hide controls' }))
+  fireEvent.pointerMove(page)
+  expect(hasControls()).toBe(true)
+  fireEvent.pointerLeave(page, { pointerType: 'mouse' })
+  expect(hasControls()).toBe(false)
 })
 
 const grid = { columns: 20, rows: 10, x: 0, y: 0, width: 1, height: 1, feetPerTile: 5, diagonal: 'equal' } as const

@@ -31,7 +31,13 @@ export function PlayerDisplayPage() {
     }
   }
   return (
-    <main className="tv" data-fantasy-theme="ironbound-dragon" onPointerMove={() => setControls(true)}>
+    <main
+      className="tv"
+      data-fantasy-theme="ironbound-dragon"
+      onPointerMove={() => setControls(true)}
+      // The way back to the DM's own screen is a movement, too.
+      onPointerLeave={({ pointerType }) => pointerType === 'mouse' && setControls(false)}
+    >
       <div className="tv-dice">
         <PlayerDisplayDice />
       </div>
