@@ -4,10 +4,12 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { settingsChange, withItem } from './scene-changes.ts'
 import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
+import { SightOffer } from './sight-offer.tsx'
 import { useChoices } from './tool-choices.ts'
 
 export function LightSettings({ desk }: { desk: ToolDesk }) {
   const [{ lightRadius, lightColor }, choose] = useChoices(desk.choices)
+  const { vision, ambientLight } = desk.scene
   return (
     <div className="map-tool-settings">
       <div className="map-tool-pair">
@@ -31,6 +33,14 @@ export function LightSettings({ desk }: { desk: ToolDesk }) {
       <p className="small hint">
         A light stays where you put it. For a torch that somebody carries, give their token a darkvision range.
       </p>
+      {(vision === 'off' || ambientLight) && (
+        <SightOffer
+          desk={desk}
+          reason={`Players see the same without lights while ${ambientLight ? 'ambient light is on' : 'automatic vision is off'}.`}
+          label="Show players only what is lit"
+          isDark
+        />
+      )}
       <LightList desk={desk} isOpen />
     </div>
   )

@@ -85,6 +85,26 @@ test('the newest wall is on top of its list, and a tap on another one leads to i
   expect(shown).toHaveLength(1)
 })
 
+const revealed = { id: 'dot', kind: 'brush', reveal: true, points: [a], radius: 0.1 }
+
+test.each<[SceneToolId, string, object[], object]>([
+  ['wall', 'Show players only what the party sees', [], { ambientLight: true, fog: { enabled: false } }],
+  ['light', 'Show players only what is lit', [], { ambientLight: false, fog: { enabled: false } }],
+  // What was uncovered by hand goes on counting.
+  ['wall', 'Show players only what the party sees', [revealed], { fog: { enabled: true, shapes: [revealed] } }],
+])(
+  'on a map that came covered, the %s tool lets players see by their characters’ eyes',
+  async (tool, offer, shapes, after) => {
+    const map = { tabletop: { fog: { enabled: true, base: 'concealed', shapes } } }
+    const { tools, view, settings } = await openTools({ map })
+    act(() => void tools().activateTool(tool))
+    const button = await view.findByRole('button', { name: offer })
+    await act(async () => button.click())
+    expect(await settings()).toMatchObject({ vision: 'party', ...after })
+    expect(view.queryByRole('button', { name: offer })).toBeNull()
+  },
+)
+
 test('what was removed from a list comes back as it was', async () => {
   const { tools, settings, view } = await openTools({ map: { tabletop: { walls: [wall, { id: 'other', a, b: c }] } } })
   const { walls } = await settings()

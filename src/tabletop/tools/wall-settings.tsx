@@ -6,6 +6,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { settingsChange, withItem } from './scene-changes.ts'
 import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
+import { SightOffer } from './sight-offer.tsx'
 import { useChoices } from './tool-choices.ts'
 import { isDoor, toggleWall } from './wall-tool.tsx'
 
@@ -15,8 +16,6 @@ const kinds = [
   { value: 'window', label: 'Window' },
   { value: 'secret-door', label: 'Secret door' },
 ] as const
-
-const turnOnVision = settingsChange((settings) => ({ ...settings, vision: 'party' }))
 
 export function WallSettings({ desk }: { desk: ToolDesk }) {
   const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
@@ -31,11 +30,12 @@ export function WallSettings({ desk }: { desk: ToolDesk }) {
         checked={blocksMovement}
         onChange={(next) => choose({ blocksMovement: next })}
       />
-      {desk.scene.vision === 'off' && <p className="small">Players see through walls while automatic vision is off.</p>}
-      {desk.scene.vision === 'off' && desk.map.grid && (
-        <Button variant="secondary" disabled={desk.isLocked} onClick={() => desk.change(turnOnVision)}>
-          Show players only what the party sees
-        </Button>
+      {desk.scene.vision === 'off' && (
+        <SightOffer
+          desk={desk}
+          reason="Players see through walls while automatic vision is off."
+          label="Show players only what the party sees"
+        />
       )}
       <WallList desk={desk} isOpen />
     </div>
