@@ -13,6 +13,7 @@ import { mapKinds, type MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isAllFog } from '#model/rules/maps/fog.ts'
+import { gridOnPicture } from '#model/rules/maps/geometry.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
@@ -151,7 +152,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
       kind: 'map-save',
       mapId: id,
       before: stored ? base : null,
-      map: { ...draft, id, name },
+      map: { ...draft, id, name, ...(draft.grid && { grid: gridOnPicture(draft.grid) }) },
       ...(stored && lastPicture && { lastPicture }),
     }
   }

@@ -119,6 +119,20 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
   return { columns, rows, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: shareOf(rows) }
 }
 
+/** Whoever moves a grid onto the squares of a picture moves its last ones over the edge: these go. */
+export function gridOnPicture<Grid extends GridFrame>(grid: Grid): Grid {
+  const cut = (start: number, length: number, count: number): [number, number] => {
+    const square = length / count
+    const left = Math.floor((1 - start) / square + 0.05)
+    return start + length <= 1 || left < Math.max(1, count - 1)
+      ? [length, count]
+      : [Math.min(1 - start, left * square), left]
+  }
+  const [width, columns] = cut(grid.x, grid.width, grid.columns)
+  const [height, rows] = cut(grid.y, grid.height, grid.rows)
+  return { ...grid, columns, rows, width, height }
+}
+
 /**
  * How a map is played on once it has a grid. On land, lengths are told as by its scale bar: nobody counts a voyage in feet.
  * They are where squares are too small for that, and whatever the DM chose stays.

@@ -7,6 +7,7 @@ import { mapWallSchema, tabletopSettingsSchema } from '../../records/world/table
 import { applyFogDiff, fogDiff, isFogRevealed, rebaseFogHistory } from './fog.ts'
 import {
   defaultGridForImage,
+  gridOnPicture,
   gridStepCost,
   pathFeet,
   pointInPolygon,
@@ -61,6 +62,22 @@ test('a scale in feet gives five-foot squares, unless that is out of reason', ()
   const scale = { a: at(0, 0), b: at(0.5, 0), distance: 150, unit: 'ft', aspect: 2 } as const
   expect(defaultGridForImage({ width: 4000, height: 2000 }, scale).columns).toBe(60)
   expect(defaultGridForImage({ width: 4000, height: 2000 }, { ...scale, distance: 9000 }).columns).toBe(100)
+})
+
+test.each([
+  ['as it is', {}, {}],
+  [
+    'without the last squares, once it is moved by a part of one',
+    { x: 0.02, y: 0.05 },
+    { columns: 19, width: 0.95, rows: 9, height: 0.9 },
+  ],
+  ['a hair smaller, where that is all', { x: 0.001 }, { width: 0.999 }],
+  // Where more of it is elsewhere, the DM has to say how large it is.
+  ['as it is, to be refused', { x: 0.11 }, {}],
+])('a grid is saved %s', (_, moved, after) => {
+  const grid = { columns: 20, rows: 10, x: 0, y: 0, width: 1, height: 1, ...moved }
+  const saved = gridOnPicture(grid)
+  expect({ ...saved, width: Number(saved.width.toFixed(9)) }).toEqual({ ...grid, ...after })
 })
 
 test.each([
