@@ -41,10 +41,12 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { lots, inOrder, options } = useLots(shopId)
-  // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
+  // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose. Neither must
+  // the first one sell the belt that somebody wears.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const isChosen = (id: string) => id === chosenId
-  const lot = chosenId === undefined ? inOrder()[0] : findJoinedLot(lots, chosenId)
+  const lot =
+    chosenId === undefined ? inOrder().find((one) => !one.equipped && !one.attuned) : findJoinedLot(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))

@@ -180,7 +180,8 @@ test('a thing whose price no purse could hold closes neither the shop nor the sa
 
 test('what is left of a thing stays chosen once some of it is sold, whichever lot it was of', async () => {
   const ropes = ['a', 'b', 'c', 'd'].map((id) => holding({ id, category: 'general' }))
-  await enterShop({ holdings: [...ropes, holding({ id: 'e', name: 'Tent', category: 'general' })] })
+  const worn = holding({ id: 'worn', name: 'Armor', category: 'general', equipped: true })
+  await enterShop({ holdings: [worn, ...ropes, holding({ id: 'e', name: 'Tent', category: 'general' })] })
   await buyButton()
   const selling = within(document.querySelector('#sell') as HTMLElement)
   const [item, quantity] = [selling.getByRole<HTMLInputElement>('combobox'), selling.getByLabelText('Quantity to sell')]
