@@ -54,8 +54,18 @@ test('a player’s presses and rolls meet what the DM does to the same character
     expect(await ask('sheets/log', { id: 'party:ana' })).toEqual({ rolls: [roll], more: false })
   })
 
+  // A save against what the DM has just done is still the same roll; with another score, it isn't.
+  const tired = { ...wounded, before: { ...sheet, hp: 9 }, sheet: { ...sheet, hp: 9, conditions: 'Poisoned' } }
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(tired))
+  const ran = { ...request, requestKey: 'another-press-of-it', revision: 2 }
+  await window.run(async () => expect(await ask('sheets/roll', ran)).toMatchObject({ character: 'Ana' }))
+  const slowed = { ...tired, before: tired.sheet, sheet: { ...tired.sheet, initiative: -2 } }
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(slowed))
+  const late = { ...request, requestKey: 'a-third-press-of-it', revision: 3 }
+  await window.run(() => expect(ask('sheets/roll', late)).rejects.toThrow('Reload your character'))
+
   // The same hit from both is two hits.
-  const hit = { ...wounded, before: { ...sheet, hp: 9 }, sheet: { ...sheet, hp: 8 } }
+  const hit = { ...wounded, before: slowed.sheet, sheet: { ...slowed.sheet, hp: 8 } }
   await dm.run(({ queueRoomCommand }) => queueRoomCommand(hit))
   await window.run(async () => {
     kept.changeHitPoints(-1)

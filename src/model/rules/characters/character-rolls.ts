@@ -21,11 +21,13 @@ interface Roller {
   random: Random32
 }
 
+export const unseenChange = 'Reload your character before rolling.'
+
 /** Rolls what was asked for, from the sheet that the roller saw. The log gives the roll its place and time. */
 export function rollForCharacter(asked: RollRequest, roller: Roller): Omit<CharacterRoll, 'seq' | 'at'> {
   const { purse, sheet, actor, source, manualAllowed, random } = roller
   const request = parseOrRefuse(rollRequestSchema, asked)
-  must((purse.sheetRevision ?? 0) === request.revision, 'Reload your character before rolling.')
+  must((purse.sheetRevision ?? 0) === request.revision, unseenChange)
   const { requestKey: id, kind, key = '', label = '', formula = '', manual, total, mode } = request
   const spec = kind === 'custom' ? { label: label || 'Custom roll', formula } : sheetRollFormula(sheet, kind, key)
   const roll = { id, characterId: purse.id, character: sheet.name, actor, ...spec }
