@@ -320,6 +320,18 @@ describe('a player asks to move the group', () => {
     expect(() => send(table, { ...again, purseId: 'dora' }, player('dora'))).toThrow(/waiting for the DM\.$/)
   })
 
+  test('until they leave it: then those who stay may ask', () => {
+    const wish = { ...ask, groupId: 'main', purseId: 'ana' }
+    const left = act(send(apart(), wish, player('ana')), {
+      kind: 'party-group-assign',
+      id: 'd',
+      purseId: 'ana',
+      groupId: 'scouts',
+    })
+    const again = send(left, { ...wish, id: 'e', requestId: 'e', purseId: 'dora' }, player('dora'))
+    expect(again.journal.world?.groupRequests?.map(({ status }) => status)).toEqual(['withdrawn', 'pending'])
+  })
+
   test.each([
     ['the DM', ask, dm, 'the DM moves it directly'],
     ['somebody for another one', ask, player('ana'), "Ask for your own character's group."],

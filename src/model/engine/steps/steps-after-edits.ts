@@ -19,6 +19,7 @@ import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { renewPictures } from './renew-pictures.ts'
 import { takeOffInFunds } from './take-off-in-funds.ts'
 import { tellNamesakesApart } from './tell-namesakes-apart.ts'
+import { withdrawGroupRequests } from './withdraw-group-requests.ts'
 
 /**
  * What follows from a change by hand as well as from a command, in this order: what one writes, the next may have to
@@ -44,6 +45,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   forgetOnMaps,
   // A vote may let somebody go, and they see from elsewhere then.
   reconcileZoneRequests,
+  withdrawGroupRequests,
   renewPictures,
   closeOldPictures,
 ]
