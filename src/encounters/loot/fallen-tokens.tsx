@@ -17,13 +17,13 @@ export function FallenTokens({ saved }: { saved: Pick<EncounterDetail, 'id' | 'c
   const maps = useLedgerValue((table) => readWorld(table.journal.world).maps) ?? []
   const left = maps.flatMap(({ id: mapId, name, grid, tokens }) => {
     const fallen = fallenTokens(tokens, saved)
-    return grid && fallen.length > 0 ? { name, fallen, commands: removeTokens({ mapId, grid }, fallen) } : []
+    return grid && fallen.length > 0 ? { name, mapId, grid, tokens: fallen } : []
   })
-  const labels = left.flatMap(({ fallen }) => fallen.map(({ label }) => label))
+  const labels = left.flatMap(({ tokens }) => tokens.map(({ label }) => label))
   if (!isOpenHere || labels.length === 0) return null
   const clear = () =>
     report(async () => {
-      const commands = left.flatMap((there) => there.commands)
+      const commands = removeTokens(left)
       const undo = () => void report(() => runCommands(takeBackTokens(commands)))
       tellOutcome(await runCommands(commands), `${countOf(labels.length, 'token')} removed`, { undo })
     })

@@ -141,8 +141,11 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       // Its editor goes first, or it would ask for what isn't there any more.
       setRemovedId(id)
       try {
-        await takeOffMap(id)
-        await encounterRequest('encounters/remove', { id })
+        const putBack = await takeOffMap(id)
+        await encounterRequest('encounters/remove', { id }).catch(async (failure: unknown) => {
+          await putBack().catch(() => undefined)
+          throw failure
+        })
       } catch (failure) {
         setRemovedId(undefined)
         throw failure

@@ -105,7 +105,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       })
       if (!isSure) return
       place(
-        removeTokens({ mapId: map.id, grid }, tokens),
+        removeTokens([{ mapId: map.id, grid, tokens }]),
         `${isOne ? only.label : countOf(tokens.length, 'token')} removed`,
       )
     },

@@ -143,8 +143,13 @@ test('the creatures of a deleted one leave all maps, except for those whom playe
   ]
   const maps = [map('field', { tokens }), map('den', { tokens: [token('bat', 0)] })]
   await changeCampaign((table) => ({ ...table, journal: { ...table.journal, world: { ...emptyWorld(), maps } } }))
-  await takeOffMap(encounterId)
-  expect((await world()).maps.map((each) => each.tokens?.map(({ id }) => id))).toEqual([['owl', 'cat', 'dog'], []])
+  const putBack = await takeOffMap(encounterId)
+  const standing = async () => (await world()).maps.map((each) => each.tokens?.map(({ id }) => id).toSorted())
+  expect(await standing()).toEqual([['cat', 'dog', 'owl'], []])
+  // One command for all maps: without a connection, only that can wait.
+  expect((await readCampaign()).journal.events.map(({ summary }) => summary)).toEqual(['Map tokens updated'])
+  await putBack()
+  expect(await standing()).toEqual([['cat', 'dog', 'owl', 'rat'], ['bat']])
 })
 
 test('one that was changed after its preparation isn’t started unseen; one that is over never is', async () => {

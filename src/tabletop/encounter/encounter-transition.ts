@@ -8,7 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { removeTokens } from '#model/rules/maps/token-placements.ts'
+import { removeTokens, takeBackTokens } from '#model/rules/maps/token-placements.ts'
 import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
@@ -146,18 +146,21 @@ export async function returnToExploration(combat: CombatPresentation): Promise<S
 /**
  * An encounter that is about to be deleted can't go on standing on its map. Its creatures would look like those of the next
  * one there, and nothing would tell their hit points any more. Whom players lead stays, and so does whoever stood there
- * before they joined it.
+ * before they joined it. Gives the way to put them back.
  */
-export async function takeOffMap(encounterId: string): Promise<void> {
+export async function takeOffMap(encounterId: string): Promise<() => Promise<unknown>> {
   const { combat, maps } = await storedWorld()
   if (combat?.encounterId === encounterId) await returnToExploration(combat)
-  const commands = maps.flatMap(({ id: mapId, grid, tokens = [] }) => {
-    const left = tokens.filter(
+  const left = maps.flatMap(({ id: mapId, grid, tokens = [] }) => {
+    const creatures = tokens.filter(
       // Who joined it from the map has the token's id there.
       ({ id, kind, encounterId: fought, combatantId, controllerPurseIds = [] }) =>
         kind === 'creature' && fought === encounterId && combatantId !== id && controllerPurseIds.length === 0,
     )
-    return grid ? removeTokens({ mapId, grid }, left) : []
+    return grid ? { mapId, grid, tokens: creatures } : []
   })
-  if (commands.length > 0) await runCommands(commands)
+  const commands = removeTokens(left)
+  if (commands.length === 0) return async () => {}
+  await runCommands(commands)
+  return () => runCommands(takeBackTokens(commands))
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '../../base/group-by.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 
@@ -11,7 +12,6 @@ export interface TokenPlacement extends OnMap {
   kind: 'map-tokens-place'
   /** With the token as it stands there; null for one that is new there. */
   place: { tokenId: string; before: MapToken | null; token: MapToken }[]
-  /** All of one map. */
   remove?: (OnMap & { tokenId: string; before: MapToken })[]
 }
 
@@ -24,29 +24,39 @@ export const inParts = <Item>(items: readonly Item[]): Item[][] =>
     items.slice(part * mostPlaced, (part + 1) * mostPlaced),
   )
 
-export function removeTokens(from: OnMap, tokens: readonly MapToken[]): TokenPlacement[] {
-  return inParts(tokens).map((part) => {
-    const remove = part.map((before) => ({ ...from, tokenId: before.id, before }))
-    return { kind: 'map-tokens-place', ...from, place: [], remove }
-  })
+interface OffMap extends OnMap {
+  tokens: readonly MapToken[]
+}
+
+/** Takes tokens off any number of maps. One command can wait for a connection, where a batch can't. */
+export function removeTokens(maps: readonly OffMap[]): TokenPlacement[] {
+  const all = maps.flatMap(({ mapId, grid, tokens }) =>
+    tokens.map((before) => ({ mapId, grid, tokenId: before.id, before })),
+  )
+  return inParts(all).flatMap((remove) =>
+    remove.slice(0, 1).map(({ mapId, grid }) => ({ kind: 'map-tokens-place', mapId, grid, place: [], remove })),
+  )
 }
 
 /** Who was on a map goes back to where they stood; the others leave it again. */
 export function takeBackTokens(placements: readonly TokenPlacement[]): TokenPlacement[] {
   const kind = 'map-tokens-place'
   const back = placements.toReversed().flatMap(({ mapId, grid, place, remove = [] }): TokenPlacement[] => {
-    const [from] = remove
     const moved = place.flatMap(({ tokenId, before, token }) =>
       before ? [{ tokenId, before: token, token: before }] : [],
     )
     const fresh = place.flatMap(({ tokenId, before, token }) =>
       before ? [] : [{ mapId, grid, tokenId, before: token }],
     )
-    const left = remove.map(({ tokenId, before }) => ({ tokenId, before: null, token: before }))
-    return [
-      { kind, mapId, grid, place: moved, remove: fresh },
-      ...(from ? [{ kind, mapId: from.mapId, grid: from.grid, place: left } as const] : []),
-    ]
+    const left = [...groupBy(remove, (one) => one.mapId).values()].flatMap((tokens) =>
+      tokens.slice(0, 1).map((from): TokenPlacement => ({
+        kind,
+        mapId: from.mapId,
+        grid: from.grid,
+        place: tokens.map(({ tokenId, before }) => ({ tokenId, before: null, token: before })),
+      })),
+    )
+    return [{ kind, mapId, grid, place: moved, remove: fresh }, ...left]
   })
   return back.filter(({ place, remove = [] }) => place.length + remove.length > 0)
 }
