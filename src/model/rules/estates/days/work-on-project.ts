@@ -26,6 +26,9 @@ interface Progress {
 
 /** Lets a project go on for a day, or for the hours of an evening. What holds it up is tried again with the next ones. */
 export function workOnProject(today: EstateDay, job: PropertyJob): void {
+  const { evening } = today
+  // Whoever works there is on an adventure: its hours hold up nothing at home.
+  if (evening && !evening.allowDowntime && job.paidWorkers === 0 && job.assignments.length > 0) return
   const held = attempt(() => {
     const stage = jobStages(job)[job.stage] ?? refuse('This operation needs DM review.')
     assertMayGoOn(today, job, stage)
@@ -67,9 +70,9 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   const { day, evening, isAt, workDays } = today
   const { id, propertyId, purseId, paidWorkers } = job
   const manager = overseer(today, job)
-  const workers = job.assignments.filter((each) => isAt(propertyId, each.purseId))
-  const areOut = evening && !evening.allowDowntime
-  const share = areOut ? 0 : workers.reduce((sum, worker) => sum + worker.share, 0)
+  const workers =
+    evening && !evening.allowDowntime ? [] : job.assignments.filter((each) => isAt(propertyId, each.purseId))
+  const share = workers.reduce((sum, worker) => sum + worker.share, 0)
   const { own, hired, ownLeft, hiredLeft } = progressOf(today, job, share)
   const whole = stage.laborDays * 100
   const done = Math.min(whole - job.progress, own + hired)
@@ -84,7 +87,7 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
     )
   const isFull = job.progress >= whole
   must(
-    done > 0 || isFull || (evening && workers.length + paidWorkers > 0),
+    done > 0 || isFull || (evening && share + paidWorkers > 0),
     'Assign workers at this location or hire contractors.',
   )
 
@@ -100,11 +103,7 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
     }
   job.status = 'active'
   if (done === 0 && !isFull) {
-    // An hour of adventure holds up nothing at home.
-    job.message =
-      share + paidWorkers > 0
-        ? 'Partial labor recorded; work continues at the next approved time advance.'
-        : 'Work continues with the next downtime.'
+    job.message = 'Partial labor recorded; work continues at the next approved time advance.'
     return false
   }
   job.progress += done
