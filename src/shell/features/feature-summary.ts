@@ -1,10 +1,10 @@
-import { unfrozen } from '#model/base/frozen.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
+import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { campaignQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
@@ -36,13 +36,7 @@ const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summar
     return `Campaign day ${day} · ${isPending ? 'Approval pending' : 'No pending settlement'}`
   },
   bank: (table) => countOf(financialRequests(table).length, 'pending financial request'),
-  properties: ({ holdings }, { role, purseIds }) => {
-    const owned = unfrozen(holdings).filter(
-      ({ kind, quantity, purseId }) =>
-        kind === 'property' && quantity > 0 && (role === 'dm' || purseIds.includes(purseId)),
-    )
-    return countOf(owned.length, 'owned property', 'owned properties')
-  },
+  properties: (table, viewer) => countOf(propertiesOf(table, viewer).length, 'owned property', 'owned properties'),
   finances: ({ journal }, { role, purseIds }) => {
     const debts = parseFinance(journal.finance)
       .loans.filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
