@@ -109,6 +109,12 @@ test('nobody gives more than they have, or what only looks alike', () => {
 const giveAway = (now: CampaignTable, id: string, holdingId: string, quantity: number) =>
   applyCommand(now, dm, { id, kind: 'give', fromId: 'ana', toId: 'fund', copper: 0, holdingId, quantity })
 
+test('casks of several days are given together', () => {
+  const cask = (day: number) => holding({ id: `day-${day}`, notes: `Produced by Brew ale; approved day ${day}.` })
+  const given = giveAway({ ...table, holdings: [cask(6), cask(76)] }, 'g', 'day-6', 2)
+  expect(given.holdings).toMatchObject([{ purseId: 'fund', quantity: 2 }])
+})
+
 test('an offer of loaves stands for as long as there are as many like them', () => {
   const offers = [1, 2].reduce(
     (now, count) =>

@@ -18,9 +18,15 @@ const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses, unidentifie
   // Of a lot, only the piece in use lacks charges.
   (uses !== undefined && uses.current < uses.max)
 
+/** What a property made says on which day: nobody tells one day's casks from another's. */
+const withoutDay = (notes: string) => notes.replace(/; approved day \d+\.$/, '')
+
 /** Whether two lots of one owner differ in nothing but how much there is. */
 export const isLike = (a: Holding, b: Holding) =>
-  a.name === b.name && !isSingle(a) && sameParts({ ...a, id: b.id, quantity: b.quantity }, b)
+  a.name === b.name &&
+  !isSingle(a) &&
+  withoutDay(a.notes) === withoutDay(b.notes) &&
+  sameParts({ ...a, id: b.id, quantity: b.quantity, notes: b.notes }, b)
 
 /** Goods as they are chosen from: those that nothing tells apart are one lot. What is chosen already stays as it is. */
 export function joinLikeLots(lots: readonly Holding[], isChosen: (id: string) => boolean = () => false): Holding[] {
