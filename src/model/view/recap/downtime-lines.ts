@@ -1,5 +1,7 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { daysOfSession } from '../../rules/finance/passed-days.ts'
 import type { RecapSource } from './recap-source.ts'
 
@@ -30,13 +32,16 @@ export function recapDowntimeLines(source: RecapSource): string[] {
   }
   const sums = [received > 0 && `received ${formatCopper(received)}`, paid > 0 && `paid ${formatCopper(paid)}`]
   const finances = sums.filter(Boolean).join(', ')
+  const nights = readWorld(journal.world)
+    .timeHistory.filter(({ sessionId }) => sessionId === session.id)
+    .map(({ fromMinute, hours }) => ({ days: Math.floor((fromMinute + hours * 60) / minutesOfDay) }))
   const passed = (periods: readonly { days: number }[], when: string) => {
     const days = periods.reduce((sum, period) => sum + period.days, 0)
     return days > 0 ? [`${countOf(days, 'day')} passed ${when} the session.`] : []
   }
   return [
     ...passed(before, 'before'),
-    ...passed(during, 'during'),
+    ...passed([...during, ...nights], 'during'),
     ...(summaries.some((summary) => summary.startsWith('Applied approved downtime'))
       ? ['Downtime approved and applied.']
       : []),

@@ -283,14 +283,17 @@ test('the days before an evening are counted, with what they brought', () => {
       events: [],
     },
   })
+  const hours = { fromDay: 58, fromMinute: 1200, hours: 8, rest: 'none' as const, purseIds: [], allowDowntime: false }
+  const night = { id: 'night', sessionId: session.id, ...hours, note: '', at: 150 }
   const told = campaign({
     ...before,
     journal: {
+      world: { ...emptyWorld(), timeHistory: [night] },
       sessions: [{ id: 'first', name: 'First', startedAt: 10, endedAt: 20 }, session],
       finance: { day: 60, loans: [], rules: [], downtime: [days('a', 20, 7), days('b', 50, 30), days('c', 200, 2)] },
     },
   })
-  const [passed, during] = ['30 days passed before the session.', '2 days passed during the session.']
+  const [passed, during] = ['30 days passed before the session.', '3 days passed during the session.']
   expect(linesFor(told, { kind: 'dm' })).toEqual([passed, during, 'Downtime finances: paid 6 gp.'])
   expect(linesFor(told, { kind: 'player', purseIds: ['ana'] })).toEqual([
     passed,
