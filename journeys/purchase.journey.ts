@@ -30,6 +30,19 @@ test('other windows see a purchase, which survives a reload, and two that buy at
   await Promise.all([buy(page).evaluate(pressTwice), buy(second).click()])
   for (const window of [page, second])
     await window.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByText('1 left').waitFor()
+
+  // Why nothing was bought is in sight, though the button stands just above the bar below.
+  await ropeIn(page).getByLabel('Quantity of Hempen rope, 50 ft').fill('99')
+  const bar = await page.getByRole('navigation', { name: 'Sections' }).boundingBox()
+  const tooMany = ropeIn(page).getByRole('button', { name: 'Buy' })
+  await tooMany.evaluate((button, top) => scrollBy(0, button.getBoundingClientRect().bottom - top + 8), bar?.y ?? 0)
+  await tooMany.click({ force: true })
+  const fault = ropeIn(page).getByRole('alert').filter({ hasText: 'Only 5 left.' })
+  const isInSight = (line: HTMLElement | SVGElement) => {
+    const { left, top, height } = line.getBoundingClientRect()
+    return line.contains(document.elementFromPoint(left + 4, top + height / 2))
+  }
+  await expect.poll(() => fault.evaluate(isInSight)).toBe(true)
 })
 
 test.each([

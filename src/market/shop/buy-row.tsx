@@ -158,13 +158,16 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         </div>
       )}
       {(refusal || (result.refused && obstacle)) && (
-        <div className="offer-fault">
+        <div ref={bringIntoSight} className="offer-fault">
           <ErrorLine>{refusal || obstacle}</ErrorLine>
         </div>
       )}
     </Form>
   )
 })
+
+/** On a phone, it may begin behind the bar below. */
+const bringIntoSight = (fault: HTMLElement | null) => fault?.scrollIntoView({ block: 'nearest' })
 
 interface SumProps {
   price: PriceBreakdown | undefined
