@@ -1,5 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
 import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { groupMarket } from '#model/rules/party/party-groups.ts'
 import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
@@ -12,8 +14,13 @@ interface ShopsToSellAt {
   far: Shop[]
 }
 
-/** The shops, closed ones too, at which a seat may sell what is in a purse. */
-export function shopsToSellAt(table: CampaignTable, seat: Seat, purseId: string): ShopsToSellAt {
+/** The shops, closed ones too, at which a seat may sell goods out of a purse. */
+export function shopsToSellAt(
+  table: CampaignTable,
+  seat: Seat,
+  purseId: string,
+  goods: readonly Holding[],
+): ShopsToSellAt {
   const isDm = seat.role === 'dm'
   const standpoints = purseStandpoints(table, purseId, isDm ? undefined : seat.purseIds)
   const isNear = (shop: Shop) => atGroupLocation(shop, table, standpoints)
@@ -21,8 +28,9 @@ export function shopsToSellAt(table: CampaignTable, seat: Seat, purseId: string)
     (shop) => isDm || (seat.shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints)),
   )
   const places = new Set<string | null>(standpoints.map((groupId) => groupMarket(table, groupId).currentLocationId))
-  const isElsewhere = (shop: Shop) => Number(!places.has(shop.locationId ?? null))
-  // Those of the whole town come after the one where they stand.
-  const near = offered.filter(isNear).toSorted((a, b) => isElsewhere(a) - isElsewhere(b))
-  return { near, far: offered.filter((shop) => !isNear(shop)) }
+  const near = offered.filter(isNear)
+  const buyers = new Set(near.filter((shop) => goods.some((holding) => !merchantBuysFault(holding, shop))))
+  // The inn where the party sleeps buys none of its loot. Else, those of the whole town come after the one where they stand.
+  const rank = (shop: Shop) => 2 * Number(!buyers.has(shop)) + Number(!places.has(shop.locationId ?? null))
+  return { near: near.toSorted((a, b) => rank(a) - rank(b)), far: offered.filter((shop) => !isNear(shop)) }
 }

@@ -64,6 +64,12 @@ test('the sale begins at a shop within reach, and the DM may go on to those else
   expect(select.selectedIndex).toBe(0)
 })
 
+test('whoever buys some of the goods comes before the inn where the party is', async () => {
+  await show({ category: 'general' }, shop({ id: 'inn', category: 'inn', locationId: 'port' }))
+  const select = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Sell at' })
+  await waitFor(() => expect([...select.options].map(({ value }) => value)).toEqual([shop().id, 'inn']))
+})
+
 test('a review ends when its shop closes, and doesn’t come back by itself', async () => {
   await user.click(screen.getByRole('button', { name: 'Review sale & split' }))
   await screen.findByRole('heading', { name: /^Sell Arrow ×5/ })

@@ -109,12 +109,12 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
-  const { near, far } = shopsToSellAt(table, seat, fund.id)
+  const held = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+  const { near, far } = shopsToSellAt(table, seat, fund.id, held)
   const isOpen = (each: Shop) => !shopTradeObstacle(each, table)
   const open = [...near, ...far].filter(isOpen)
   const [shopId, setShopId] = useFirstChoice(open[0]?.id)
   const shop = open.find(({ id }) => id === shopId)
-  const held = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
   const items = joinLikeLots(held, (id) => (counts[id] ?? 0) > 0).toSorted((a, b) => compareNames(a.name, b.name))
   const names = lotNames(items.map(toldHolding))
   const nameOf = (holding: Holding) => names(toldHolding(holding))

@@ -11,11 +11,12 @@ interface SellToShopChooserProps {
 }
 
 /** Leads to the counter that an item is to be sold at. */
-export function SellToShopChooser({ holding: { id, name, purseId }, onClose }: SellToShopChooserProps) {
+export function SellToShopChooser({ holding, onClose }: SellToShopChooserProps) {
+  const { id, name, purseId } = holding
   const seat = useSeat()
   const shops =
     useLedgerValue((table) => {
-      const { near, far } = shopsToSellAt(table, seat, purseId)
+      const { near, far } = shopsToSellAt(table, seat, purseId, [holding])
       return [...near, ...far].filter(({ closed }) => !closed)
     }) ?? []
   return (
