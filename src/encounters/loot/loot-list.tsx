@@ -58,6 +58,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
     if (!party) return setNotice('Create a party fund in this campaign first.')
     assign(loot, { purseId: party.id })
     change(({ coinSplit: _, ...now }) => ({ ...now, coinPurseId: party.id }))
+    setNotice(`Assigned everything, coins too, to ${party.name}. Save the review, then transfer once.`)
   }
   const [newId, setNewId] = useState<string>()
   useEffect(() => {
