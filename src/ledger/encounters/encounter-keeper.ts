@@ -280,7 +280,13 @@ export function keepEncounter(id: string, ask = encounterRequest) {
           must(kept.saved?.status === seen, encounterChangedElsewhere)
           return ask('encounters/start', { id, revision })
         })
-        return done(seen === 'review' ? 'The fight goes on.' : 'Encounter saved. The fight has begun.')
+        if (seen === 'review') return done('The fight goes on.')
+        const isOnMap = readWorld(getSnapshot().table?.journal.world).combat?.encounterId === id
+        const forPlayers =
+          kept.saved?.code === roomLink().code && !isOnMap
+            ? ' Players see whose turn it is once you start it on a map, too.'
+            : ''
+        return done(`Encounter saved. The fight has begun.${forPlayers}`)
       }),
     conclude: () =>
       act(async () => {

@@ -175,6 +175,8 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   fought.close()
   const prepared = await dm.open(mill)
   expect(await dm.run(prepared.start)).toBe(true)
+  // It is on no map, and players' devices show nothing of it.
+  expect(prepared.current().notice).toMatch(/The fight has begun\. Players see whose turn it is once/)
   expect(await dm.run(prepared.conclude)).toBe(true)
   prepared.change((now) => ({ ...now, loot: now.loot.map((line) => ({ ...line, purseId: 'ana' })) }))
   expect(await prepared.save()).toBe(true)
