@@ -100,7 +100,7 @@ export function AddLootForm(props: LinkedActionProps) {
 
   const owner = chosenOrOnly(purses, ownerId, funds[0]?.id)
   const isFund = (purse: { id: string }) => funds.some(({ id }) => id === purse.id)
-  const shared = purses.find(isFund)
+  const shared = funds.find(({ id }) => purses.some((purse) => purse.id === id))
   const mayPool = kind === 'item' && owner !== undefined && isFund(owner)
   const told = attunementFromNotes(draft.notes).requiresAttunement
   const shown =

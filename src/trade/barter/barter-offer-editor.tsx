@@ -1,5 +1,5 @@
 import { ArrowRightLeft, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { randomId } from '#contract/cryptography.ts'
 import { tellOutcome } from '#ledger/run.ts'
@@ -98,24 +98,20 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
   const participants = barterParticipants(table, seat)
   const own = participants.filter(({ id }) => actsInBarter(table, seat, id))
   const othersThan = (leftId: string) => participants.filter(({ id }) => id !== leftId)
-  const blank = (): WrittenOffer => {
-    const firstId = offer?.left.purseId ?? chosenOrOnly(own)?.id ?? ''
-    return {
-      newId: randomId(),
-      leftId: firstId,
-      rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId), partnerId)?.id ?? '',
-      left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
-      right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
-      note: offer?.note ?? '',
-    }
-  }
-  /** Whoever comes from somebody's page writes to them, whatever an earlier page left for others. */
-  const [begun] = useState(() => (offer || partnerId === undefined ? undefined : blank()))
   const edit = useDraft<WrittenOffer>({
     form: offer ? `barter/${offer.id}/${offer.revision}` : 'barter/new',
     subject: 'barter offer',
-    blank: () => begun ?? blank(),
-    begun,
+    blank: () => {
+      const firstId = offer?.left.purseId ?? chosenOrOnly(own)?.id ?? ''
+      return {
+        newId: randomId(),
+        leftId: firstId,
+        rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId), partnerId)?.id ?? '',
+        left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
+        right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
+        note: offer?.note ?? '',
+      }
+    },
   })
   const { newId, leftId, rightId, note } = edit.draft
   const [left, right] = [trayOfKept(edit.draft.left), trayOfKept(edit.draft.right)]
@@ -132,6 +128,14 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
   const rightLots = barterLots(table, seat, rightId, offer?.right)
   const isAsk = rightLots.length === 0 && !npcOf(table, rightId) && !actsInBarter(table, seat, rightId)
   const chooseRight = (id: string) => edit.change({ rightId: id, right: nothingLaid })
+  // An earlier page may have left an offer to somebody else than whose page one comes from by now.
+  const turnToPartner = useEffectEvent(() => {
+    const partner = offer ? undefined : findById(others, partnerId ?? '')
+    if (partner && partner.id !== rightId) chooseRight(partner.id)
+  })
+  useEffect(() => {
+    if (edit.isBroughtBack) turnToPartner()
+  }, [edit.isBroughtBack])
   const sides: readonly [Side, Side] = [
     {
       place: 'left',

@@ -71,10 +71,11 @@ test('whoever comes from somebody’s page begins an offer to them, whatever an 
   expect((await screen.findByRole<HTMLInputElement>('combobox', { name: 'Other participant' })).value).toBe('Cleo')
   // Loaded anew, or come back to, the page shows the offers.
   await waitFor(() => expect(history.location.search).toBe(''))
-  await userEvent.type(await coins(), '5')
+  await waitFor(async () => expect(await coins()).toHaveProperty('value', '7 cp'))
+  screen.getByDisplayValue('Cleo')
   await userEvent.click(screen.getByRole('button', { name: 'Send barter offer' }))
   const sent = async () => (await readCampaign()).journal.world?.trades
-  await waitFor(async () => expect(await sent()).toMatchObject([{ left: { copper: 5 }, right: { purseId: 'cleo' } }]))
+  await waitFor(async () => expect(await sent()).toMatchObject([{ left: { copper: 7 }, right: { purseId: 'cleo' } }]))
 })
 
 test('an offer whose page ends stands there again, with its goods, and is empty once it is sent', async () => {
