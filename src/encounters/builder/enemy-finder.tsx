@@ -69,10 +69,10 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
     if (isFetching) return
     await whileBusy(() => attempt(action))
   }
-  const joinAndOpen = (combatant: Combatant) =>
+  const joinAndOpen = (combatants: readonly Combatant[]) =>
     attempt(() => {
-      join([combatant])
-      onAdd(combatant.id)
+      join(combatants)
+      for (const { id } of combatants.slice(0, 1)) onAdd(id)
       return ''
     })
   const generate = () =>
@@ -106,11 +106,11 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
         </Button>
       </div>
       <div className="actions builder-others">
-        <Button variant="ghost" disabled={isClosed} onClick={() => void joinAndOpen(newCustomEnemy(randomId()))}>
+        <Button variant="ghost" disabled={isClosed} onClick={() => void joinAndOpen([newCustomEnemy(randomId())])}>
           <Plus className="ico" aria-hidden />
           Add custom enemy
         </Button>
-        <StatblockImport disabled={isClosed} onImport={(creature) => void joinAndOpen(creature)} />
+        <StatblockImport disabled={isClosed} onImport={(creatures) => void joinAndOpen(creatures)} />
       </div>
       <div ref={answer} className="builder-answer">
         <ErrorLine>{error}</ErrorLine>

@@ -1,5 +1,5 @@
 import { readNumber } from '#model/base/money/read-number.ts'
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { attempt, must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 
@@ -43,6 +43,22 @@ export function parseStatblock(text: string, id: string): Combatant {
     notes,
     source: 'Imported statblock; verify against the original',
   })
+}
+
+/** What stands below a creature's name. */
+const kindOrArmor = /^\W*(?:(?:tiny|small|medium|large|huge|gargantuan) [a-z]|(?:AC|Armou?r Class)\b)/i
+/** "Goblin (AC 15, HP 7)", but not "Wild Shape: bear with AC 11, HP 34". */
+const inOneLine = /^[^.:]*\p{L}[^.:]*\b(?:AC\W*\d.*\bHP|HP\W*\d.*\bAC)\W*\d/iu
+
+/** Several may stand below each other: each begins where another whole one ends. */
+export function statblocksIn(text: string): string[] {
+  const lines = text.split('\n')
+  const part = (from: number, to?: number) => lines.slice(from, to).join('\n')
+  const isWhole = (block: string) => typeof attempt(() => parseStatblock(block, 'id')) !== 'string'
+  const isName = (line: string, at: number) =>
+    line.trim() !== '' && (inOneLine.test(line) || kindOrArmor.test(part(at + 1, at + 4).trim()))
+  const next = lines.findIndex((line, at) => at > 0 && isName(line, at) && isWhole(part(0, at)) && isWhole(part(at)))
+  return next < 0 ? [text] : [part(0, next), ...statblocksIn(part(next))]
 }
 
 const numberIn = (digits = '') => readNumber(digits).number ?? 0

@@ -16,7 +16,7 @@ test('a statblock that was corrected by hand outlasts its dialog and its page, u
   const added: Combatant[] = []
   const open = () => {
     cleanup()
-    const component = () => <StatblockImport disabled={false} onImport={(creature) => added.push(creature)} />
+    const component = () => <StatblockImport disabled={false} onImport={(creatures) => added.push(...creatures)} />
     const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
     render(<RouterProvider router={router as never} />)
   }

@@ -12,11 +12,11 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { parseStatblock, unreadableStatblock } from './parse-statblock.ts'
+import { parseStatblock, statblocksIn, unreadableStatblock } from './parse-statblock.ts'
 
 interface StatblockImportProps {
   disabled: boolean
-  onImport: (creature: Combatant) => void
+  onImport: (creatures: readonly Combatant[]) => void
 }
 
 /** Makes an enemy out of a picture of its statblock, once the DM has compared both. */
@@ -69,9 +69,9 @@ export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
           write={(text) => change({ text })}
           disabled={disabled}
           close={() => setOpen(false)}
-          onAdd={(creature) => {
+          onAdd={(creatures) => {
             discard()
-            onImport(creature)
+            onImport(creatures)
           }}
         />
       )}
@@ -90,13 +90,13 @@ interface StatblockReviewProps extends Required<ReadStatblock> {
   write: (text: string) => void
   disabled: boolean
   close: () => void
-  onAdd: (creature: Combatant) => void
+  onAdd: (creatures: readonly Combatant[]) => void
 }
 
 function StatblockReview({ text, confidence, notice, write, disabled, close, onAdd }: StatblockReviewProps) {
   const [id] = useState(randomId)
-  const creature = attempt(() => parseStatblock(text, id))
-  const isReadable = typeof creature !== 'string'
+  const creatures = attempt(() => statblocksIn(text).map((block, at) => parseStatblock(block, `${id}${at || ''}`)))
+  const isReadable = typeof creatures !== 'string'
   return (
     <ThemedDialog open onOpenChange={close} title="Review statblock">
       <div className="grid gap-4">
@@ -107,21 +107,25 @@ function StatblockReview({ text, confidence, notice, write, disabled, close, onA
         <LongTextField label="Extracted statblock" rows={12} value={text} onChange={write} />
         {notice}
         {isReadable ? (
-          <p role="status" className="font-semibold">
-            {creature.name} · AC {creature.ac} · HP {creature.maxHp} · Initiative{' '}
-            {signedNumber(creature.initiativeBonus)} · CR {creature.cr} · {creature.xp} XP
-          </p>
+          <ul role="status" className="font-semibold">
+            {creatures.map((creature) => (
+              <li key={creature.id}>
+                {creature.name} · AC {creature.ac} · HP {creature.maxHp} · Initiative{' '}
+                {signedNumber(creature.initiativeBonus)} · CR {creature.cr} · {creature.xp} XP
+              </li>
+            ))}
+          </ul>
         ) : (
           <ErrorLine>
-            {creature === unreadableStatblock
+            {creatures === unreadableStatblock
               ? 'Correct the creature name, Armor Class and Hit Points above before continuing.'
-              : creature}
+              : creatures}
           </ErrorLine>
         )}
       </div>
       <DialogFoot>
-        <Button disabled={disabled || !isReadable} onClick={() => isReadable && onAdd(creature)}>
-          Add reviewed creature
+        <Button disabled={disabled || !isReadable} onClick={() => isReadable && onAdd(creatures)}>
+          {isReadable && creatures.length > 1 ? 'Add reviewed creatures' : 'Add reviewed creature'}
         </Button>
       </DialogFoot>
     </ThemedDialog>

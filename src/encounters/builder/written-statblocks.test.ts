@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Chance } from '#model/testing/random/chance.ts'
-import { parseStatblock } from './parse-statblock.ts'
+import { parseStatblock, statblocksIn } from './parse-statblock.ts'
 
 const scores = [17, 14, 13, 8, 12, 9]
 const names = ['STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA']
@@ -97,18 +97,22 @@ test.each(['AC 1 3\nHP 59', 'AC 13\nHP 5 9 (7d10 + 21)', 'AC 13\nHP 5 9'])('%j i
   expect(() => parseStatblock(`Marsh Drake\n${lines}`, 'id')).toThrow('must be readable'),
 )
 
-test('a creature is read alike in whatever way its statblock is written', () => {
+test('what a creature turns into is no other one, but those of a short list are', () => {
+  const druid = 'Druid\nAC 11\nHP 27\nWild Shape: bear with AC 11, HP 34'
+  expect(statblocksIn(druid)).toEqual([druid])
+  expect(statblocksIn('Goblin (AC 15, HP 7)\nWolf (AC 13, HP 11)')).toHaveLength(2)
+})
+
+test('each creature is read alike in whatever way its statblock is written', () => {
   const chance = new Chance(7)
   for (let round = 0; round < 1500; round++) {
     const text = writtenStatblock(chance)
-    const { name, ac, hp, cr, xp, initiativeBonus } = parseStatblock(text, 'id')
-    expect([name.toLowerCase(), ac, hp, cr, xp, initiativeBonus], text).toEqual([
-      'marsh drake',
-      15,
-      1052,
-      0.5,
-      1100,
-      text.includes('Init') ? 5 : 2,
-    ])
+    const blocks = Array.from({ length: 1 + chance.below(3) }, () => text)
+    const read = statblocksIn(blocks.join(chance.pick(['\n', '\n\n']))).map((block) => {
+      const { name, ac, hp, cr, xp, initiativeBonus } = parseStatblock(block, 'id')
+      return [name.toLowerCase(), ac, hp, cr, xp, initiativeBonus]
+    })
+    const drake = ['marsh drake', 15, 1052, 0.5, 1100, text.includes('Init') ? 5 : 2]
+    expect(read, text).toEqual(blocks.map(() => drake))
   }
 })
