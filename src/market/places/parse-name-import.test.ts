@@ -23,6 +23,16 @@ describe('a list of names', () => {
     expect(read(text, format)).toEqual(['town Reef in coast', 'town Cove, the smaller in coast'])
   })
 
+  test('may tell more of a place, which a shop has in its name', () => {
+    const text = 'Saltmere (port, pop. 4,200) - home of the fleet\nReef – quiet\nStow-on-Sea'
+    expect(parseNameImport(text, 'town', null).map(({ name, description }) => [name, description])).toEqual([
+      ['Saltmere', '(port, pop. 4,200) - home of the fleet'],
+      ['Reef', 'quiet'],
+      ['Stow-on-Sea', undefined],
+    ])
+    expect(parseNameImport(text, 'shop', null).map(({ name }) => name)).toEqual(text.split('\n'))
+  })
+
   test('is read in one line, too', () =>
     expect(read('Reef, Cove, and Old Mill')).toEqual(
       ['Reef', 'Cove', 'Old Mill'].map((name) => `town ${name} in coast`),

@@ -19,6 +19,9 @@ export const longestNameImport = 128_000
 
 const rowsSchema = z.array(nameImportRowSchema).min(1).max(500)
 
+/** "Saltmere (port, pop. 4,200) - home of the fleet". */
+const aboutPlace = /^(.*?\S)\s+(?:[-–—]\s+|(?=\())(.+)$/
+
 /**
  * Reads names that somebody pasted or loaded: a plain list, whose names are all of one kind and lie in one place, or a
  * table or JSON with a column for each kind.
@@ -33,7 +36,10 @@ export function parseNameImport(
   // At the end, tabs are empty fields.
   const names = text.replace(/^\uFEFF/, '').trimStart()
   must(names, 'Paste names or choose a file first.')
-  const row = (name: string): NameImportRow => ({ kind, name, parentId, path: [] })
+  const row = (line: string): NameImportRow => {
+    const [, name = line, description] = (kind !== 'shop' && aboutPlace.exec(line)) || []
+    return { kind, name, ...(description && { description }), parentId, path: [] }
+  }
   const result = rowsSchema.safeParse(
     format === 'json' || names.startsWith('[')
       ? jsonArray(names).map((item, index) => (typeof item === 'string' ? row(item) : nameImportRow(item, index + 1)))

@@ -26,7 +26,7 @@ interface NameImport {
   shopDefaults?: (market: MarketState, locationId: string | null) => NewShopDefaults | undefined
 }
 
-type Step = Pick<NameImportRow, 'kind' | 'name'>
+type Step = Pick<NameImportRow, 'kind' | 'name' | 'description'>
 
 const mostCreated = 1000
 
@@ -57,7 +57,7 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
     currentLocationId: null,
   })
 
-  const create = ({ kind, name }: Step, parentId: string | null): string => {
+  const create = ({ kind, name, description = '' }: Step, parentId: string | null): string => {
     const letter = kind === 'shop' ? 's' : 'l'
     const id = `names-${cutText(importId, 80)}-${letter}-${plan.locations.length + plan.shops.length}`
     must(!places.has(id) && !shopIds.has(id), 'This import identifier is already used. Review a new preview.')
@@ -65,7 +65,7 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
       plan.shops.push(closedShop(id, name, parentId, shopDefaults?.(marketAround(parentId), parentId)))
       shopIds.add(id)
     } else {
-      const location = { id, kind, name, parentId, description: '' }
+      const location = { id, kind, name, parentId, description }
       plan.locations.push(location)
       places.set(id, location)
     }
@@ -84,10 +84,10 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
     return known?.id ?? create(step, parentId)
   }
 
-  for (const { kind, name, path, parentId } of rows) {
+  for (const { path, parentId, ...place } of rows) {
     must(path.length === 0 || parentId === null, 'Use a full hierarchy or a selected parent, not both.')
     let parent = parentId
-    for (const step of [...path, { kind, name }]) parent = resolve(step, parent)
+    for (const step of [...path, place]) parent = resolve(step, parent)
     must(
       plan.locations.length + plan.shops.length <= mostCreated,
       'Import up to 1,000 new locations and shops at a time.',
