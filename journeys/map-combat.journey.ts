@@ -192,10 +192,14 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Encounter started.').waitFor()
   await press('Close tracker')
   await dm.getByText('Camp encounter · Camp').waitFor()
+  // They flee to the ford: whoever is there already goes on from there.
+  await goTo(dm, '/maps?map=ford')
+  await dm.getByText('To fight on here,').waitFor()
   await press('Return to exploration')
   await dm.getByText('Returned to exploration.').waitFor()
-  for (const page of [dm, ada, bo]) await isOn(page, 'Camp')
-  // The next one starts on the map that the DM turns to, and on no other.
-  await goTo(dm, '/maps?map=ford')
-  await expect.poll(() => dm.getByRole('combobox', { name: 'Encounter map' }).inputValue()).toBe('ford')
+  for (const page of [ada, bo]) await isOn(page, 'Camp')
+  await isOn(dm, 'Ford')
+  const chosen = (name: string) => dm.getByRole('combobox', { name }).locator('option:checked').textContent()
+  await expect.poll(() => chosen('Saved encounter to start')).toBe('Camp encounter · active')
+  await expect.poll(() => chosen('Encounter map')).toBe('Ford')
 })

@@ -85,7 +85,9 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       const { isDone, notice: told } = await returnToExploration(from)
       if (isDone) {
         setTracking(false)
-        goTo({ mapId: from.returnMapId, view: from.returnCamera })
+        setPlan({ encounterId: standing?.encounterId ?? '' })
+        // Who went on to another map wants to fight there.
+        if (map.id === from.mapId) goTo({ mapId: from.returnMapId, view: from.returnCamera })
       }
       return told
     })
@@ -154,6 +156,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
           <Standing
             title={bound && `${bound.body.name} · ${findById(maps, standing.mapId)?.name}`}
             isActive={isActive}
+            isHere={map.id === standing.mapId}
             isShort={showsTracker}
           >
             {!(showsTracker && isActive && map.id === standing.mapId) && (
@@ -211,22 +214,27 @@ interface StandingProps {
   /** Which encounter it is, and where; undefined until it is read. */
   title: string | undefined
   isActive: boolean
+  /** On the map that the DM looks at. */
+  isHere: boolean
   /** Beside the tracker, the ways on are enough. */
   isShort: boolean
   children: ReactNode
 }
 
 /** How far the encounter has come onto its map, and the ways on. */
-function Standing({ title, isActive, isShort, children }: StandingProps) {
+function Standing({ title, isActive, isHere, isShort, children }: StandingProps) {
   const actions = <div className="map-panel-actions">{children}</div>
   if (isShort) return actions
   return (
     <>
       {title && <p className="name">{title}</p>}
       <p className="small">
-        {isActive
-          ? 'The encounter map is open. Use the existing tracker for initiative, HP, conditions and loot review.'
-          : 'Preparation saved. Finish opening the battle map after sync; an already started encounter will not start again.'}
+        {!isActive &&
+          'Preparation saved. Finish opening the battle map after sync; an already started encounter will not start again.'}
+        {isActive &&
+          (isHere
+            ? 'The encounter map is open. Use the existing tracker for initiative, HP, conditions and loot review.'
+            : 'To fight on here, return to exploration and start the encounter on this map.')}
       </p>
       {actions}
       <p className="small hint">
