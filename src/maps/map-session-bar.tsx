@@ -68,7 +68,11 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
             </WorldActionButton>
           )}
           {session.tvEnabled &&
-            playerDisplay?.({ mapId: map?.visible ? map.id : undefined, encounterId: map?.encounterId })}
+            playerDisplay?.({
+              mapId: map?.visible ? map.id : undefined,
+              // One that was fought there earlier would take the place of the one that the table follows.
+              encounterId: world.combat?.mapId === map?.id ? world.combat?.encounterId : undefined,
+            })}
         </div>
       )}
       <p className="small hint">

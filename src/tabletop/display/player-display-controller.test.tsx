@@ -22,7 +22,7 @@ const fightOn = (encounterId: string, mapId = 'bridge') =>
     const tabletop = tabletopSessionSchema.parse({ tvEnabled: true })
     const world = {
       ...emptyWorld(),
-      maps: [mapRecord('bridge', { name: 'Bridge' }), mapRecord('cellar', { name: 'Cellar' })],
+      maps: [mapRecord('bridge', { name: 'Bridge', encounterId: 'earlier' }), mapRecord('cellar', { name: 'Cellar' })],
       combat: combatOn(mapId, encounterId),
       tabletop,
     }
@@ -94,6 +94,11 @@ test('a fight on the next map is shown there with one press, and one that is onl
   fireEvent.click(button)
   await userEvent.click(await screen.findByRole('button', { name: 'Show Cellar instead' }))
   expect(await isTold('troll')).toBe(false)
+  expect(await isTold('ana')).toBe(true)
+
+  // Looking back at where they fought before, the table keeps the fight that it is in.
+  for (const map of ['Bridge', 'Cellar'])
+    await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display map' }), map)
   expect(await isTold('ana')).toBe(true)
 
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display encounter' }), 'ana and dragon')

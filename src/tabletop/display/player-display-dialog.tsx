@@ -38,12 +38,11 @@ interface PlayerDisplayDialogProps {
 export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
   const { settings, offered, code, encounter, isDriving, isHeard, errors, onChange, onStart, onClose } = props
   const { mapId, encounterId, paused } = settings
-  const maps = readWorld(useLedgerValue(({ journal }) => journal.world)).maps.filter(({ visible }) => visible)
+  const { maps: all, combat } = readWorld(useLedgerValue(({ journal }) => journal.world))
+  const maps = all.filter(({ visible }) => visible)
   const { encounters, note } = useDisplayEncounters(true, code)
-  const chooseMap = (id: string) => {
-    const { encounterId: fought = '' } = findById(maps, id) ?? {}
-    onChange({ mapId: id, ...(fought && { encounterId: fought }) })
-  }
+  const chooseMap = (id: string) =>
+    onChange({ mapId: id, ...(combat?.mapId === id && { encounterId: combat.encounterId }) })
   const other =
     offered &&
     (offered.mapId === mapId
