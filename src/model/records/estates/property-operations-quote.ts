@@ -11,7 +11,7 @@ const { status, stage, progress, paidCopper, message } = propertyJobSchema.shape
  * campaign as it would be: nothing reads that any more.
  */
 export const propertyOperationsQuoteSchema = z.object({
-  /** The projects that the days move on or that stay held up, as they leave them. */
+  /** The projects that the days move on, or that rest or stay held up, as they leave them. */
   jobs: z.array(z.object({ id, status, stage, progress, paidCopper, message })).default([]),
   /** What is paid and received, each kind of movement once. */
   movements: z.array(

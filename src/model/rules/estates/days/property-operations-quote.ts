@@ -1,6 +1,7 @@
 import { canonicalHash } from '../../../base/canonical-hash.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
+import { isUnderWork } from '../../../records/estates/property-job.ts'
 import type { PropertyOperationsQuote } from '../../../records/estates/property-operations-quote.ts'
 import { emptyPropertyOperations } from '../../../records/estates/property-operations.ts'
 import { readFleet } from '../../../records/fleet/fleet-state.ts'
@@ -14,8 +15,8 @@ export function propertyOperationsQuote({ journal }: CampaignTable, outcome: Est
   const { operations, fleet, goods, shelves, merchantPurses, tradeEconomy, movements, notices, workDays } = outcome
   const before = journal.propertyOperations ?? emptyPropertyOperations()
   const moved = new Set(newIn(before.jobs, operations.jobs))
-  // What stays held up for the same reason doesn't change, and must not be forgotten.
-  const jobs = operations.jobs.filter((job) => job.status === 'blocked' || moved.has(job))
+  // What rests, or stays held up for the same reason, doesn't change, and must not be forgotten.
+  const jobs = operations.jobs.filter((job) => isUnderWork(job) || moved.has(job))
   const changes = {
     goods,
     shelves,
