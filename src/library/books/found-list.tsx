@@ -12,12 +12,15 @@ interface FoundListProps {
   books: readonly Book[] | undefined
 }
 
-/** It stays as it is while the address follows what was typed. */
+/**
+ * It stays as it is while the address follows what was typed. With each letter other entries take its rows, which is quicker
+ * than forty new ones.
+ */
 export const FoundList = memo(function FoundList({ found, query, books }: FoundListProps) {
   return (
     <ul className="library-ruled" aria-label="Found entries">
-      {found.map((article) => (
-        <li key={article.id}>
+      {found.map((article, place) => (
+        <li key={place}>
           <AppLink href={`/read/${article.id}`} className="found-entry">
             <strong>{article.title}</strong>
             <small>{sourceText(article, books)}</small>

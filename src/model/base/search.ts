@@ -106,16 +106,23 @@ export function plainMatcher(query: string, within = Infinity): PlainMatcher {
   // Most texts that had the words before lack the one that is being typed: asked first, it saves reading them twice.
   const terms = searchTerms(query).toReversed()
   const isSaid = (text: string, term: string) => (term.length < within ? wordAt(text, term) >= 0 : text.includes(term))
+  const answerTo = (term: string, name: string, more: string, called: string) => {
+    if (isNamed(name, term)) return wordAt(name, term) >= 0 ? answers.words : answers.within
+    return isSaid(more, term) || (called && (wordAt(called, term) >= 0 || isJoined(called, term)))
+      ? answers.mentioned
+      : 0
+  }
   const match: PlainMatcher = (name, more = '', called = '') => {
     if (name === whole || whole === '') return answers.name
     if (called && `, ${called},`.includes(`, ${whole},`)) return answers.called
     if (name.startsWith(whole)) return answers.begins
     if (called && `, ${called}`.includes(`, ${whole}`)) return answers.calledLike
-    if (terms.every((term) => isNamed(name, term)))
-      return terms.every((term) => wordAt(name, term) >= 0) ? answers.words : answers.within
-    const isCalled = (term: string) => wordAt(called, term) >= 0 || isJoined(called, term)
-    if (!terms.every((term) => isNamed(name, term) || isCalled(term) || isSaid(more, term))) return 0
-    return more.includes(whole) ? answers.said : answers.mentioned
+    let least = answers.words
+    for (const term of terms) {
+      least = Math.min(least, answerTo(term, name, more, called))
+      if (least === 0) return 0
+    }
+    return least === answers.mentioned && more.includes(whole) ? answers.said : least
   }
   const other = otherEnds(whole)
   if (other === whole) return match
