@@ -87,9 +87,9 @@ export function sheetFromForm(
     const isMark = /^(?:yes|on|true|x|)$/i.test(text) || (/^\d+$/.test(text) && /\d/.test(name))
     // A name stands on each page.
     const isRepeated = /\p{L}{2}/u.test(text) && told.has(text)
-    return isMark || isRepeated || asked.has(normalizeFieldKey(name)) ? [] : [`${name.trim()}: ${cut(text)}`]
+    return isMark || isRepeated || asked.has(normalizeFieldKey(name)) ? [] : [`${name.trim()}: ${text}`]
   })
-  return reading && { ...reading, other: cutText(other.join('\n'), 3 * longest) }
+  return reading && { ...reading, other: cutText([reading.other, ...other].join('\n').trim(), 3 * longest) }
 }
 
 /**
@@ -127,6 +127,15 @@ export function sheetFromFields(
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
   // The second page of a sheet may have neither.
   if (scores < 3 && !name && !classLevel && !equipmentNames.some((list) => fields.has(list))) return undefined
+
+  const rest: string[] = []
+  /** What is longer goes on among the others, from the line that no longer fits. */
+  const cut = (text: string) => {
+    if (text.length <= longest) return text
+    const kept = cutText(text, longest - 2).replace(/\n.*$/, '')
+    rest.push(text.slice(kept.length).trim())
+    return `${kept}\n…`
+  }
 
   return {
     edition: '2014',
@@ -169,14 +178,12 @@ export function sheetFromFields(
     ),
     equipment: cut(all(...equipmentNames) || equipmentLines(fields, first)),
     spells: cut(all('spellcasting', 'spells', 'spellslist') || numberedSpells(fields, first)),
-    other: '',
+    other: rest.join('\n'),
     ...coinsOf(first, asked, text),
   }
 }
 
 type First = (...keys: string[]) => string
-
-const cut = (text: string) => (text.length > longest ? `${cutText(text, longest - 1)}…` : text)
 
 /** "18 (+4)", "+4/18": both in one box. */
 const scoreWithModifier = /^([+-]?\d{1,2})(?:\s*[(/|,;\s]\s*|(?=[+-]))([+-]?\d{1,2})\s*\)?$/

@@ -69,9 +69,9 @@ export function spellAbilityIn({ other, spells, classLevel }: SheetReading): Abi
   return told ?? (ofClasses.length === 1 ? ofClasses[0] : undefined)
 }
 
-/** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
+/** What the texts add to a sheet's notes. It keeps as much as it can hold: first what no list of it has. */
 function notesIn({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
-  return longSheetText([attacks, equipment, spells, proficiencies, other].filter((text) => text.trim()).join('\n\n'))
+  return longSheetText([other, proficiencies, attacks, equipment, spells].filter((text) => text.trim()).join('\n\n'))
 }
 
 /** The structured sheet that an imported one amounts to; without any, the sheet of somebody unknown. */

@@ -158,7 +158,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
   const lines = linesOf(equipment.replaceAll(/\s+(?=[x×] ?\d+$)/gim, ' ')).filter((line) => !isFact(line))
   return (withoutTable(lines.join('\n')).match(equipmentPart) ?? [])
     .map((part) => part.trim().replace(/^and /i, ''))
-    .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
+    .filter((part) => /[^\d\s.,…]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const notes = `Imported: ${part}`
       // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.

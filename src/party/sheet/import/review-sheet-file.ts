@@ -72,7 +72,9 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
       ...(isXpUnclear ? [{ field: 'xp', label: 'Experience', text: experience }] : []),
     ],
     reading,
-    warnings,
+    warnings: reading.equipment.endsWith('…')
+      ? [...warnings, 'The file lists more equipment than fits: the rest of it stands in the notes.']
+      : warnings,
   }
 }
 

@@ -41,6 +41,7 @@ test('a form is read whatever its fields are called', () => {
     equipment: 'Torch × 5\nRope',
     coins: { cp: 0, sp: 1200, gp: 1250 },
   })
+  expect([reading?.features, reading?.other].join('').match(/x/g)).toHaveLength(5000)
   expect(reading?.features).toHaveLength(4000)
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
 })
@@ -978,7 +979,7 @@ test.each([
       name: 'Ben',
       system: {
         abilities: { str: { value: 16, mod: 3, proficient: 1 }, dex: { value: 10, mod: 0 } },
-        details: { level: 4 },
+        details: { level: 4, bond: 'His ship', biography: { value: '<p>Owes 3 gp</p>' } },
         skills: { ste: { proficient: 1, total: 5 }, arc: { total: 2 } },
         currency: { gp: 3 },
       },
@@ -995,6 +996,9 @@ test.each([
       skills: [{ name: 'Stealth' }],
       equipment: 'Shield\nDart × 5',
       spells: 'Level 1: Sleep',
+      features: 'Alert',
+      bonds: 'His ship',
+      other: 'Biography: Owes 3 gp',
     },
   ],
   [
@@ -1005,8 +1009,20 @@ test.each([
       alignmentId: 10,
       inventory: [{ definition: { name: 'Lute' }, quantity: 1 }],
       classes: [{ level: 2, definition: { name: 'Bard' } }],
+      classSpells: [{ spells: [{ definition: { name: 'Sleep', level: 1 } }] }],
+      feats: [{ definition: { name: 'Alert' } }],
+      notes: { enemies: 'Dain' },
     },
-    { name: 'Cleo', classLevel: 'Bard 2', alignment: '', equipment: 'Lute', abilities: { cha: { score: '17' } } },
+    {
+      spells: 'Level 1: Sleep',
+      features: 'Alert',
+      other: 'enemies: Dain',
+      name: 'Cleo',
+      classLevel: 'Bard 2',
+      alignment: '',
+      equipment: 'Lute',
+      abilities: { cha: { score: '17' } },
+    },
   ],
   ['plain JSON', { name: 'Dain', abilities: { str: 12 } }, { name: 'Dain', abilities: { str: { score: '12' } } }],
   [

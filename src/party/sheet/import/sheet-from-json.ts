@@ -4,10 +4,8 @@ import { normalizeImportedSheet, type SheetReading } from '#model/records/charac
 import { textOf } from '#model/records/lists/stored-list.ts'
 import {
   cleanFieldValue,
-  collectFields,
   equipmentNames,
   sheetAbilities,
-  sheetFromFields,
   sheetFromForm,
   sheetSkills,
 } from '#model/rules/sheet-import/sheet-fields.ts'
@@ -76,6 +74,9 @@ function fromActor(document: Values): SheetReading | undefined {
           .map((item) => ({ name: item['name'], level: objectOf(item['system'])['level'] })),
       ),
     ],
+    ['features', namesOf(items.filter((item) => item['type'] === 'feat'))],
+    ...['trait', 'ideal', 'bond', 'flaw'].map((name) => [`${name}s`, details[name]] as const),
+    ['Biography', textOf(objectOf(details['biography'])['value']).replaceAll(/<[^>]*>/g, ' ')],
     ...Object.entries(objectOf(system['currency'])),
   ]
   for (const key of abilityKeys) {
@@ -88,10 +89,12 @@ function fromActor(document: Values): SheetReading | undefined {
     const name = actorSkills.get(id)
     if (name && proficient) entries.push([sheetSkills.get(name)?.[0] ?? name, total ?? mod])
   }
-  return sheetFromFields(collectFields(entries))
+  return sheetFromForm(entries)
 }
 
 const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
+const namesOf = (things: readonly Values[]) =>
+  things.map((thing) => textOf(thing['name']) || definitionName(thing)).join('\n')
 
 /** Weapons and potions are goods, too: all that has a quantity is. */
 function goodsAmong(items: readonly Values[]): string {
@@ -134,18 +137,19 @@ function fromCharacter(document: Values): SheetReading | undefined {
   const classes = listOf(document['classes']).map(
     (entry) => `${definitionName(entry)} ${cleanFieldValue(entry['level'])}`,
   )
-  return sheetFromFields(
-    collectFields([
-      ['charactername', document['name']],
-      ...listOf(document['stats']).map(({ id, value }) => [abilityKeys[Number(id) - 1] ?? '', value] as const),
-      ['race', textOf(race['fullName']) || textOf(race['baseName'])],
-      ['background', definitionName(objectOf(document['background']))],
-      ['classlevel', classes.join(', ')],
-      ['alignment', alignmentsById[Number(document['alignmentId'])]],
-      ['equipment', goodsAmong(listOf(document['inventory']))],
-      ...Object.entries(objectOf(document['currencies'])),
-    ]),
-  )
+  const spells = listOf(document['classSpells']).flatMap((ofClass) => listOf(ofClass['spells']))
+  return sheetFromForm([
+    ['charactername', document['name']],
+    ...listOf(document['stats']).map(({ id, value }) => [abilityKeys[Number(id) - 1] ?? '', value] as const),
+    ['race', textOf(race['fullName']) || textOf(race['baseName'])],
+    ['background', definitionName(objectOf(document['background']))],
+    ['classlevel', classes.join(', ')],
+    ['alignment', alignmentsById[Number(document['alignmentId'])]],
+    ['equipment', goodsAmong(listOf(document['inventory']))],
+    ['spells', byLevel(spells.map((spell) => objectOf(spell['definition'])))],
+    ['feats', namesOf(listOf(document['feats']))],
+    ...['traits', 'notes', 'currencies'].flatMap((part) => Object.entries(objectOf(document[part]))),
+  ])
 }
 
 /** A bare number would count things: "+5", "1.5 lb", "level 3". */
