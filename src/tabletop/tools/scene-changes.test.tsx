@@ -1,4 +1,4 @@
-import { act } from '@testing-library/react'
+import { act, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FogShape } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -85,6 +85,11 @@ test('the newest wall is on top of its list, and a tap on another one leads to i
   expect(shown).toHaveLength(1)
 })
 
+function pressUndo() {
+  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
+  act(() => action.onClick())
+}
+
 const revealed = { id: 'dot', kind: 'brush', reveal: true, points: [a], radius: 0.1 }
 
 test.each<[SceneToolId, string, object[], object]>([
@@ -98,10 +103,14 @@ test.each<[SceneToolId, string, object[], object]>([
     const map = { tabletop: { fog: { enabled: true, base: 'concealed', shapes } } }
     const { tools, view, settings } = await openTools({ map })
     act(() => void tools().activateTool(tool))
+    const { vision, ambientLight, fog } = await settings()
     const button = await view.findByRole('button', { name: offer })
     await act(async () => button.click())
     expect(await settings()).toMatchObject({ vision: 'party', ...after })
     expect(view.queryByRole('button', { name: offer })).toBeNull()
+    pressUndo()
+    await waitFor(() => expect(tools().scene).toMatchObject({ vision, ambientLight, fog }))
+    expect(await settings()).toMatchObject({ vision, ambientLight, fog })
   },
 )
 
@@ -112,8 +121,7 @@ test('what was removed from a list comes back as it was', async () => {
   await view.findByText('Walls & doors (2)')
   act(() => view.getAllByRole('button', { name: 'Remove segment' })[1]?.click())
   expect(await settings()).toMatchObject({ walls: [{ id: 'other' }] })
-  const { action } = toast.getToasts().at(-1) as unknown as { action: { onClick: () => void } }
-  act(() => action.onClick())
+  pressUndo()
   expect((await settings()).walls.toSorted(byId)).toEqual(walls.toSorted(byId))
 })
 
