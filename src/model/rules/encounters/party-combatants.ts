@@ -12,7 +12,7 @@ import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { groupIsWithin, partyGroupIds } from '../party/party-groups.ts'
-import { leftoverSample } from '../party/sample-characters.ts'
+import { leftAside } from '../party/sample-characters.ts'
 
 /** A character in a fight, as the sheet tells. Tokens on maps find them by their purse's id, too. */
 export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: Purse) {
@@ -95,9 +95,9 @@ export const untoldWounds = (purses: readonly Purse[], combatants: readonly Comb
     return hasRisen || isHurt || isFilledIn ? { ...one, told, isChanged } : []
   })
 
-/** Those who travel with the party and don't fight yet, without the sample's people. */
+/** Those who travel with the party and don't fight yet, without the dead and the sample's people. */
 export function partyCombatants(table: CampaignTable, fighting: readonly Pick<Combatant, 'id'>[]): Combatant[] {
-  const ids = new Set([...fighting, ...leftoverSample(table)].map(({ id }) => id))
+  const ids = new Set([...fighting, ...leftAside(table)].map(({ id }) => id))
   return table.purses
     .filter((purse) => purse.kind === 'character' && !ids.has(purse.id) && isInParty(table, purse))
     .map((purse) => characterCombatant(table, purse))
@@ -108,13 +108,13 @@ export function otherCharacters(table: CampaignTable, fighting: readonly Pick<Co
   const ids = new Set(fighting.map(({ id }) => id))
   const market = readMarket(table.journal.market)
   const groupIds = partyGroupIds(table)
-  const sample = leftoverSample(table)
+  const aside = leftAside(table)
   return table.purses
     .filter(
       (purse) =>
         purse.kind === 'character' &&
         !ids.has(purse.id) &&
-        (!isInParty(table, purse) || sample.includes(purse)) &&
+        (!isInParty(table, purse) || aside.includes(purse)) &&
         !isExchangeTreasury(table, purse.id),
     )
     .map((purse) => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { campaign, purse } from '../../testing/campaign.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { partyCombatants } from '../encounters/party-combatants.ts'
 import { usualRecipients } from '../splits/plan-coin-split.ts'
 import { leftoverSample } from './sample-characters.ts'
 
@@ -23,4 +24,14 @@ test.each([
   const table = campaign({ purses })
   expect(usualRecipients(table, 'dm')).toEqual(sharing)
   expect(leftoverSample(table)).toHaveLength(left)
+})
+
+test.each([
+  [0, ['ana']],
+  [1, ['ana', 'ben']],
+])('who has died takes no share and joins no fight, until they are back: %s hit points', (hp, taking) => {
+  const ben = purse({ id: 'ben', name: 'Ben', sheet: { ...sheet, hp, maxHp: 9, deathFailures: 3 } })
+  const table = campaign({ purses: [ana, ben] })
+  expect(usualRecipients(table, 'dm')).toEqual(taking)
+  expect(partyCombatants(table, []).map(({ id }) => id)).toEqual(taking)
 })

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { hasDied } from '../characters/rest.ts'
 
 /** The people with whom a first campaign begins. */
 export const sampleNames = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito'] as const
@@ -24,4 +25,9 @@ export function isLastOfSample({ purses }: Pick<CampaignTable, 'purses'>, purseI
 export function leftoverSample({ purses }: Pick<CampaignTable, 'purses'>): readonly Purse[] {
   const players = purses.filter(({ kind, control }) => kind === 'character' && control !== 'npc')
   return players.every(hasSampleName) ? [] : players.filter(isSampleCharacter)
+}
+
+/** Who is still with the party, and yet gets no share and joins no fight unless somebody says so: the dead, too. */
+export function leftAside(table: Pick<CampaignTable, 'purses'>): readonly Purse[] {
+  return [...leftoverSample(table), ...table.purses.filter(({ sheet }) => hasDied(sheet))]
 }

@@ -8,7 +8,7 @@ import { type RemainderRule, remainderRules } from '../../records/journal/coin-s
 import { isCharacterVisible, isInParty, isNpcCharacter } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { publicName } from '../party/public-name.ts'
-import { leftoverSample } from '../party/sample-characters.ts'
+import { leftAside } from '../party/sample-characters.ts'
 import { placeRemainder, type RemainderPlace } from './place-remainder.ts'
 
 export interface SplitInput {
@@ -136,11 +136,11 @@ export function eligibleSplitRecipients(table: CampaignTable, actor: SplitOption
     .toSorted((a, b) => compareNames(a.name, b.name))
 }
 
-/** Those who share as a rule: the whole party, without the DM's own characters and the sample's people. */
+/** Those who share as a rule: the whole party, without the DM's own characters, the dead and the sample's people. */
 export function usualRecipients(table: CampaignTable, actor: SplitOptions['actor']): string[] {
-  const sample = leftoverSample(table)
+  const aside = leftAside(table)
   return eligibleSplitRecipients(table, actor)
-    .filter((purse) => !isNpcCharacter(table, purse) && !sample.includes(purse))
+    .filter((purse) => !isNpcCharacter(table, purse) && !aside.includes(purse))
     .map(({ id }) => id)
 }
 
