@@ -5,7 +5,7 @@ import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
 import { serverNow } from '#platform/server-clock.ts'
-import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
+import { forgetLastSeat, invitationOf, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import {
   expectRoomSeat,
   readRoomSeat,
@@ -133,12 +133,12 @@ async function endAccess(error: unknown): Promise<void> {
   // Something may have been done here while the room was asked.
   const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'
+  const invitation = invitationOf(seat)
   if (isPlayer) {
     forgetLastSeat(seat)
     handBackFromSeat(seat)
   }
   const isRecovered = isPlayer && mayReturn()
-  const { code, inviteSession } = getRoomState()
   const kept = seat.userId ? 'Reports of ended sessions stay in My account.' : ''
   const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
@@ -147,7 +147,7 @@ async function endAccess(error: unknown): Promise<void> {
   // The hub says it, where players are then. A DM goes on in a campaign of their own at once, also one who only played here.
   const isDmElsewhere = isPlayer && ownsOpenCampaign()
   const told = [why, next, !isPlayer && ownCopy, isDmElsewhere && ownAgain].filter(Boolean).join(' ')
-  const lostRoom = isPlayer && message === notSeated && inviteSession ? `${code}.${inviteSession}` : ''
+  const lostRoom = isPlayer && message === notSeated && invitation ? `${seat.code}.${invitation}` : ''
   publishRoomState({ error: `Campaign access ended. ${told}`, lostRoom })
   showNotice('Campaign access ended', told, 'mode', !isPlayer || isDmElsewhere)
 }

@@ -1208,6 +1208,20 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   expect(ana.run(() => Object.keys(localStorage))).toEqual([expect.stringContaining('earlier-seat')])
 })
 
+test('whoever comes back to a released seat is led to the room again, also when the phone had dropped the page', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const { code, inviteSession, seatId } = state(ana)
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  await dm.run(({ seatAction }) => seatAction('release', seatId))
+  await ana.reload()
+  await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
+    setGuestSession(true)
+    return resumeRoomOnLoad()
+  })
+  expect(state(ana)).toMatchObject({ joined: false, lostRoom: `${code}.${inviteSession}` })
+})
+
 test('whoever ends a turn after the DM has sent them away reads that they were', async () => {
   const dm = await openRoom('turns', party())
   const ana = await join(dm, 'ana')

@@ -115,6 +115,9 @@ export function giveSeatToAccount(seat: SeatId, userId: string): void {
   keepValue(keyOf(seat), JSON.stringify({ ...readKept(seat), userId }))
 }
 
+/** Where a seat's player can join again: a page that was just loaded hasn't heard it from the room. */
+export const invitationOf = (seat: SeatId) => readKept(seat).inviteSession
+
 /** Forgets a seat that is gone, but for what proves a guest's private notes theirs once they take the character again. */
 export function forgetLastSeat(seat: SeatId): void {
   const { token, player, userId, purseIds: [character = ''] = [] } = readKept(seat)
