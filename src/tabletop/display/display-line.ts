@@ -1,3 +1,4 @@
+import { isRecord } from '#model/base/is-record.ts'
 import { type PlayerDisplayFrame, playerDisplayFrameSchema } from '#model/records/world/player-display.ts'
 import { isDoneInSomeWindow } from '#platform/in-one-window.ts'
 import { type RollEvent, setTableScreen } from '#platform/roll-bus.ts'
@@ -78,12 +79,15 @@ interface DisplayEnd {
   /** The newest frame; undefined once the DM's window is silent. */
   onFrame: (frame: PlayerDisplayFrame | undefined) => void
   onRoll: (roll: RollEvent) => void
+  /** Told once, of what may be the frame of a later version. */
+  onUnread?: () => void
 }
 
 /** The display's end; gives the way to leave. Whatever isn't a message of this line is passed over. */
-export function followDisplayLine(sessionId: string, { onFrame, onRoll }: DisplayEnd): () => void {
+export function followDisplayLine(sessionId: string, { onFrame, onRoll, onUnread }: DisplayEnd): () => void {
   const channel = new BroadcastChannel(playerDisplayChannelName(sessionId))
   let isWaiting = true
+  let tellUnread = onUnread
   let silence: ReturnType<typeof setTimeout> | undefined
   const hear = () => {
     clearTimeout(silence)
@@ -102,7 +106,12 @@ export function followDisplayLine(sessionId: string, { onFrame, onRoll }: Displa
       return
     }
     const frame = playerDisplayFrameSchema.safeParse(data)
-    if (!frame.success) return
+    if (!frame.success) {
+      if (!isRecord(data)) return
+      tellUnread?.()
+      tellUnread = undefined
+      return
+    }
     hear()
     isWaiting = false
     onFrame(frame.data)

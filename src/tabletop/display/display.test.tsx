@@ -9,6 +9,9 @@ import { PlayerDisplayPage, playerDisplayPlaneSize } from './player-display-page
 const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
 const frame: PlayerDisplayFrame = { version: 1, paused: false, camera, map: null, encounter: null, loot: null }
 
+const isOfEarlierBuild = vi.hoisted(() => vi.fn<() => Promise<boolean>>())
+vi.mock('#platform/other-build.ts', () => ({ isOfEarlierBuild }))
+
 /** All windows of one browser; what is posted arrives at the others at once. */
 class Channel extends EventTarget {
   static all = new Set<Channel>()
@@ -93,6 +96,22 @@ test('it passes over whatever isn’t meant for it', () => {
   ]
   for (const data of others) stranger.postMessage(data)
   expect([seen, rolls]).toEqual([[], []])
+})
+
+test.each([
+  ['loads anew where its page is older than the server', true, 1],
+  ['stays as it is otherwise', false, 0],
+])('a display that can’t read a frame %s', async (_, isEarlier, times) => {
+  isOfEarlierBuild.mockResolvedValue(isEarlier)
+  const reload = vi.fn()
+  vi.stubGlobal('location', { hash: `#${sessionId}`, reload })
+  render(<PlayerDisplayPage />)
+  const later = { ...frame, joinedLater: true }
+  await act(async () => {
+    line.show(later)
+    line.show(later)
+  })
+  expect(reload).toHaveBeenCalledTimes(times)
 })
 
 test('dice fly while the display shows something, and tell no more than the roll', () => {

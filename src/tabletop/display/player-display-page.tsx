@@ -2,6 +2,7 @@ import { Maximize, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { DisplayCamera, PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
+import { isOfEarlierBuild } from '#platform/other-build.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { PlayerDisplayDice } from '#shell/dice/player-display-dice.tsx'
@@ -86,9 +87,18 @@ function useFrame(): { frame: PlayerDisplayFrame | undefined; fault: string } {
   const fault = faultOf(sessionId)
   useEffect(() => {
     if (fault) return undefined
-    return followDisplayLine(sessionId, { onFrame: setFrame, onRoll: (roll) => publishRoll(roll, 'table') })
+    return followDisplayLine(sessionId, {
+      onFrame: setFrame,
+      onRoll: (roll) => publishRoll(roll, 'table'),
+      onUnread: () => void goOnWithNewest(),
+    })
   }, [sessionId, fault])
   return { frame, fault }
+}
+
+/** Nobody reloads a television: after an update, it stayed dark beside the DM's new window. */
+async function goOnWithNewest(): Promise<void> {
+  if (await isOfEarlierBuild()) window.location.reload()
 }
 
 function faultOf(sessionId: string): string {

@@ -112,10 +112,7 @@ const shownLootSchema = z.strictObject({
   items: z.array(z.strictObject({ name: text(120), quantity: z.int().min(1) })).max(200),
 })
 
-/**
- * All that the display at the table gets to know. One that was opened before an update refuses a frame with a field that it
- * doesn’t know, and goes dark: what joins goes out as a message of its own (`tabletop/display/display-line.ts`).
- */
+/** All that the display at the table gets to know. One that was opened before an update refuses what joined, and loads anew. */
 export const playerDisplayFrameSchema = z.strictObject({
   version: z.literal(1),
   paused: z.boolean(),
