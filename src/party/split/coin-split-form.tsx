@@ -245,6 +245,16 @@ function isTakenBack({ ledger }: CampaignTable, lineId: string): boolean {
   return line !== undefined && !isStanding(ledger, line)
 }
 
+/** Whether a purse got just this since it last paid: whoever has put in what was found shall not do so again. */
+function cameInLast({ ledger }: CampaignTable, purseId: string, copper: number): boolean {
+  let sum = 0
+  for (const line of ledger.filter((one) => one.purseId === purseId).toSorted((a, b) => b.at - a.at)) {
+    if (line.copper < 0 || sum >= copper) break
+    sum += line.copper
+  }
+  return sum === copper
+}
+
 function balanceText(purse: Purse): string {
   return formatCopper(coinsToCopper(purse.coins))
 }
@@ -262,12 +272,15 @@ function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
   const all = useFoundCoins(purse?.id ?? '', copper)
   const rest = useFoundCoins(purse?.id ?? '', missing)
   const isBusy = all.isBusy || rest.isBusy
+  const isThere = useLedgerValue((table) => purse !== undefined && cameInLast(table, purse.id, copper))
   const put = (coins: typeof all) => void onePress(coins.receive).then((lineId) => lineId && onReceived(lineId))
   // The purse could pay what was found out of its own coins, and nobody would notice.
   if (purse && missing <= 0)
     return (
       <button type="button" className="text-button justify-self-start" disabled={isBusy} onClick={() => put(all)}>
-        Just found? Put in {formatCopper(copper)} first
+        {isThere
+          ? `Found another ${formatCopper(copper)}? Put them in first`
+          : `Just found? Put in ${formatCopper(copper)} first`}
       </button>
     )
   return (

@@ -153,6 +153,16 @@ test('what was found needn’t come out of the fund because it could', async () 
   await waitFor(() => expect(held()).toEqual([4710, 600, 600]))
 })
 
+test('whoever has put in what was found, and splits it later, isn’t led to put it in once more', async () => {
+  await open(CoinSplitForm)
+  for (const copper of [1000, 200]) await moneyActions.post('fund', copper, 'Found coins')
+  await type('Amount to split', '12 gp')
+  await screen.findByRole('button', { name: 'Found another 12 gp? Put them in first' })
+  await press('Review split')
+  await press('Split coins')
+  await waitFor(() => expect(held()).toEqual([4710, 600, 600]))
+})
+
 test('what is taken back before it is shared is not paid by the fund', async () => {
   await open(CoinSplitForm)
   await type('Amount to split', '12 gp')
