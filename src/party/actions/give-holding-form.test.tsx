@@ -4,6 +4,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
+import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import { campaign, holding, money, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toast } from '#platform/toasts.ts'
@@ -63,9 +65,11 @@ test('coins stay where what was to go with them is gone', async () => {
   expect(money(await readCampaign(), 'ben')).toBe(money(traded, 'ben'))
 })
 
-test('money goes to nobody before somebody is chosen', async () => {
+test('money goes to nobody before somebody is chosen, and doesn’t seem to pay a loan back', async () => {
   const chest = purse({ id: 'chest', name: 'An exchange’s chest', kind: 'party' })
-  await open(campaign({ purses: [chest, purse(), purse({ id: 'ben', name: 'Ben' })] }))
+  const loan = { ...debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 500, note: 'Dinner' }), lenderId: 'ben' }
+  const finance = { ...emptyFinance(), loans: [loan] }
+  await open(campaign({ purses: [chest, purse(), purse({ id: 'ben', name: 'Ben' })], journal: { finance } }))
 
   await userEvent.type(await screen.findByLabelText('Coins to give'), '1')
   screen.getByText('= 1 gp')
@@ -74,7 +78,9 @@ test('money goes to nobody before somebody is chosen', async () => {
   const give = () => userEvent.click(screen.getByRole('button', { name: 'Give' }))
   await give()
   expect([to.value, to.validity.valueMissing]).toEqual(['', true])
+  expect(screen.queryByText(/ owes /)).toBeNull()
   await userEvent.selectOptions(to, 'Ben')
+  screen.getByText(/^Ana owes Ben 5 gp: Dinner\./)
   const before = money(await readCampaign(), 'ben')
   await give()
   await waitFor(async () => expect(money(await readCampaign(), 'ben')).toBe(before + 100))

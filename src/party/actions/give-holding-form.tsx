@@ -48,6 +48,10 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const inputs = [from?.id, to?.id, coins.trim(), chosenItem, quantity].join('|')
   const { commandId, renew } = useCommandId(inputs)
   const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
+  const debt = table?.journal.finance?.loans.find(
+    ({ purseId, lenderId, principal, interest }) =>
+      purseId === from?.id && lenderId === to?.id && principal + interest > 0,
+  )
 
   const submit = async () => {
     if (isBusy || copper === undefined || !from || !to) return
@@ -113,6 +117,13 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               onChange={setCoins}
             />
           </FormField>
+          {/* Whoever pays back by hand would pay once more as the days pass. */}
+          {debt && (
+            <p className="small">
+              {from?.name} owes {to?.name} {formatCopper(debt.principal + debt.interest)}: {debt.name}. A gift leaves
+              that as it is. Pay it back in Bank.
+            </p>
+          )}
           <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3 max-[20rem]:grid-cols-1' : 'grid'}>
             <SelectField
               label="Holding"
