@@ -195,6 +195,7 @@ test('what the DM writes of a map joins what it became elsewhere, and the DM dec
     return table && <MapImportForm map={maps[0]} table={table} close={() => undefined} />
   })
   const name = await screen.findByLabelText('Map name')
+  screen.getByText('Players who open it see all of it.')
   const changeElsewhere = async (fields: Partial<MapRecord>) => {
     const before = await vale()
     await runCommand({ kind: 'map-save', mapId: 'vale', before, map: { ...before, ...fields } })

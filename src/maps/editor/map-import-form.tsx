@@ -23,6 +23,7 @@ import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
+import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -81,12 +82,14 @@ const namesOf = (fields: readonly string[]) =>
 
 /** What a DM who shares a map may wonder about: nobody but them sees anything of it yet, or more do than they think. */
 function whoSeesIt(table: CampaignTable, map: MapRecord): string | false {
-  const { fog, vision, walls } = mapTabletopSettings(map)
+  const settings = mapTabletopSettings(map)
+  const { fog, vision, walls } = settings
   if (isAllFog(fog)) return 'Players will see only black until you reveal a part of the fog.'
   if (vision !== 'off' && characterEyes(table, map).length === 0)
     return 'Players will see only black until their characters stand on this map.'
   if (vision === 'off' && walls.length > 0) return 'Players see through walls while automatic vision is off.'
-  return isPartySplit(table) && 'Players of every group can open it and read where it is.'
+  if (isPartySplit(table)) return 'Players of every group can open it and read where it is.'
+  return !needsProtectedPlayerView(settings) && 'Players who open it see all of it.'
 }
 
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
