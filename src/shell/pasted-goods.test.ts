@@ -287,7 +287,11 @@ test('columns without a field are left out with a word, and forms differ in what
     { name: 'Ring', category: '', price: '1 gp', quantity: '', notes: '' },
   ])
   const magic = eventWith('Item\tRarity\tNotes\nCloak\tRare\tGreen')
-  expect(pastedGoods(magic, { notes: '' })).toEqual([{ name: 'Cloak', price: '', quantity: '', notes: 'Green' }])
+  expect(pastedGoods(magic, { notes: '' })).toEqual([
+    { name: 'Cloak', price: '', quantity: '', notes: 'Green\nRarity: Rare' },
+  ])
+  expect(warn).not.toHaveBeenCalled()
+  paste('Item\tRarity\nCloak\tRare')
   expect(warn).toHaveBeenCalledExactlyOnceWith('Some columns were left out: there is no field for Rarity.')
   expect(pastedGoods(eventWith('Potion\t3\nRope\t1'), { notes: '' })).toMatchObject([
     { quantity: '3' },

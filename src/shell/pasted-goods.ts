@@ -107,8 +107,11 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
     )
     .filter(({ name }) => !sumLine.test(name))
   const leftOut = (['weight', 'notes'] as const).filter((field) => !(field in form) && goods.some((one) => one[field]))
-  for (const good of goods) for (const field of leftOut) delete good[field]
-  return { goods, leftOut }
+  for (const good of goods) {
+    if ('notes' in form && leftOut.length > 0) good.notes = [good.notes, good.weight].filter(Boolean).join('\n')
+    for (const field of leftOut) delete good[field]
+  }
+  return { goods, leftOut: 'notes' in form ? [] : leftOut }
 }
 
 /**

@@ -114,7 +114,11 @@ test('goods are read alike in whatever way people write them', () => {
     const total = sign ? written({ N: 'Total', P: '99 gp' }) : 'Total: 99 gp'
     const text = [...pick([[], ['Dana’s wares', '']]), ...lines, ...pick([[], ['', total]])].join('\n')
     const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
-    const read = pastedGoods(event, form)?.map((good) => readPasted(good))
+    // What has no field of its own stands at the end of the notes.
+    const read = pastedGoods(event, form)?.map((good) => {
+      const { notes, ...others } = readPasted(good)
+      return { ...others, notes: notes.replace(/(?:^|\n)(?:Weight: )?[\d.,]+ lb\.?$/, '') }
+    })
     const expected = goods.map(([name, count, copper, pounds, notes]) => ({
       name,
       quantity: line.includes('C') ? Number(count) : 1,
@@ -242,25 +246,22 @@ test('nothing of a list vanishes without a word, however odd it is', () => {
     const sign = pick([' ', ', ', ' - ', ': ', ' | ', '\t', '; ', ' / ', '  ', ',', '\n'])
     const before = pick([0, 0, 1])
     const facts = Array.from({ length: before + pick([0, 1, 2]) }, () => pick(oddFacts))
+    const isRagged = random() < 0.3
     const lines = Array.from({ length: pick([1, 2, 3, 5]) }, () =>
-      facts.toSpliced(before, 0, pick(oddNames)).map(written).join(sign),
+      facts
+        .toSpliced(before, 0, pick(oddNames))
+        .concat(isRagged && random() < 0.5 ? pick(oddFacts) : [])
+        .map(written)
+        .join(sign),
     )
     lines.splice(Math.floor(random() * (lines.length + 1)), 0, ...pick([[], [], [written(pick(oddLines))]]))
-    const rows = lines.map((line) => line.split(sign))
     const text = lines.map((line) => mark + line).join('\n')
     const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
     warn.mockClear()
     const goods = pastedGoods(event, { notes: '', weight: '' })
-    const result = JSON.stringify(goods ?? text)
-    const told = JSON.stringify(warn.mock.calls).replaceAll(/Some .*? field for |The first line .*?: /g, '')
-    const isTold = (at: number) =>
-      rows.some((cells) => cells[at] && told.includes(cells[at].replaceAll('"', '').trim()))
-    const lost = rows.flatMap((cells) =>
-      cells.flatMap((cell, at) =>
-        isTold(at) ? [] : (cell.match(/\d{3}|Q\w+?(?=s?\b)/g) ?? []).filter((part) => !result.includes(part)),
-      ),
-    )
-    expect(lost, `${text}\n→ ${result}\n${told}`).toEqual([])
+    const result = JSON.stringify([goods ?? text, warn.mock.calls])
+    const lost = (text.match(/\d{3}|Q\w+?(?=s?\b)/g) ?? []).filter((part) => !result.includes(part))
+    expect(lost, `${text}\n→ ${result}`).toEqual([])
   }
   warn.mockRestore()
 })

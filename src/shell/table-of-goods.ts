@@ -28,7 +28,7 @@ interface Good {
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
   price:
-    /price(?!less)|cost|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
+    /price(?!less)|cost|^worth$|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
     /quanti|qty|avail|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
@@ -111,7 +111,9 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const isNamed = namesColumns(first)
   const hasHead = isNamed || standsAboveNumbers(first, below)
   const head = hasHead ? first : []
-  const table = withoutTitles(withoutLowerPrices(head, hasHead ? below : rows))
+  // Above headings that nobody knows, it may be a thing.
+  const above = rows.slice(0, top).filter((cells) => !isNamed || /\d ?[csegp]p\b/i.test(cells.join()))
+  const table = withoutTitles(withoutLowerPrices(head, hasHead ? [...above, ...below] : rows))
   const places = columnsOf(head, table, form)
   const goods = table
     // A remark below the rows stands in their first column, whichever that is.
@@ -122,11 +124,18 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
     // Without a name, the last row adds the others up.
     .filter((cells, at) => at === 0 || at < table.length - 1 || cells[places.name])
   const coins = coinColumns(head, goods, places)
-  // Without headings, what stands in a column tells which it is.
-  const columns = hasHead
-    ? head
-    : first.map((_, at) => (isOrder(goods, at) ? '' : (goods.find((cells) => cells[at])?.[at] ?? '')))
   const read = new Set([...Object.values(places), ...coins.values()])
+  const [widest = []] = rows.toSorted((one, other) => other.length - one.length)
+  /** What has no field stands in the notes; where there are none, a word tells it. */
+  const left = widest.flatMap((_, at) => (read.has(at) || isOrder(goods, at) ? [] : [at]))
+  const untold = left.filter((at) => !('notes' in form && goods.some((cells) => cells[at])))
+  const notesOf = (cells: Row) =>
+    [
+      cells[places.notes],
+      ...left.map((at) => /[\p{L}\d]/u.test(cells[at] ?? '') && [head[at], cells[at]].filter(Boolean).join(': ')),
+    ]
+      .filter(Boolean)
+      .join('\n')
   const further = Object.entries(places).filter(([field, at]) => field in furtherColumns && at >= 0)
   const priceOf = (cells: Row) =>
     [...coins]
@@ -137,8 +146,10 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
     goods: goods.map((cells) => ({
       ...withCoinsAsSum(withToldCount({ ...nameIn(cells, places), price: priceOf(cells) })),
       ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
+      ...('notes' in form && { notes: notesOf(cells) }),
     })),
-    leftOut: columns.filter((heading, at) => heading && !read.has(at)),
+    // Without headings, what stands in a column tells which it is.
+    leftOut: untold.flatMap((at) => head[at] || (goods.find((cells) => cells[at])?.[at] ?? [])),
     guessed: isNamed ? [] : head.filter(Boolean),
   }
 }
