@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -12,6 +12,7 @@ import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { mayGo, openDrafts } from '#shell/drafts/open-drafts.ts'
 import { PlaySheet } from './play-sheet.tsx'
 
 beforeEach(emptyDevice)
@@ -30,15 +31,19 @@ const hero: CharacterSheet = {
   resources: [{ name: 'Rage', max: 2, current: 2, recovery: 'long' }],
 }
 
+function showSheet() {
+  const routeTree = createRootRoute({ component: () => <PlaySheet id="party:ana" /> })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
 /** Opens the sheet of Ana, for the DM or for her player. */
 async function openSheet(role: 'dm' | 'player', fields: Partial<Purse> = {}) {
   const ana = purse({ sheet: hero, ...fields })
   await changeCampaign(() => campaign({ purses: [ana], holdings: [holding({ purseId: ana.id, quantity: 3 })] }))
   setSeat({ ...defaultSeat, role, purseIds: role === 'player' ? [ana.id] : [] })
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <PlaySheet id={`party:${ana.id}`} /> })
-  const router = createRouter({ routeTree, history: createMemoryHistory() })
-  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  showSheet()
   await screen.findByRole('button', { name: '−1 HP' })
 }
 
@@ -77,6 +82,29 @@ test.each([
 ])('a player whose %s sheet is locked reads who opens it', async (_, sheet) => {
   await openSheet('player', { sheet })
   expect(screen.getByText(/^This sheet isn’t finished, and it is locked/)).toBeDefined()
+})
+
+test('what the DM locks while it is written keeps nobody on the sheet, and is there once it is open again', async () => {
+  const lock = async (editingAllowed: boolean) => {
+    const changed = await changeCampaign((now) => ({
+      ...now,
+      purses: now.purses.map((one) => ({ ...one, editingAllowed })),
+    }))
+    act(() => publishTable(changed))
+  }
+  await openSheet('player', { editingAllowed: true })
+  await press('Details')
+  await type('Species', 'Elf')
+  await lock(false)
+  await screen.findByText(/^The DM has locked this part/)
+  expect(await mayGo(openDrafts(), 'screen')).toBe(true)
+  cleanup()
+
+  showSheet()
+  await screen.findByText(/Species \/ subrace: Elf/)
+  await lock(true)
+  await press('Details')
+  expect(field('Species').value).toBe('Elf')
 })
 
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {

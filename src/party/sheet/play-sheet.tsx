@@ -68,7 +68,8 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
     'character',
     [open.written, open.lockedOut].filter(Boolean).join('\n'),
     undefined,
-    open,
+    // What the DM has locked waits until it is open again, and keeps nobody from the map.
+    { giveUp: open.giveUp, wait: open.wait, isHeld: !isDirty },
   )
   const { openDraft } = open
   useEffect(openDraft, [openDraft])

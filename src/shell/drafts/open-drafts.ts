@@ -21,6 +21,8 @@ export interface OpenDraft {
   giveUp?: (() => void) | undefined
   /** Lets it wait on the device until the same person is back; false where it can't. */
   wait?: (() => boolean) | undefined
+  /** Nobody here can save it now, whoever's turn it is. */
+  isHeld?: boolean | undefined
   /** Brings the form into view, where another section may have taken its place. */
   show?: (() => void) | undefined
 }
@@ -66,7 +68,9 @@ const canSaveNothing = () =>
 export async function mayGo(endangered: readonly OpenDraft[], goesWith?: 'screen'): Promise<boolean> {
   if (isDiscardAgreed() || endangered.every(isAgreed)) return true
   if (isSaving()) await untilSaved(endangered)
-  const left = endangered.filter((draft) => drafts.has(draft) && !(goesWith && canSaveNothing() && draft.wait?.()))
+  const left = endangered.filter(
+    (draft) => drafts.has(draft) && !(goesWith && (draft.isHeld || canSaveNothing()) && draft.wait?.()),
+  )
   for (const { ask } of left) if (ask && !(await ask())) return false
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
   if (subjects.length > 0) {

@@ -30,7 +30,7 @@ export function useDraftGuard(
   subject: string,
   text = '',
   ask?: OpenDraft['ask'],
-  { giveUp, wait }: Pick<OpenDraft, 'giveUp' | 'wait'> = {},
+  { giveUp, wait, isHeld }: Pick<OpenDraft, 'giveUp' | 'wait' | 'isHeld'> = {},
 ): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
@@ -49,7 +49,7 @@ export function useDraftGuard(
   })
   useEffect(() => {
     if (!dirty) return undefined
-    draft.current = { subject, side, stays, ask, giveUp, wait, show: () => show() }
+    draft.current = { subject, side, stays, ask, giveUp, wait, isHeld, show: () => show() }
     const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -58,6 +58,6 @@ export function useDraftGuard(
       release()
       window.removeEventListener('beforeunload', stay)
     }
-  }, [dirty, subject, side, stays, ask, giveUp, wait])
+  }, [dirty, subject, side, stays, ask, giveUp, wait, isHeld])
   useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }
