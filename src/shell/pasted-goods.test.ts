@@ -288,7 +288,7 @@ test('columns without a field are left out with a word, and forms differ in what
   ])
   const magic = eventWith('Item\tRarity\tNotes\nCloak\tRare\tGreen')
   expect(pastedGoods(magic, { notes: '' })).toEqual([
-    { name: 'Cloak', price: '', quantity: '', notes: 'Green\nRarity: Rare' },
+    { name: 'Cloak', price: '', quantity: '', notes: 'Rarity: Rare\nGreen' },
   ])
   expect(warn).not.toHaveBeenCalled()
   paste('Item\tRarity\nCloak\tRare')

@@ -114,11 +114,12 @@ test('goods are read alike in whatever way people write them', () => {
     const total = sign ? written({ N: 'Total', P: '99 gp' }) : 'Total: 99 gp'
     const text = [...pick([[], ['Dana’s wares', '']]), ...lines, ...pick([[], ['', total]])].join('\n')
     const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
-    // What has no field of its own stands at the end of the notes.
-    const read = pastedGoods(event, form)?.map((good) => {
-      const { notes, ...others } = readPasted(good)
-      return { ...others, notes: notes.replace(/(?:^|\n)(?:Weight: )?[\d.,]+ lb\.?$/, '') }
-    })
+    // A weight without a field of its own stands among them.
+    const withoutWeight = (notes: string) =>
+      notes.split('\n').filter((line) => !/^(?:Weight: )?[\d.,]+ lb\.?$/.test(line))
+    const read = pastedGoods(event, form)
+      ?.map((good) => readPasted(good))
+      .map((good) => ({ ...good, notes: withoutWeight(good.notes).join('\n') }))
     const expected = goods.map(([name, count, copper, pounds, notes]) => ({
       name,
       quantity: line.includes('C') ? Number(count) : 1,

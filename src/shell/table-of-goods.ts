@@ -41,13 +41,13 @@ const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(he
 
 /** What only some forms have a field for. Without a heading, the cells tell it. */
 const furtherColumns = {
-  notes: {
-    heading: /descr|notes?$|comment|remark|^info|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
-    cell: /^\p{L}/u,
-  },
   category: { heading: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i, cell: /^$/ },
   weight: { heading: /^(?:weight|wt|lbs?|gewicht)\b/i, cell: /\d\s*lbs?\b/i },
 } as const
+
+/** In the notes, no other heading goes without saying. */
+const headsNotes =
+  /^$|descr|notes?$|comment|remark|^info|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside =
@@ -130,11 +130,9 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const left = widest.flatMap((_, at) => (read.has(at) || isOrder(goods, at) ? [] : [at]))
   const untold = left.filter((at) => !('notes' in form && goods.some((cells) => cells[at])))
   const notesOf = (cells: Row) =>
-    [
-      cells[places.notes],
-      ...left.map((at) => /[\p{L}\d]/u.test(cells[at] ?? '') && [head[at], cells[at]].filter(Boolean).join(': ')),
-    ]
-      .filter(Boolean)
+    left
+      .filter((at) => /[\p{L}\d]/u.test(cells[at] ?? ''))
+      .map((at) => (headsNotes.test(head[at] ?? '') ? '' : `${head[at]}: `) + cells[at])
       .join('\n')
   const further = Object.entries(places).filter(([field, at]) => field in furtherColumns && at >= 0)
   const priceOf = (cells: Row) =>
@@ -285,7 +283,7 @@ const isOrder = (rows: readonly Row[], at: number) =>
 
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
 function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
-  const places: Places = { price: -1, quantity: -1, name: -1, notes: -1, category: -1, weight: -1 }
+  const places: Places = { price: -1, quantity: -1, name: -1, category: -1, weight: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
   const find = (field: keyof Places, isIt: (at: number) => boolean) => {
     const taken = Object.values(places)
@@ -317,7 +315,7 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
     find('quantity', (at) => isCount(at) && ('notes' in form || at < places.name))
     for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   }
-  for (const field of ['notes', 'category', 'weight'] as const) {
+  for (const field of ['category', 'weight'] as const) {
     const { heading, cell } = furtherColumns[field]
     if (field in form) find(field, (at) => (head.length > 0 ? heading.test(head[at] ?? '') : isMostly(rows, at, cell)))
   }

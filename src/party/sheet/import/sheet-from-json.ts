@@ -93,15 +93,15 @@ function fromActor(document: Values): SheetReading | undefined {
 }
 
 const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
-const namesOf = (things: readonly Values[]) =>
-  things.map((thing) => textOf(thing['name']) || definitionName(thing)).join('\n')
+const nameOf = (thing: Values) => textOf(thing['name']) || definitionName(thing)
+const namesOf = (things: readonly Values[]) => things.map(nameOf).join('\n')
 
 /** Weapons and potions are goods, too: all that has a quantity is. */
 function goodsAmong(items: readonly Values[]): string {
   return items
     .flatMap((item) => {
       const { quantity = item['quantity'] ?? (item['type'] === 'equipment' ? 1 : 0) } = objectOf(item['system'])
-      const name = textOf(item['name']) || definitionName(item)
+      const name = nameOf(item)
       return name && Number(quantity) > 0 ? [Number(quantity) === 1 ? name : `${name} × ${Number(quantity)}`] : []
     })
     .join('\n')
