@@ -81,6 +81,10 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   const { goods, leftOut, guessed = [] } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
+  // Some write all of it into the notes, and cut the name out of them. Those of another thing go with it.
+  const [first] = goods
+  if (first && form.notes && !(form.name && first.notes))
+    first.notes = [form.notes, first.notes].filter(Boolean).join('\n')
   if (guessed.length > 0) toast.warning(`The first line was taken as headings: ${joinNames(guessed)}.`)
   return goods
 }
@@ -123,7 +127,9 @@ export function pastedQueue(
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
 ): PastedGoods[] {
-  const goods = pastedGoods(event, inFields) ?? []
+  // With others waiting, the notes in the fields are of one that waits again.
+  const isWaiting = waiting.length > 0 && inFields.notes
+  const goods = pastedGoods(event, isWaiting ? { ...inFields, notes: '' } : inFields) ?? []
   const nameOf = ({ name }: PastedGoods) => name
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]

@@ -57,7 +57,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
   const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
   const paste = (event: ClipboardEvent) => {
     // Lists of what somebody has also name what is used up.
-    const goods = pastedGoods(event, { notes: '' })
+    const goods = pastedGoods(event, { name, notes })
       ?.map(lootFromPasted)
       .filter((good) => good.quantity > 0)
     if (!goods?.length) return

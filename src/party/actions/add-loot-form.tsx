@@ -260,10 +260,8 @@ export function AddLootForm(props: LinkedActionProps) {
             category: draft.category,
           }
           const [first, ...next] = pastedQueue(event, inFields, draft.next)
-          // Some write all of it into the notes, and cut the name out of them.
-          const typed = draft.next.length === 0 && { notes: draft.notes, category: draft.category }
           if (!first) return
-          change({ ...pasted({ ...typed, ...first }), next })
+          change({ ...pasted({ ...(draft.next.length === 0 && { category: draft.category }), ...first }), next })
           if ([first, ...next].some(({ price }) => !price)) void fillValues()
         }}
       />

@@ -91,7 +91,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const { name, quantity, weight, unitCopper, equipped, notes } = line
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
   const paste = (event: ClipboardEvent) => {
-    const [first, ...others] = pastedGoods(event, { notes: '', weight: '' }) ?? []
+    const [first, ...others] = pastedGoods(event, { name, notes, weight: '' }) ?? []
     if (first)
       onSpread(
         index,
