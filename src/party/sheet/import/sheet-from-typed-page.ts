@@ -9,7 +9,7 @@ import { goodsOfTable } from '#shell/table-of-goods.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import { median, type PageLine } from '#platform/reading/page-lines.ts'
 import { charactersIn, sheetFieldsFromText, withCompanionApart } from './sheet-from-text.ts'
-import { labelPattern, largeBoxes, printedLabel, unadorned, withPlainLabels } from './sheet-labels.ts'
+import { copyrightLine, labelPattern, largeBoxes, printedLabel, unadorned, withPlainLabels } from './sheet-labels.ts'
 
 /** How far a typed line may begin from the page's edge: lists are indented. */
 const widestIndent = 70
@@ -123,7 +123,7 @@ export function withUntold(reading: SheetReading, text: string, companions = '')
   const numbers = new Set(numbersIn(JSON.stringify({ ...reading, uncounted: [] })))
   const isTold = (part: string) =>
     /\p{L}{2}/u.test(part)
-      ? saysNothing.test(part) || told.includes(part)
+      ? saysNothing.test(part) || copyrightLine.test(part) || told.includes(part)
       : numbersIn(part).every((number) => numbers.has(number))
   const untold = text
     .split('\n')

@@ -39,9 +39,12 @@ export function printedLabel(text: string): string | undefined {
   return sheetLabels.has(label) ? label : undefined
 }
 
+/** At the foot of a printed form. */
+export const copyrightLine = /©|copyright|all rights reserved/i
+
 export function isSheetLabel(text: string): boolean {
   const label = text.trim().toLowerCase()
-  return sheetLabels.has(label.replace(/:.*$/s, '').trim()) || /©|copyright|all rights reserved/.test(label)
+  return sheetLabels.has(label.replace(/:.*$/s, '').trim()) || copyrightLine.test(label)
 }
 
 /** "STR 8 ~ DEX 14", "AC 14. HP 31": the same as between "STR 8 | DEX 14". */

@@ -520,6 +520,11 @@ test('what a sheet says and no field has stands in its notes, or is named', () =
   }
 })
 
+test('the small print of a form is no note', () => {
+  const lines = 'Name: Ana\nClass: Monk 2\nDEX 16\nTM & © 2026 Its makers. You may copy it.\nOwes Bo 3 gp'
+  expect(sheetFromLines(lines)?.other).toBe('Owes Bo 3 gp')
+})
+
 test('a horse above a potion that tells what it heals is equipment', () => {
   const goods = 'Longbow\nRiding horse\nPotion of healing (2d4 + 2 hit points)\nRope'
   const reading = sheetFromLines(`Ana Flint\nHalf-elf ranger 4\nDEX 16\nHP 31\nEquipment\n${goods}\nGold: 45`)
