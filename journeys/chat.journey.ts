@@ -121,12 +121,15 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   for (const page of [mara, jo]) await expect.poll(() => messages(page).getByText('We need rope.').count()).toBe(1)
 
   // Whoever reads further up isn't disturbed, and misses nothing.
+  await openTalk(mara, 'Dungeon master')
   await openTalk(dm, 'Party chat')
   for (const part of ['first', 'second', 'last'])
     await write(dm, `The ${part} part of the tale.${'\nAnd on.'.repeat(20)}`)
   await messages(jo).getByText('The last part').waitFor()
   const place = () => messages(jo).evaluate((log) => log.scrollTop)
   await tabTo(messages(jo))
+  await jo.keyboard.press('End')
+  await talk(jo, /^Party chat$/).waitFor()
   await jo.keyboard.press('Home')
   await expect.poll(place).toBe(0)
   await jo.keyboard.press('ArrowDown')
@@ -137,11 +140,24 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await byKeyboard(jo.getByRole('button', { name: 'Jump to latest' }))
   await talk(jo, 'Party chat').waitFor()
   await expect.poll(() => messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
+  // Whoever was away goes on where they left off, and has the rest still to read.
+  await openTalk(mara, 'Party chat (4 unread)')
+  const isInSight = (text: string) =>
+    messages(mara).evaluate((log, said) => {
+      const line = [...log.querySelectorAll('li')].find((item) => item.textContent.includes(said))
+      const { top = -1 } = line?.getBoundingClientRect() ?? {}
+      return top >= log.getBoundingClientRect().top && top < log.getBoundingClientRect().bottom
+    }, text)
+  await expect.poll(() => isInSight('New messages')).toBe(true)
+  await expect.poll(() => isInSight('The first part')).toBe(true)
+  await talk(mara, 'Party chat (4 unread)').waitFor()
+  await byKeyboard(mara.getByRole('button', { name: 'Jump to latest' }))
+  await talk(mara, /^Party chat$/).waitFor()
   // Whoever comes back by a link is still at the end.
-  const end = await place()
   await jo.getByRole('tab', { name: 'Room' }).click()
   await goTo(jo, '/share?chat=1')
-  await expect.poll(place).toBe(end)
+  const below = () => messages(jo).evaluate((log) => log.scrollHeight - log.clientHeight - log.scrollTop)
+  await expect.poll(below).toBeLessThan(2)
 
   // A session ends over what somebody hasn't read.
   const sheet = dm.getByRole('dialog')

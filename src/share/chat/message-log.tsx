@@ -70,15 +70,25 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   )
   const unreadHere = inTalkOrder(unread.filter((note) => noteThreadId(note, seat) === id))
   const [most, setMost] = useState(portion)
-  const { box, isAtEnd, followScroll, goToEnd } = useLogScroll(unsent.at(-1)?.at ?? 0)
-  const { isWatched, firstNew } = useWatch(box, unreadHere[0]?.id)
+  const { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo } = useLogScroll(unsent.at(-1)?.at ?? 0)
+  const firstUnread = unreadHere[0]?.id
+  const { isWatched, firstNew, beginAt } = useWatch(box, firstUnread)
+  // Whoever was away reads on where they left off: at the end, all above it would count as read.
+  const firstRow = useRef<HTMLLIElement>(null)
+  const readOn = useEffectEvent(() => {
+    if (unreadHere.length > 1 && goUpTo(firstRow.current)) beginAt(firstUnread)
+  })
+  useLayoutEffect(() => {
+    if (isWatched) readOn()
+  }, [isWatched, firstUnread])
   useEffect(() => {
-    if (isWatched && isAtEnd) markRead(id, messages)
-  }, [isWatched, isAtEnd, markRead, id, messages])
+    if (isWatched && isAtEnd && sticks.current) markRead(id, messages)
+  }, [isWatched, isAtEnd, sticks, markRead, id, messages])
 
   useEffect(() => (isWatched ? readAlong((note) => noteThreadId(note, seat) === id) : undefined), [isWatched, seat, id])
 
-  const shown = messages.slice(-most)
+  const unreadFrom = messages.findIndex((note) => note.id === firstUnread)
+  const shown = messages.slice(-Math.max(most, unreadFrom < 0 ? 0 : messages.length - unreadFrom + 1))
   /** Who has come to the very first one sees all that is fetched from then on; who is back at the end needs little. */
   const drawAround = (place: 'top' | 'end' | undefined) => {
     if (place === 'end') setMost(portion)
@@ -126,6 +136,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
                 {isNewDay && <DayLine at={note.at} />}
                 {note.id === firstNew && index > 0 && <NewLine />}
                 <Message
+                  ref={note.id === firstUnread ? firstRow : undefined}
                   note={note}
                   author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
                   portrait={author?.portrait}
@@ -187,6 +198,16 @@ function useLogScroll(lastWritten: number) {
     setAtEnd(true)
     stick()
   }
+  /** Shows a message that lies above what is in sight at the end. Says whether it does. */
+  const goUpTo = (row: HTMLElement | null) => {
+    const log = box.current
+    if (!log || !row || !sticks.current || row.offsetTop >= log.scrollTop) return false
+    // Below the end of the last one that they know.
+    log.scrollTop = row.offsetTop - 48
+    sticks.current = false
+    setAtEnd(false)
+    return true
+  }
   /** Gives which end of the log its reader is close to. */
   const followScroll = () => {
     const log = box.current
@@ -206,7 +227,9 @@ function useLogScroll(lastWritten: number) {
     const held = anchor.current
     if (!sticks.current && held?.row.isConnected) log.scrollTop += held.row.offsetTop - held.top
     stick()
-    const row = log.querySelector<HTMLElement>('.chat-note')
+    // One in sight: with what comes below, the first ones may go.
+    const rows = [...log.querySelectorAll<HTMLElement>('.chat-note')]
+    const row = rows.find(({ offsetTop }) => offsetTop >= log.scrollTop)
     anchor.current = row ? { row, top: row.offsetTop } : undefined
   })
   useEffect(() => {
@@ -218,10 +241,10 @@ function useLogScroll(lastWritten: number) {
     if (box.current) observer.observe(box.current)
     return () => observer.disconnect()
   }, [])
-  return { box, isAtEnd, followScroll, goToEnd }
+  return { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo }
 }
 
-/** Whether somebody looks at the log, and the first message that was new when they began to. */
+/** Whether somebody looks at the log, and the first message that was new when they began to, or were back. */
 function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | undefined) {
   const [watch, setWatch] = useState<{ isWatched: boolean; firstNew?: string | undefined }>({ isWatched: false })
   const tell = useEffectEvent((isWatched: boolean) => {
@@ -246,5 +269,5 @@ function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | unde
       document.removeEventListener('visibilitychange', look)
     }
   }, [box])
-  return watch
+  return { ...watch, beginAt: (firstNew: string | undefined) => setWatch({ isWatched: true, firstNew }) }
 }

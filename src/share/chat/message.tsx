@@ -1,5 +1,5 @@
 import { CircleAlert, Clock } from 'lucide-react'
-import { memo } from 'react'
+import { memo, type Ref } from 'react'
 import { clsx } from 'clsx'
 import { aroundNames } from '#model/base/text.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
@@ -27,6 +27,7 @@ function Time({ at, writtenAt = at }: Pick<ChatNote, 'at' | 'writtenAt'>) {
 }
 
 interface MessageProps {
+  ref?: Ref<HTMLLIElement> | undefined
   note: ChatNote
   author: string
   portrait: string | undefined
@@ -42,9 +43,9 @@ interface MessageProps {
 }
 
 export const Message = memo(function Message(props: MessageProps) {
-  const { note, author, portrait, player, recipient, isOwn, isWaiting, isAgain } = props
+  const { ref, note, author, portrait, player, recipient, isOwn, isWaiting, isAgain } = props
   return (
-    <li className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
+    <li ref={ref} className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
       {!isOwn && !isAgain && <ChatFace name={author} portrait={portrait} isDm={note.from === 'dm'} />}
       <span className={isOwn || isAgain ? 'sr-only' : 'name'}>
         {isOwn ? 'You' : author}
