@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -10,6 +11,8 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AppLink } from '../links/app-link.tsx'
+import { isOpenTo } from '../links/is-open-to.ts'
+import { navigateTo } from '../links/navigate-to.ts'
 
 interface HandOverDialogProps {
   seat: Seat
@@ -20,6 +23,7 @@ interface HandOverDialogProps {
 
 /** Makes the DM's browser a player's, for the characters who play on it. */
 export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
+  const router = useRouter()
   const { joined } = useRoomLink()
   const table = useLedgerValue((campaign) => campaign)
   const [chosen, setChosen] = useState<readonly string[]>()
@@ -37,6 +41,9 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
     // What the DM just did, with its receipt, is none of the player's business.
     toast.dismiss()
     onClose()
+    // Whoever gets the device in a shop stays there; where players have nothing to do, they begin at their Home.
+    const { pathname } = router.state.location
+    if (pathname === '/settings' || !isOpenTo(pathname, false)) navigateTo(router, '/', { ignoreBlocker: true })
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title="Switch to player?">
@@ -53,6 +60,11 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
         {players && players.length > 0 && (
           <fieldset>
             <legend className="label">Who plays on it?</legend>
+            {players.length > 1 && (
+              <button type="button" className="text-button" onClick={() => setChosen(playerIds)}>
+                Everybody
+              </button>
+            )}
             {players.map(({ id, name }) => (
               <CheckboxRow
                 key={id}

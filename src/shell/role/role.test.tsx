@@ -24,7 +24,7 @@ test('each time, the DM hands the device to those who play on it, with the shops
   await writeSeatLock(await createSeatLock('Speak, friend'))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: RoleChip })
-  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  const router = createRouter({ routeTree, history: createMemoryHistory({ initialEntries: ['/encounters'] }) })
   await router.load()
   render(<RouterProvider router={router as never} />)
 
@@ -44,4 +44,14 @@ test('each time, the DM hands the device to those who play on it, with the shops
   expect(toast.getToasts()).toEqual([])
   const seat = { role: 'player', purseIds: ['ben', 'cleo'], shopIds: ['open'], handedOver: true }
   expect(getSeat()).toEqual({ ...defaultSeat, ...seat })
+  // Players have no encounters: there, they would read that the device is lent.
+  expect(router.state.location.pathname).toBe('/')
+
+  act(() => setSeat(defaultSeat))
+  await act(() => router.navigate({ href: '/market' }))
+  await userEvent.click(await screen.findByRole('button', { name: /Change role/ }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Everybody' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Switch to player' }))
+  expect(getSeat().purseIds).toEqual(['ana', 'ben', 'cleo'])
+  expect(router.state.location.pathname).toBe('/market')
 })
