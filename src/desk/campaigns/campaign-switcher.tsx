@@ -23,6 +23,11 @@ export function CampaignSwitcher({ onClose }: SlotDialogProps) {
           <CampaignManager heading={false} onSwitched={onClose} />
         )}
         <p className="grid justify-items-start gap-2">
+          {!isPlayer && (
+            <ArrowLink href="/settings#backups" onClick={onClose}>
+              Import a campaign from a file
+            </ArrowLink>
+          )}
           <ArrowLink href="/account" onClick={onClose}>
             Saved account campaigns
           </ArrowLink>

@@ -97,7 +97,7 @@ const backup: Action = [
   'Back up or restore',
   'Settings → Device backups',
   '/settings#backups',
-  'backup, save, copy, restore, export, import file, download campaign, duplicate campaign, same adventure again, one-shot, convention',
+  'backup, save, copy, restore, export, import file, download campaign, duplicate campaign, import campaign, move campaign, other laptop, another computer, same adventure again, one-shot, convention',
 ]
 const sheets = '/characters'
 const printSheet: Action = [
@@ -193,7 +193,13 @@ const dmTasks: readonly Action[] = [
     '/settings#campaign',
     'create campaign, another campaign, switch campaign, open campaign, rename campaign, campaigns, reset, start over',
   ],
-  ['Campaign password', 'Settings → Players & permissions', '/settings#password', 'dm password, lock, change role'],
+  ['Campaign password', 'Settings → Players & permissions', '/settings#password', 'dm password, lock'],
+  [
+    'Lend this device to a player',
+    'Settings → Players & permissions → Change device role',
+    '/settings#password',
+    'change role, switch to player, player mode, hand over the laptop, pass the laptop, one laptop, share laptop, tablet, same device, one device',
+  ],
   [
     'Hand the campaign to another DM',
     'How to do it',
