@@ -252,13 +252,15 @@ describe('joining', () => {
     await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('tabpanel')))
   })
 
-  test('whose account is restricted isn’t told that the seat is gone', async () => {
+  test.each([
+    ['is in a closed room', 'This room is closed.', ' To go on as Kaito, open the next invitation from your DM.'],
+    ['belongs to a restricted account', 'This campaign seat belongs to a restricted account.', ''],
+  ])('whose seat %s isn’t told that it is gone', async (_, message, way) => {
     setGuestSession(true)
     keepSeat()
-    const message = 'This campaign seat belongs to a restricted account.'
     answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
     await openHub('/share#go-on-s')
-    await screen.findByText(message)
+    await screen.findByText(message + way)
   })
 
   test('whoever said at the gate to go on needn’t say it twice', async () => {

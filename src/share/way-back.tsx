@@ -103,9 +103,11 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         } catch (error) {
           if (!isAccessEnded(error)) throw error
           const told = failureText(error)
-          const isGone = told === 'This browser is not seated at that table.'
-          const why = isGone ? `${character} has no seat there any more. Join again.${kept}` : told
-          return onLost({ purseId: purseIds[0], why })
+          const way = {
+            'This browser is not seated at that table.': `${character} has no seat there any more. Join again.`,
+            'This room is closed.': `${told} To go on as ${character}, open the next invitation from your DM.`,
+          }[told]
+          return onLost({ purseId: purseIds[0], why: way ? way + kept : told })
         }
         // Until the next screen is there, they are still sitting down: the invitation is not for somebody in the room.
         await router.navigate({ href: wanted, replace: true })
