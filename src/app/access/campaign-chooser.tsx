@@ -72,6 +72,11 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           {player && ` (${player})`}
         </AppLink>
       ))}
+      {seats.length < lastSeats.length && (
+        <AppLink href={`/share?${from}`} className={buttonClass('secondary')}>
+          Your other tables
+        </AppLink>
+      )}
       {!hasEnded && seats.length === 0 && !/^\/(?:\?|$)/.test(wanted) && (
         <p className="small hint">
           This page belongs to a campaign that isn’t open here. If it is yours, sign in. If you play in it, go on in the
