@@ -292,6 +292,24 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
   expect([JSON.stringify(localStorage), isGuestSession()]).toEqual([before, true])
 })
 
+test('a guest of two tables goes back to the last one, or finds the other', async () => {
+  refusals['get-session'] = 'Sign in first.'
+  for (const [at, character] of ['Hemi', 'Bork'].entries()) {
+    const seat = { code: `ROOM${at}`, token: 't', seatId: character, purseIds: [character], character, at }
+    localStorage.setItem(`coinreckon.player.last-seat.v1.ROOM${at}.${character}`, JSON.stringify(seat))
+  }
+  const history = await openGate()
+  await screen.findByRole('link', { name: 'Go back to the table as Bork' })
+  await user.click(screen.getByRole('link', { name: 'Your other tables' }))
+  expect(history.location.pathname).toBe('/share')
+})
+
+test('whose seat has ended reads how to get back to the table, before the offer of a new campaign', async () => {
+  members.push({ ...entry, code: 'EEEE', name: 'Saltmarsh', role: '' })
+  await arrive()
+  screen.getByText(/^Your seat in “Saltmarsh” has ended\..* open the next invitation from your DM\.$/)
+})
+
 test.each([
   ['takes its room along', '', true],
   ['outlives its room', 'This room is closed.', true],

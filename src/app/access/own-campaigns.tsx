@@ -91,9 +91,16 @@ export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, chil
   const mayBegin = isNewDevice || !isClaimable(user.id)
   if (startsFirst && !hasFailed && !rooms.some(({ role }) => role === 'dm') && !hasWork && mayBegin)
     return <FirstCampaign begin={() => take(() => beginCampaign(user))} />
+  const former = members.find(({ role, archived }) => !archived && role !== 'dm')
   if (rooms.length === 0 && backups.length === 0 && !hasWork)
     return (
       <GatePage title={title} text={text}>
+        {former && (
+          <p>
+            Your seat in “{libraryCampaignName(former)}” has ended. To play on there, open the next invitation from your
+            DM.
+          </p>
+        )}
         {children}
         {deviceCampaign('primary')}
         <p className="flex flex-wrap justify-center">
