@@ -23,7 +23,7 @@ import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { defaultPortrait, Person } from '#ui/icons/person.tsx'
 import { RecordHead } from '#ui/lists/list-with-record.tsx'
 import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
 import { NpcForges } from '../forge/npc-forges.tsx'
@@ -67,6 +67,10 @@ export function NpcRecord(props: NpcRecordProps) {
     if (beginsAtPlace) document.getElementById(placeAnchor)?.scrollIntoView({ block: 'nearest' })
   }, [beginsAtPlace])
   const talk = useNpcTalk(npc, table)
+  // There the conversation shows who it is, and only a few words about them.
+  const isQuiet = !isDm && talk.talks
+  const face = portrait !== defaultPortrait && portrait
+  const about = isQuiet && description
   const purse = findById(table.purses, id)
   const placed = purse ?? { id }
   const place = characterPlacement(table, placed).inParty
@@ -108,7 +112,7 @@ export function NpcRecord(props: NpcRecordProps) {
   )
   return (
     <>
-      {!isDm && talk.talks ? (
+      {isQuiet ? (
         <RecordHead title={name} isQuiet onClose={onClose} />
       ) : (
         <RecordHead
@@ -148,7 +152,16 @@ export function NpcRecord(props: NpcRecordProps) {
         </>
       ) : (
         <div className="people-subjects">
-          {!isDm && talk.talks && <NpcConversation npc={npc} table={table} />}
+          {isQuiet && <NpcConversation npc={npc} table={table} />}
+          {(face || about) && (
+            <Subject
+              title={`About ${name}`}
+              hint={[face && 'Portrait', about && 'Description'].filter(Boolean).join(' · ')}
+            >
+              {face && <img src={face} alt={`Portrait of ${name}`} />}
+              {about && <p className="people-words">{about}</p>}
+            </Subject>
+          )}
           <Subject
             title="Messages"
             hint={

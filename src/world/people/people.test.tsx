@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { ConversationMessage } from '#model/records/npcs/conversation.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -120,14 +121,32 @@ test('a player hears in time what can’t be read any more from afar', async () 
 test('a talk that ends because somebody leaves says so', async () => {
   await open('ana')
   await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
+  await changePeople({ visible: false })
+  await screen.findByText('Whoever you wanted to talk to isn’t here now.')
+})
+
+test('players read all that the DM wrote of somebody who trades', async () => {
+  await open('ana')
+  await changePeople({
+    description: 'An innkeeper.\n\nHer ring is red.',
+    barterAllowed: true,
+    portrait: '/art/ring.webp',
+  })
+  await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
+  await userEvent.click(screen.getByRole('button', { name: /^About Maro/ }))
+  screen.getByText('Her ring is red.', { exact: false, selector: '.people-words' })
+  screen.getByRole('img', { name: 'Portrait of Maro' })
+})
+
+/** What the DM changes of everybody on another device. */
+async function changePeople(fields: Partial<Npc>) {
   await changeCampaign(({ journal, ...table }) => {
     const { world } = journal
-    const npcs = world?.npcs.map((npc) => ({ ...npc, visible: false })) ?? []
+    const npcs = world?.npcs.map((npc) => ({ ...npc, ...fields })) ?? []
     return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
   })
   await act(showNewest)
-  await screen.findByText('Whoever you wanted to talk to isn’t here now.')
-})
+}
 
 /** Elm goes to another place; `messages` are all that was ever said. */
 async function moveElm(locationId: string, messages?: ConversationMessage[]) {
@@ -195,12 +214,7 @@ test('what the DM writes about somebody leaves alone what changes elsewhere, unl
   await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
   await userEvent.click(await screen.findByRole('button', { name: 'Configure NPC' }))
   await userEvent.type(screen.getByLabelText('Description'), 'Tall.')
-  await changeCampaign(({ journal, ...table }) => {
-    const { world } = journal
-    const npcs = world?.npcs.map((npc) => ({ ...npc, description: 'Short.', barterAllowed: false })) ?? []
-    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
-  })
-  await act(showNewest)
+  await changePeople({ description: 'Short.', barterAllowed: false })
   await userEvent.click(screen.getByRole('button', { name: 'Keep mine' }))
   await userEvent.click(screen.getByRole('button', { name: 'Save NPC configuration' }))
   await waitFor(async () => {
