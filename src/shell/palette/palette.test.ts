@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, faction, holding, purse, quest, shop } from '#model/testing/campaign.ts'
+import { serviceProvider } from '#model/testing/services.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
@@ -185,7 +186,18 @@ describe('what a seat finds', () => {
       ],
     }
     const said = { id: 'm', author: 'npc' as const, text: 'The heron flies at midnight.', at: 1 }
-    const conversations = [{ id: 'bo:ana', npcId: 'bo', purseId: 'ana', messages: [said] }]
+    const talk = { purseId: 'ana', messages: [said] }
+    const conversations = ['bo', 'removed'].map((npcId) => ({ ...talk, npcId, id: `${npcId}:ana` }))
+    const rumour = { id: 'r', teaser: 'Why the bell is silent', text: 'A heron cracked it.', priceCopper: 5 }
+    const inn = serviceProvider('inn', { npcId: 'bo', rumours: [{ ...rumour, once: 'party' }] })
+    const feast = {
+      id: 'feast',
+      name: 'Feast',
+      scope: { kind: 'realm' as const },
+      permille: 1000,
+      startDay: 3,
+      endDay: 4,
+    }
     const factions = [
       faction({ name: 'Heron Guild' }),
       faction({ id: 'gone', name: 'Heron Court', deleted: true }),
@@ -222,6 +234,8 @@ describe('what a seat finds', () => {
       quests,
       entries,
       factions,
+      services: { providers: [inn], orders: [] },
+      marketEvents: [{ ...feast, note: 'They eat a heron.' }],
     }
     const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
     const told = campaign({ ...table, holdings: letters, handouts, journal })
@@ -231,6 +245,7 @@ describe('what a seat finds', () => {
       'A letter',
       'Baron Ferrow',
       'Bó and Ana',
+      'Feast',
       'Letter',
       'Monday',
       'Old mill',
@@ -242,8 +257,9 @@ describe('what a seat finds', () => {
       'The will',
       'Trapdoor',
       'Truth',
+      'Why the bell is silent',
     ])
-    expect(found(player)).not.toContain('Truth')
+    for (const secret of ['Truth', 'Feast', 'Why the bell is silent']) expect(found(player)).not.toContain(secret)
     const asked = (query: string) => labels(rankPaletteEntries(paletteEntries(told, defaultSeat), query))
     expect([asked('ferrow'), asked('old mill')]).toEqual([
       ['Baron Ferrow', 'The debt'],

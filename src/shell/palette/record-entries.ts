@@ -4,6 +4,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -71,16 +72,47 @@ const quests = listEntries(
 const talks = listEntries(
   function* seen({ purses, journal }: CampaignTable) {
     const names = new Map(purses.map(({ id, name }) => [id, name]))
-    for (const thread of readWorld(journal.world).conversations)
-      yield [thread, names.get(thread.npcId), names.get(thread.purseId)] as const
+    for (const thread of readWorld(journal.world).conversations) {
+      const npc = names.get(thread.npcId)
+      // What was said to somebody who was removed is shown nowhere.
+      if (npc !== undefined) yield [thread, npc, names.get(thread.purseId)] as const
+    }
   },
-  (thread, npc = 'Somebody', character = 'Somebody'): PaletteEntry => ({
+  (thread, npc, character = 'Somebody'): PaletteEntry => ({
     id: `talk:${thread.id}`,
     group: 'Records',
     label: `${npc} and ${character}`,
     hint: 'Conversation',
     href: threadHref(thread),
     keywords: thread.messages.map(({ text }) => text).join('\n'),
+  }),
+)
+
+/** What people tell for coins, for the DM who no longer knows who it was. */
+const rumours = listEntries(
+  function* seen({ journal }: CampaignTable) {
+    for (const provider of readServices(journal.services).providers)
+      for (const rumour of provider.rumours ?? []) yield [rumour, provider] as const
+  },
+  ({ id, teaser, text = '' }, provider): PaletteEntry => ({
+    id: `rumour:${provider.id}:${id}`,
+    group: 'Records',
+    label: teaser,
+    hint: `Rumour · ${provider.name}`,
+    href: `/shop/${encodeURIComponent(provider.shopId)}#services`,
+    keywords: text,
+  }),
+)
+
+const events = listEntries(
+  (table: CampaignTable) => (table.journal.marketEvents ?? []).map((event) => [event] as const),
+  ({ id, name, startDay, note = '' }): PaletteEntry => ({
+    id: `event:${id}`,
+    group: 'Records',
+    label: name,
+    hint: `Market event · day ${startDay}`,
+    href: '/features/financial#market-events',
+    keywords: note,
   }),
 )
 
@@ -167,6 +199,7 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
     ...packs(packRecords(table, seat)),
     ...quests(table),
     ...talks(table),
+    ...(seat.role === 'dm' ? [...rumours(table), ...events(table)] : []),
     ...pages(written),
     ...factions(table.journal.factions ?? []),
     ...handouts(readHandouts(table.handouts)),
