@@ -17,15 +17,14 @@ interface EntryPageProps {
 
 /** One page of the book, to read. */
 export function EntryPage({ entry, page }: EntryPageProps) {
-  const { title, text, visibility, at, provenance, reportIds } = entry
+  const { title, text, visibility, at, purseId, provenance, reportIds } = entry
+  const writer = useLedgerValue(({ purses }) => findById(purses, purseId)?.name)
   return (
     <article className="leaf" data-tone="paper" aria-labelledby="leaf-title">
       <h3 id="leaf-title" className="leaf-title">
         {title}
       </h3>
-      <p className="small hint">
-        {readers[visibility]} · {formatMoment(at)}
-      </p>
+      <p className="small hint">{[readers[visibility], formatMoment(at), writer].filter(Boolean).join(' · ')}</p>
       <div className="leaf-text">
         {linesOf(text).map(({ line, className }, index) => (
           // No paragraphs: who copies them gets an empty line after each.

@@ -130,6 +130,7 @@ describe('the book', () => {
       await userEvent.selectOptions(asked, writer)
       await press('Save note')
       await screen.findByRole('heading', { name: `Of ${writer}` })
+      expect(page()).toContain(` · ${writer}`)
     }
     const written = (await readCampaign()).journal.entries?.map(({ title, purseId }) => [title, purseId])
     expect(written).toEqual([
