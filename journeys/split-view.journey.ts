@@ -50,6 +50,12 @@ test('two screens stand beside each other, and no draft is lost between them', a
   await party.getByRole('link', { name: 'Party fund' }).click()
   const gold = party.getByRole('textbox', { name: 'Gold' })
   await gold.fill('99')
+  // What is looked up meanwhile stands beside it.
+  await page.keyboard.press('Control+k')
+  await page.getByRole('combobox', { name: /^Search screens/ }).fill('Journal')
+  await page.getByRole('option', { name: /^Journal/ }).click()
+  await page.getByRole('group', { name: 'Left pane: Journal' }).waitFor()
+  await expect.poll(() => gold.inputValue()).toBe('99')
   const question = page.getByRole('alertdialog')
 
   for (const leave of [

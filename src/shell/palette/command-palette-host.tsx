@@ -3,6 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
+import { openDrafts } from '../drafts/open-drafts.ts'
 import { withReturnParam } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
@@ -29,15 +30,18 @@ export function CommandPaletteHost() {
   )
 }
 
-/** Leads to a screen, in the pane where the user is. */
+/** Leads to a screen, in the pane where the user is; in the other one, where only this one has something unsaved. */
 function useGoTo(): (href: string) => void {
   const router = useRouter()
-  const { primaryHref, secondaryHref, focused, navigatePane } = useSplitView()
+  const { open, fullWidth, primaryHref, secondaryHref, focused, navigatePane } = useSplitView()
   return (href) => {
-    const current = (focused === 'secondary' && secondaryHref) || primaryHref
+    const other = focused === 'primary' ? 'secondary' : 'primary'
+    const keeps = open && !fullWidth && openDrafts(focused).length > 0 && openDrafts(other).length === 0
+    const side = keeps ? other : focused
+    const current = (side === 'secondary' && secondaryHref) || primaryHref
     const { pathname, search, hash } = withReturnParam(href, current)
     const target = pathname + search + hash
-    const go = () => navigatePane(focused, target)
+    const go = () => navigatePane(side, target)
     // A screen starts what its address asks for when the address changes: the same once more needs one between.
     if (target === current && search) void router.navigate({ href: pathname, replace: true }).then(go)
     else go()
