@@ -11,6 +11,7 @@ import type { CourierRecipient } from '../../records/places/service-routes.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isNpcVisible } from '../npcs/npc-presence.ts'
 import { characterLocationId } from '../party/character-location.ts'
+import { secretPeopleFor } from '../party/secret-people.ts'
 
 /**
  * Whom a character can write to by courier: those it has spoken with. A player's copy lacks the places of people far
@@ -25,12 +26,15 @@ export function courierRecipients(
   const market = readMarket(table.journal.market)
   const { npcs, conversations } = readWorld(table.journal.world)
   const shop = findById(table.shops, shopId)
+  // Where a hidden group is, no post finds its companions: it would tell the others.
+  const secret = secretPeopleFor(table, { role: 'player', purseIds: [purseId] })
   const npcIds = new Set(conversations.filter((thread) => thread.purseId === purseId).map(({ npcId }) => npcId))
   return [...npcIds]
     .flatMap((npcId): CourierRecipient[] => {
       const [npc, account] = [findById(npcs, npcId), findById(table.purses, npcId)]
       if (!npc || !account || !isNpcVisible(npc, table)) return []
-      const around = new Set(locationChain(market, characterLocationId(table, account)).map(({ id }) => id))
+      const placeId = secret.has(npcId) ? null : characterLocationId(table, account)
+      const around = new Set(locationChain(market, placeId).map(({ id }) => id))
       const isHere = shop?.locationId !== undefined && around.has(shop.locationId)
       const destination = destinations.find(({ locationId }) => around.has(locationId))
       const place = destination && findById(market.locations, destination.locationId)

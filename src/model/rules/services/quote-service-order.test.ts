@@ -235,6 +235,24 @@ describe('a letter', () => {
     const send = () => quote({ kind: 'courier', provider: toMill, request: letter, table: here })
     expect(send).toThrow('Elm is here. Talk to them instead.')
   })
+
+  test('doesn’t tell where a hidden group is with whom it goes to', () => {
+    const group = {
+      id: 'owls',
+      name: 'Owls',
+      colour: 'blue',
+      status: 'active',
+      locationId: 'mill',
+      createdAt: 1,
+    } as const
+    const characterPositions = [position({ purseId: 'elm', groupId: 'owls' })]
+    const send = (hidden: boolean) => {
+      const world = { ...post.world, characterPositions, groups: [{ ...group, hidden }] }
+      return quote({ kind: 'courier', provider: toMill, request: letter, table: { ...post, world } }).letter?.placeName
+    }
+    expect(send(false)).toBe('Mill')
+    expect(() => send(true)).toThrow("The courier doesn't deliver to where Elm is.")
+  })
 })
 
 test('a stable takes animals, and nothing that only sounds like one', () => {
