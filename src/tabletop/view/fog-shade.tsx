@@ -90,7 +90,7 @@ function struckGround(colors: CSSStyleDeclaration, side: number): HTMLCanvasElem
   brush.fillStyle = colors.getPropertyValue('--color-bg')
   brush.fillRect(0, 0, side, side)
   brush.strokeStyle = colors.getPropertyValue('--color-fg')
-  brush.globalAlpha = 0.22
+  brush.globalAlpha = 0.5
   brush.lineWidth = side / 14
   brush.beginPath()
   for (const x of [-side, 0, side]) {
