@@ -160,7 +160,11 @@ test('a token goes where its player looks, and the party votes on whether it may
   await self.focus()
   await ada.keyboard.press('Enter')
   await ada.getByRole('heading', { name: 'Map inspector' }).waitFor()
+  const place = await onInn.boundingBox()
   await ada.context().setOffline(true)
+  // The map tells it without moving under her finger.
+  await ada.getByText('Offline · No new server confirmation').waitFor()
+  await expect.poll(() => onInn.boundingBox()).toEqual(place)
   await ada.keyboard.press('ArrowRight')
   await seesHerself()
   await ada.getByText('Not moved.').waitFor()

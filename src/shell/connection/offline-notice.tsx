@@ -11,11 +11,14 @@ export function tellsOfRoom(pathname: string): boolean {
   return pathname === '/share' || pathname === '/maps'
 }
 
-/** What is safe, and what isn't, while there is no connection. In a room, the notice of the room says it. */
+/**
+ * What is safe, and what isn't, while there is no connection. In a room, what tells of the room says it: on a map, this would
+ * move the picture under the finger that plays or uncovers there, at each tunnel.
+ */
 export function OfflineNotice() {
   const isOnline = useBetweenTaps(useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus))
   const { joined } = useRoomState()
-  const isTold = useLocation({ select: ({ pathname }) => joined && !tellsOfRoom(pathname) })
+  const isTold = useLocation({ select: ({ pathname }) => joined && pathname !== '/share' })
   if (isOnline || isTold) return null
   return (
     <div role="status" className="banner">

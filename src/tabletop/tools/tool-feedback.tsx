@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { TakeTurn } from '#shell/connection/turn-notice.tsx'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -41,13 +42,18 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 
 /** Seen only while something is the matter. Whose turn it is, is said on every screen (`HeardRoom`). */
 function RoomLine() {
-  const { joined, role, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
+  const room = useSettledRoom()
+  const { joined, role, mine, live, who, status, pending, error, viewOnly } = room
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   if (!joined) return null
+  if (!isOnline)
+    return (
+      <p role="status" className="map-room-line">
+        {roomStatusLines(room, { online: false }).save}
+      </p>
+    )
   const isSent = status !== 'attention' && status !== 'saving' && pending === 0
   const isIdle = isSent && mine
-  // Above the map stands that there is no connection.
-  if (isIdle && !isOnline) return null
   if (viewOnly && isIdle)
     return (
       <p role="status" className="map-room-line">
