@@ -136,18 +136,27 @@ describe('who is where', () => {
     ).not.toHaveProperty('hiddenShop')
   })
 
-  test('what the party’s fund pays where a hidden group is names no shop to the others who look after it', () => {
+  test('what the party’s fund or a companion pays where a hidden group is names no shop to the others who read it', () => {
     const night = { id: 'night', name: 'Night crew', colour: 'blue', status: 'active', createdAt: 1 } as const
     const world = {
       ...emptyWorld(),
+      companionFundsVisible: true,
       groups: [{ ...night, locationId: 'keep', hidden: true as const }],
-      characterPositions: [position({ purseId: 'ben', groupId: 'night' })],
+      characterPositions: ['ben', 'elm'].map((purseId) => position({ purseId, groupId: 'night' })),
     }
-    const purses = [purse(), ben, { ...fund, coins: purse().coins }]
+    const elm = purse({ id: 'elm', name: 'Elm', control: 'npc' })
+    const purses = [purse(), ben, elm, { ...fund, coins: purse().coins }]
     const table = campaign({ purses, shops: [shop({ locationId: 'keep' })], journal: { ...journal, world } })
-    const bought = applyCommand(table, player('ben', 'fund'), { ...buy, purseId: 'fund' })
-    expect(playerView(bought, player('ben', 'fund')).ledger[0]?.summary).toContain('The Full Sack')
-    expect(JSON.stringify(playerView(bought, player('ana', 'fund')))).not.toContain('The Full Sack')
+    for (const [actor, purseId] of [
+      [player('ben', 'fund'), 'fund'],
+      [dm, 'elm'],
+    ] as const) {
+      const bought = applyCommand(table, actor, { ...buy, purseId })
+      const read = (reader: Actor) => playerView(bought, reader).ledger.map(({ summary }) => summary)
+      expect(read(player('ben', 'fund'))).toEqual(['Bought 1 Lantern from The Full Sack'])
+      expect(read(player('ana', 'fund'))).toEqual(['Bought 1 Lantern from a merchant'])
+      expect(JSON.stringify(playerView(bought, player('ana', 'fund')))).not.toContain('The Full Sack')
+    }
   })
 
   test('what the market offers elsewhere isn’t sold to a player either', () => {

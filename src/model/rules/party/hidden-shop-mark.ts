@@ -10,14 +10,16 @@ const anybody = { role: 'player', purseIds: [] } as const
 
 /**
  * The mark of a trade that the purse's own group couldn't have made: other players don't learn the shop's name. Several
- * may look after the party's fund: what it pays where a hidden group is, the others read, too.
+ * may look after the party's fund, and count a companion's money: what these pay where a hidden group is, the others read,
+ * too.
  */
 export function hiddenShopMark(
   table: CampaignTable,
   { shopId, purseId }: Pick<LedgerLine, 'shopId' | 'purseId'>,
 ): Pick<LedgerLine, 'hiddenShop'> {
   const shop = shopId === null ? undefined : findById(table.shops, shopId)
-  const isShared = findById(table.purses, purseId)?.kind === 'party'
+  const purse = findById(table.purses, purseId)
+  const isShared = purse?.kind === 'party' || (purse?.control === 'npc' && !purse.nonParty)
   const standpoints = isShared ? partyStandpoints(table, anybody) : purseStandpoints(table, purseId)
   return !shop || shopVisitable(shop, table, standpoints) ? {} : { hiddenShop: true }
 }
