@@ -236,12 +236,20 @@ test('a text that is too long stays whole, and so does one to somebody who has l
 })
 
 test('what was said before the session ended can be read again', async () => {
-  await openChat(() => Response.error())
-  const note = { id: 'when', at: 5, from: 'dm', to: 'party', purseId: '', text: 'On Thursday at seven.' } as const
+  await openChat(() => Response.error(), [], { role: 'player', purseIds: ['ben'] })
+  const note = {
+    id: 'when',
+    at: 5,
+    from: 'player',
+    to: 'party',
+    purseId: 'ana',
+    text: 'On Thursday at seven.',
+  } as const
   const end = { kind: 'archive-play', id: 'monday', name: 'Monday' } as const
   await changeCampaign((table) => runInModel({ ...table, notes: [note] }, dm, archivePlay, end))
   await act(showNewest)
   await userEvent.click(screen.getByRole('button', { name: 'Read the last session’s messages' }))
   await screen.findByText(note.text)
+  expect(screen.getByText(/^Ana · Party · /)).toBeTruthy()
   expect(screen.getAllByRole('heading', { level: 3 })[0]?.textContent).toBe('Messages · 1')
 })

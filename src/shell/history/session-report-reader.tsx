@@ -178,7 +178,9 @@ function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine })
 
 function Message({ note, table }: { note: ChatNote; table: CampaignTable }) {
   const { from, to, purseId, recipientId = purseId, at, text } = note
-  const nameOf = (id: string) => findById(table.purses, id)?.name ?? 'Player'
+  // What players keep of an evening has no other characters: the campaign has them by name.
+  const present = useLedgerValue(({ purses }) => purses) ?? []
+  const nameOf = (id: string) => (findById(table.purses, id) ?? findById(present, id))?.name ?? 'Player'
   const sender = from === 'dm' ? 'Dungeon master' : nameOf(purseId)
   // A player's own thread has both what they wrote to the DM and the answers.
   const reader = from === 'player' && to === 'dm' ? 'the DM' : nameOf(recipientId)
