@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { journalEntrySchema } from '#model/records/journal/journal-entry.ts'
+import { purse } from '#model/testing/campaign.ts'
 import { filterEntries } from './filter-entries.ts'
 
 const page = (month: number, text = '') => {
@@ -37,4 +38,9 @@ test('a page is found by what somebody remembers of a word in it', () => {
   // "The king" isn't who is asking, speaking or looking.
   const asked = page(11, 'Asking around')
   expect(filterEntries([asked, stay], { query: 'king', visibility: 'all' })).toEqual([stay])
+})
+
+test('a page is found by the character who wrote it', () => {
+  const [hers, another] = [{ ...page(9, 'I lied.'), purseId: 'ana' }, page(10, 'We danced.')]
+  expect(filterEntries([hers, another], { query: 'ana lied', visibility: 'all' }, [purse()])).toEqual([hers])
 })

@@ -64,7 +64,8 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
   // An empty book opens at a page to write on. Once somebody is at it, it stays when others are the first.
   const isNew = isWriting || (entries.length === 0 && addressed === undefined)
 
-  const found = filterEntries(entries, useDeferredValue(filter))
+  const purses = useLedgerValue((table) => table.purses)
+  const found = filterEntries(entries, useDeferredValue(filter), purses)
   const isMissing = addressed !== undefined && !findById(entries, addressed)
   const open =
     isMissing || isNew
