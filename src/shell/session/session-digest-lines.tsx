@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { ArrowLink } from '../links/arrow-link.tsx'
 import { ReviewInboxLink } from '../review/review-inbox-link.tsx'
 import { useReviewCount } from '../review/use-review-count.ts'
 import type { SessionDigest } from './session-digest.ts'
@@ -15,7 +16,7 @@ interface SessionDigestLinesProps {
 /** The digest as a slip of paper tells it, row by row. */
 export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesProps) {
   const waiting = useReviewCount()
-  const { lootAwards, lootCopper, moneyIn, moneyOut, away } = digest
+  const { lootAwards, lootCopper, moneyIn, moneyOut, away, pages } = digest
   return (
     <dl className="lines">
       <Line label="Loot awarded">
@@ -30,6 +31,13 @@ export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesPro
       <Line label="Waiting for review">
         {waiting > 0 ? <ReviewInboxLink waiting={waiting} onClick={onNavigate} /> : 'All caught up'}
       </Line>
+      {pages > 0 && (
+        <Line label="Written by players">
+          <ArrowLink href="/features/journal" onClick={onNavigate}>
+            {countOf(pages, 'page')} in the journal
+          </ArrowLink>
+        </Line>
+      )}
       <Line label="Characters away">{away.length > 0 ? away.join(', ') : 'Everyone is with the party'}</Line>
     </dl>
   )

@@ -23,6 +23,8 @@ export interface SessionDigest {
   moneyOut: number
   /** The characters who aren't with the party, by name. */
   away: string[]
+  /** How many pages the players wrote for everybody. */
+  pages: number
 }
 
 /** Worked out once for each state of the campaign; nothing before the first session has ended. */
@@ -38,6 +40,9 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
     lootCopper += award?.copper ?? 0
   }
   const { received: moneyIn, spent: moneyOut } = ledgerTotals(lines)
+  const pages = (table.journal.entries ?? []).filter(
+    ({ at, purseId, visibility }) => at >= last.endedAt && purseId !== '' && visibility === 'party',
+  )
   return {
     last,
     since: Math.max(last.endedAt, ...(table.journal.reports ?? []).map(({ at }) => at)),
@@ -46,6 +51,7 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
     moneyIn,
     moneyOut,
     away: awayFromParty(table).toSorted(compareNames),
+    pages: pages.length,
   }
 })
 

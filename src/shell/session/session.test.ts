@@ -57,7 +57,26 @@ describe('since the last session', () => {
       moneyIn: 570,
       moneyOut: 120,
       away: [],
+      pages: 0,
     })
+  })
+
+  test('the DM hears of what players wrote for everybody', () => {
+    const page = {
+      authorId: 'x',
+      purseId: 'ana',
+      title: 'Dear diary',
+      text: '',
+      reportIds: [],
+      visibility: 'party' as const,
+    }
+    const entries = [
+      { ...page, id: 'new', at: 301 },
+      { ...page, id: 'before', at: 299 },
+      { ...page, id: 'private', at: 301, visibility: 'player' as const },
+      { ...page, id: 'recap', at: 301, purseId: '' },
+    ]
+    expect(sessionDigest(campaign({ journal: { sessions, entries } }))?.pages).toBe(1)
   })
 
   test('those who play and travel apart are away, and nobody else', () => {
