@@ -155,7 +155,7 @@ export function NpcRecord(props: NpcRecordProps) {
           {isQuiet && <NpcConversation npc={npc} table={table} />}
           {(face || about) && (
             <Subject
-              title={`About ${name}`}
+              title={`More about ${name}`}
               hint={[face && 'Portrait', about && 'Description'].filter(Boolean).join(' · ')}
             >
               {face && <img src={face} alt={`Portrait of ${name}`} />}

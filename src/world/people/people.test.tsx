@@ -133,7 +133,7 @@ test('players read all that the DM wrote of somebody who trades', async () => {
     portrait: '/art/ring.webp',
   })
   await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
-  await userEvent.click(screen.getByRole('button', { name: /^About Maro/ }))
+  await userEvent.click(screen.getByRole('button', { name: /^More about Maro/ }))
   screen.getByText('Her ring is red.', { exact: false, selector: '.people-words' })
   screen.getByRole('img', { name: 'Portrait of Maro' })
 })
