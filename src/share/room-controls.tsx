@@ -255,6 +255,7 @@ interface WelcomeProps {
 
 function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
   const isDm = useSeat().role === 'dm'
+  const { id: campaignId } = useActiveCampaign()
   const [lastSeats, setLastSeats] = useState(listLastSeats)
   const [fault, setFault] = useState('')
   const { isLocked } = useRoomActions()
@@ -280,7 +281,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
         {fault || (hasSessionEnded() && 'Your session has ended. Sign in again to open your campaigns.')}
       </ErrorLine>
       <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
-      {isDm && <CampaignName />}
+      {isDm && <CampaignName key={campaignId} />}
       <div className="actions">
         {isDm && (
           <Button disabled={isLocked} onClick={onStart}>

@@ -13,9 +13,10 @@ import { clearAccountSessionCache } from '#rooms/account-service/account-request
 import { readInvitation } from '#rooms/client/look-up-room.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
-import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { createCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
@@ -103,6 +104,11 @@ test('a campaign without a name of its own gets one before players come, and kee
   expect(name()).toBe('Saltmarsh')
   await userEvent.clear(field)
   expect(name()).toBe(first)
+  // Another campaign that is opened here has its own name.
+  act(() => keepVerifiedAccount('ann'))
+  onTestFinished(() => setActiveCampaignId('main'))
+  act(() => createCampaign('Goblin night'))
+  expect(screen.queryByLabelText('Name of your campaign')).toBeNull()
 })
 
 test.each([
