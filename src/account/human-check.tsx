@@ -1,4 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type HumanCheckService, loadHumanCheckScript } from './human-check-script.ts'
@@ -36,17 +37,16 @@ export function HumanCheck({ action, ref }: HumanCheckProps) {
     [siteKey],
   )
 
-  useEffect(() => {
-    let isOpen = true
-    accountRequest('human-check').then(
-      ({ required, siteKey: key }) => isOpen && required && setSiteKey(key),
-      // Who can't ask can't sign in either, and is told so there.
-      () => {},
-    )
-    return () => {
-      isOpen = false
-    }
-  }, [])
+  useEffect(
+    () =>
+      whileWanted(
+        () => accountRequest('human-check'),
+        ({ required, siteKey: key }) => required && setSiteKey(key),
+        // Who can't ask can't sign in either, and is told so there.
+        () => {},
+      ),
+    [],
+  )
 
   useEffect(() => {
     if (!siteKey) return undefined

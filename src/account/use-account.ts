@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import {
   AccountError,
   accountRequest,
@@ -114,14 +115,11 @@ export function useAccount() {
   useEffect(() => {
     // What was read meanwhile is newer than pictures that were asked for before: those are asked for again.
     if (!lacksPictures || !library) return undefined
-    let isAwaited = true
-    accountRequest('library').then(
-      (found) => isAwaited && setKept({ library: found, hasPictures: true }),
-      (fault: unknown) => isAwaited && !isTold(fault) && showError(failureText(fault, 'Please try again.')),
+    return whileWanted(
+      () => accountRequest('library'),
+      (found) => setKept({ library: found, hasPictures: true }),
+      (fault) => !isTold(fault) && showError(failureText(fault, 'Please try again.')),
     )
-    return () => {
-      isAwaited = false
-    }
   }, [lacksPictures, library])
 
   const runAccountAction = useCallback(

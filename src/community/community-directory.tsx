@@ -4,6 +4,7 @@ import { useEffect, useId, useMemo, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { PageHero } from '#site/page-hero.tsx'
@@ -136,21 +137,17 @@ function useDirectory() {
   const [listed, setListed] = useState<number>()
 
   useEffect(() => {
-    let isCurrent = true
     const show = (found: CommunityDirectoryPage) => {
+      setLoading(false)
       setAnswer(found)
       if (isUnfilteredDirectoryQuery(filter)) setListed(found.total)
       setProfiles((shown) => (filter.offset ? [...shown, ...found.profiles] : found.profiles))
     }
-    readDirectory(filter, router.latestLocation.state.directoryLength)
-      .then(
-        (found) => isCurrent && show(found),
-        (fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load the directory.')),
-      )
-      .finally(() => isCurrent && setLoading(false))
-    return () => {
-      isCurrent = false
+    const fail = (fault: unknown) => {
+      setLoading(false)
+      setError(failureText(fault, 'Could not load the directory.'))
     }
+    return whileWanted(() => readDirectory(filter, router.latestLocation.state.directoryLength), show, fail)
   }, [filter, router])
 
   const apply = (next: CommunityDirectoryFilter) => {

@@ -6,6 +6,7 @@ import { splitAtCommas } from '#model/base/text.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError, isTold } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -35,15 +36,13 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
   // An answer may have left before the last save.
   const show = (answer: CommunityProfile) =>
     setLoaded((last) => (last && last.revision > answer.revision ? last : { ...answer, games: [...answer.games] }))
-  useEffect(() => {
-    let isCurrent = true
-    fetchOwnCommunityProfile()
-      .then((answer) => isCurrent && show(answer))
-      .catch((fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load your community profile.')))
-    return () => {
-      isCurrent = false
-    }
-  }, [profileRevision, conflicts])
+  useEffect(
+    () =>
+      whileWanted(fetchOwnCommunityProfile, show, (fault) =>
+        setError(failureText(fault, 'Could not load your community profile.')),
+      ),
+    [profileRevision, conflicts],
+  )
   return (
     <section id="account-community" className="account-part">
       {loaded ? (

@@ -3,6 +3,7 @@ import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PageHero } from '#site/page-hero.tsx'
@@ -36,16 +37,15 @@ export function CommunityProfilePage({ handle }: { handle: string }) {
 
 function LoadedProfile({ handle }: { handle: string }) {
   const [page, setPage] = useState<PageState>({ state: 'loading' })
-  useEffect(() => {
-    let isOpen = true
-    fetchCommunityProfile(handle).then(
-      (answer) => isOpen && setPage({ state: 'ready', ...answer }),
-      (fault: unknown) => isOpen && setPage(faultState(fault)),
-    )
-    return () => {
-      isOpen = false
-    }
-  }, [handle])
+  useEffect(
+    () =>
+      whileWanted(
+        () => fetchCommunityProfile(handle),
+        (answer) => setPage({ state: 'ready', ...answer }),
+        (fault) => setPage(faultState(fault)),
+      ),
+    [handle],
+  )
 
   if (page.state === 'ready') return <ReadyProfile {...page} />
   const isLoading = page.state === 'loading'

@@ -8,6 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { loadPlayerLinkRecords } from '#storage/db/player-link-records.ts'
 
 export interface Recipient {
@@ -50,17 +51,14 @@ function useRoster(purseCount: number | undefined) {
   const [read, setRead] = useState<{ roster: readonly Recipient[]; rosterError: string }>()
   useEffect(() => {
     if (!isCopy) return undefined
-    let isCurrent = true
-    loadPlayerLinkRecords('roster').then(
-      (roster) => isCurrent && setRead({ roster, rosterError: '' }),
-      (error: unknown) => {
+    return whileWanted(
+      () => loadPlayerLinkRecords('roster'),
+      (roster) => setRead({ roster, rosterError: '' }),
+      (error) => {
         const why = failureText(error, '')
-        if (isCurrent) setRead({ roster: [], rosterError: why ? `${unreadable}: ${why}` : `${unreadable}.` })
+        setRead({ roster: [], rosterError: why ? `${unreadable}: ${why}` : `${unreadable}.` })
       },
     )
-    return () => {
-      isCurrent = false
-    }
   }, [isCopy, purseCount])
   return isCopy ? (read ?? { roster: [], rosterError: '' }) : { roster: undefined, rosterError: '' }
 }

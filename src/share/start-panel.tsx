@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { countOf } from '#model/base/text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
@@ -57,17 +58,12 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
   const { isRunning, library, hasFailed = false } = check
   const create = useEffectEvent(onCreate)
   useEffect(() => {
-    let isCurrent = true
-    const show = (found: AccountCheck) => {
-      if (!isCurrent) return
+    if (!isRunning) return undefined
+    return whileWanted(checkAccountLibrary, (found) => {
       setCheck(found)
       const { library } = found
       if (library && !library.hosting.atLimit && savedCampaigns(library).length === 0) create(firstMode)
-    }
-    if (isRunning) void checkAccountLibrary().then(show)
-    return () => {
-      isCurrent = false
-    }
+    })
   }, [isRunning])
 
   const saved = library ? savedCampaigns(library) : []

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 
 /** Which sources the hosted application was built from. */
 interface ReleaseIdentity {
@@ -45,16 +46,15 @@ export type ReleaseIdentityState =
 export function useReleaseIdentity(): { state: ReleaseIdentityState; retry: () => void } {
   const [tries, setTries] = useState(0)
   const [state, setState] = useState<ReleaseIdentityState>({ status: 'loading' })
-  useEffect(() => {
-    let isCurrent = true
-    loadReleaseIdentity(tries > 0).then(
-      (identity) => isCurrent && setState({ status: 'ready', identity }),
-      () => isCurrent && setState({ status: 'failed' }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [tries])
+  useEffect(
+    () =>
+      whileWanted(
+        () => loadReleaseIdentity(tries > 0),
+        (identity) => setState({ status: 'ready', identity }),
+        () => setState({ status: 'failed' }),
+      ),
+    [tries],
+  )
   const retry = () => {
     setState({ status: 'loading' })
     setTries((count) => count + 1)

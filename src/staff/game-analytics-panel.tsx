@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react'
-import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
-import { failureText } from '#ledger/run.ts'
+import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { analyticsSnapshotIsValid } from '#monitor/analytics-snapshot.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useAnswer } from '#shell/use-answer.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -34,46 +33,31 @@ export function GameAnalyticsPanel() {
   )
 }
 
-type Reading =
-  | { groups: ReturnType<typeof analyticsSnapshotIsValid>; snapshot: GameAnalyticsSnapshot }
-  | { error: string }
+async function readAnalytics(signal: AbortSignal) {
+  const snapshot = await accountRequest('owner/analytics', undefined, signal)
+  return { snapshot, groups: analyticsSnapshotIsValid(snapshot) }
+}
 
 function Analytics() {
-  const [refreshes, setRefreshes] = useState(0)
-  const [reading, setReading] = useState<Reading>()
-  const keepFocus = useKeptFocus(!reading)
-
-  useEffect(() => {
-    const controller = new AbortController()
-    const { signal } = controller
-    accountRequest('owner/analytics', undefined, signal)
-      .then((snapshot): Reading => ({ snapshot, groups: analyticsSnapshotIsValid(snapshot) }))
-      .catch((fault: unknown): Reading => ({ error: failureText(fault, 'Game analytics is unavailable.') }))
-      .then(
-        (result) => !signal.aborted && setReading(result),
-        () => {},
-      )
-    return () => controller.abort()
-  }, [refreshes])
-
+  const { answer, error, isLoading, reload } = useAnswer(readAnalytics, { fallback: 'Game analytics is unavailable.' })
+  const keepFocus = useKeptFocus(isLoading)
   return (
     <div className="staff-totals">
       <Button
         variant="secondary"
-        disabled={!reading}
+        disabled={isLoading}
         onClick={() => {
           keepFocus()
-          setReading(undefined)
-          setRefreshes(refreshes + 1)
+          reload()
         }}
       >
         Refresh game analytics
       </Button>
       <p role="status" className="hint empty:hidden">
-        {!reading && 'Loading game analytics…'}
+        {isLoading && 'Loading game analytics…'}
       </p>
-      {reading && 'error' in reading && <ErrorLine>Game analytics is unavailable. {reading.error}</ErrorLine>}
-      {reading && 'groups' in reading && <Totals {...reading} />}
+      {error && <ErrorLine>Game analytics is unavailable. {error}</ErrorLine>}
+      {!isLoading && !error && answer && <Totals {...answer} />}
       <Disclosure variant="inline" summary="What these totals include" bodyClassName="staff-explained small">
         <p>
           Only accepted records of shared campaigns count. Campaigns that are only on a device, private account backups,
@@ -99,7 +83,7 @@ function Analytics() {
   )
 }
 
-function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Extract<Reading, { groups: unknown }>) {
+function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Awaited<ReturnType<typeof readAnalytics>>) {
   return (
     <>
       <p className="small">

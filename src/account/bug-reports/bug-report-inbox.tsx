@@ -5,10 +5,10 @@ import { bugStatuses } from '#contract/bug-reports.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useAnswer } from '#shell/use-answer.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useAnswer } from '../use-answer.ts'
 import { BugReportDetail } from './bug-report-detail.tsx'
 
 const pageLength = 20

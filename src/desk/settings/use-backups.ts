@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 import { readBackupContext } from '#ledger/backups/backup-context.ts'
 import { failureText } from '#ledger/run.ts'
@@ -18,16 +19,15 @@ export function useBackups(): Backups & { reload: () => void } {
   const { role } = useSeat()
   const [found, setFound] = useState<Backups>({ backups: undefined, isProtected: false })
   const [round, setRound] = useState(0)
-  useEffect(() => {
-    let isCurrent = true
-    readBackups(role === 'dm').then(
-      (read) => isCurrent && setFound(read),
-      (error: unknown) => toast.error(failureText(error, 'Could not open saved backups.')),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [role, round])
+  useEffect(
+    () =>
+      whileWanted(
+        () => readBackups(role === 'dm'),
+        setFound,
+        (error) => toast.error(failureText(error, 'Could not open saved backups.')),
+      ),
+    [role, round],
+  )
   const reload = useCallback(() => setRound((last) => last + 1), [])
   // Another window may have saved or removed one.
   useEffect(() => onWindowFocus(reload), [reload])

@@ -6,6 +6,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { ActivityRow } from '#model/view/recap/activity-rows.ts'
 import { momentWords } from '#platform/format-moment.ts'
 import { matcher } from '#model/base/search.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 
 /** How many rows are looked through before whoever types gets an answer. */
 const breath = 2000
@@ -17,19 +18,15 @@ export function useFoundRows(rows: readonly ActivityRow[], query: string): reado
   const purses = useLedgerValue((table) => table.purses)
   useEffect(() => {
     if (wanted === '') return undefined
-    let isWanted = true
-    void search(rows, purses ?? [], wanted, () => isWanted).then((found) => isWanted && setLast(found))
-    return () => {
-      isWanted = false
-    }
+    return whileWanted((signal) => search(rows, purses ?? [], wanted, signal), setLast)
   }, [rows, purses, wanted])
   return wanted === '' ? rows : (last ?? rows)
 }
 
-async function search(rows: readonly ActivityRow[], purses: readonly Purse[], wanted: string, isWanted: () => boolean) {
+async function search(rows: readonly ActivityRow[], purses: readonly Purse[], wanted: string, signal: AbortSignal) {
   const found: ActivityRow[] = []
   const match = matcher(wanted)
-  for (let start = 0; start < rows.length && isWanted(); start += breath) {
+  for (let start = 0; start < rows.length && !signal.aborted; start += breath) {
     const part = rows.slice(start, start + breath)
     found.push(...part.filter((row) => match(row.summary, momentWords(row.at), accountOf(row, purses))))
     await breathe()

@@ -6,6 +6,7 @@ import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { settled } from '#model/base/settled.ts'
 import { createSharedPoller } from '#platform/poller.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { listEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 import { verifiedAccountId } from '#storage/device/whose.ts'
@@ -32,20 +33,16 @@ export function useEncounterList(allowsDevice: boolean) {
   const [readings, setReadings] = useState(0)
   const reload = useCallback(() => setReadings((count) => count + 1), [])
   useEffect(() => {
-    let isWanted = true
     ofAccount.refresh('')
     const onDevice = allowsDevice ? encounterRequest('encounters', { code: 'device' }) : Promise.resolve(none)
-    Promise.all([onDevice, listEncounterDrafts()]).then(
+    return whileWanted(
+      () => Promise.all([onDevice, listEncounterDrafts()]),
       ([answer, changedIds]) => {
-        if (!isWanted) return
         setDevice({ ...answer, changedIds })
         setError('')
       },
-      (failure: unknown) => isWanted && setError(failureText(failure)),
+      (failure) => setError(failureText(failure)),
     )
-    return () => {
-      isWanted = false
-    }
     // With a room, the campaign's encounters go there, and with its end they are the device's own.
   }, [readings, allowsDevice, joined])
   useEffect(
@@ -87,21 +84,17 @@ interface BroughtIn {
 export function useBroughtIn(list: Kept | undefined, roomCode = ''): BroughtIn {
   const [broughtIn, setBroughtIn] = useState<BroughtIn>({ left: [], ids: new Map() })
   useEffect(() => {
-    let isWanted = true
     const inRoom = new Set(list?.encounters.flatMap(({ id, code }) => (code === roomCode ? [id] : [])))
     const own = (list?.encounters ?? []).filter(({ code }) => code === 'device')
     const find = async ({ id }: EncounterSummary) => {
       const given = givenEncounterId(id)
       return [id, [given, await encounterIdIn(roomCode, given)].find((each) => inRoom.has(each))] as const
     }
-    void Promise.all(own.map(find)).then((found) => {
+    const show = (found: Awaited<ReturnType<typeof find>>[]) => {
       const ids = new Map(found.flatMap(([id, there]) => (there === undefined ? [] : [[id, there] as const])))
-      const left = own.filter(({ id, status }) => status !== 'awarded' && !ids.has(id))
-      if (isWanted) setBroughtIn({ left, ids })
-    })
-    return () => {
-      isWanted = false
+      setBroughtIn({ left: own.filter(({ id, status }) => status !== 'awarded' && !ids.has(id)), ids })
     }
+    return whileWanted(() => Promise.all(own.map(find)), show)
   }, [list, roomCode])
   return broughtIn
 }

@@ -15,6 +15,7 @@ import {
 } from '#model/view/history/archive-reading.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
 import type { ArchiveAnswers } from './archive-answers.ts'
@@ -81,13 +82,10 @@ export function useArchiveReadBy(report: CampaignReport, viewer?: ArchiveViewer)
   const isHere = !isOnline(report)
   useEffect(() => {
     if (!isHere) return undefined
-    let isWanted = true
-    void readArchive(report, viewer, () => isWanted).then(
-      (reading) => isWanted && setLast({ id: report.id, viewer, reading }),
+    return whileWanted(
+      (signal) => readArchive(report, viewer, () => !signal.aborted),
+      (reading) => setLast({ id: report.id, viewer, reading }),
     )
-    return () => {
-      isWanted = false
-    }
   }, [report, viewer, isHere])
   if (!isHere) return deferredArchive
   return last?.id === report.id && last.viewer === viewer ? last.reading : undefined

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore
 import type { SheetList } from '#contract/accounts/sheets.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { whileSeen } from '#platform/while-seen.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { onCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 import { askWithCopy } from '#storage/device/account-copies.ts'
@@ -21,18 +22,14 @@ export function useAccountSheets() {
   // Before the screen is drawn: behind the pictures that this asks for, the answer would wait as long again.
   useLayoutEffect(() => {
     if (!isOpen) return undefined
-    const abort = new AbortController()
-    const keep = (next: { list?: SheetList; error: string }) => {
-      if (!abort.signal.aborted) setAnswer((last) => ({ ...last, ...next, asked }))
-    }
-    const ask = () => SheetRouter('sheets', {}, abort.signal)
+    const keep = (next: { list?: SheetList; error: string }) => setAnswer((last) => ({ ...last, ...next, asked }))
     const showCopy = (list: SheetList) =>
       setAnswer((last) => (last?.list?.userId === list.userId ? last : { asked: '', error: '', ...last, list }))
-    askWithCopy('sheets', ask, showCopy).then(
+    return whileWanted(
+      (signal) => askWithCopy('sheets', () => SheetRouter('sheets', {}, signal), showCopy),
       (list) => keep({ list, error: '' }),
-      (fault: unknown) => keep({ error: faultOf(fault) }),
+      (fault) => keep({ error: faultOf(fault) }),
     )
-    return () => abort.abort()
   }, [isOpen, asked])
   const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
   const fault = isOpen ? (answer?.error ?? '') : ''

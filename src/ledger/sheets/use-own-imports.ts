@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CharacterImport } from '#contract/accounts/sheets.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { failureText } from '../run.ts'
 import { useWaitingImports } from '../use-room-state.ts'
 import { SheetRouter } from './sheet-router.ts'
@@ -13,14 +14,14 @@ export function useOwnImports(code: string) {
     fault: '',
     isRead: false,
   })
-  useEffect(() => {
-    const abort = new AbortController()
-    SheetRouter('sheets/imports', { code }, abort.signal).then(
-      ({ requests }) => !abort.signal.aborted && setKnown({ requests, fault: '', isRead: true }),
-      (failure: unknown) =>
-        !abort.signal.aborted && setKnown((last) => ({ ...last, fault: failureText(failure, 'Import failed.') })),
-    )
-    return () => abort.abort()
-  }, [code, waiting, readings])
+  useEffect(
+    () =>
+      whileWanted(
+        (signal) => SheetRouter('sheets/imports', { code }, signal),
+        ({ requests }) => setKnown({ requests, fault: '', isRead: true }),
+        (failure) => setKnown((last) => ({ ...last, fault: failureText(failure, 'Import failed.') })),
+      ),
+    [code, waiting, readings],
+  )
   return { ...known, reread: useCallback(() => read((count) => count + 1), []) }
 }

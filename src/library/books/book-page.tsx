@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { plainMatcher } from '#model/base/search.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
@@ -14,6 +14,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { useAnswer } from '#shell/use-answer.ts'
 import { getBook, listBookArticles } from '#storage/db/library.ts'
 import { type Article, type Book, searchedArticle } from '#storage/rules/book.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
@@ -24,7 +25,6 @@ import { Waits } from '#ui/messages/waits.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
-import { useAnswer } from './use-answer.ts'
 
 async function openBook(id: string): Promise<{ book: Book; articles: Article[] } | null> {
   const [book, articles] = await Promise.all([getBook(id), listBookArticles(id)])
@@ -33,7 +33,8 @@ async function openBook(id: string): Promise<{ book: Book; articles: Article[] }
 
 /** One book of this device's library, with its entries. */
 export function BookPage({ bookId }: { bookId: string }) {
-  const opened = useAnswer(bookId, openBook)
+  const { answer, error } = useAnswer(useCallback(() => openBook(bookId), [bookId]))
+  const opened = error ? null : answer
   if (useSeat().role !== 'dm') return <DmOnlyNotice />
   return (
     <AppShell>

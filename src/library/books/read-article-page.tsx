@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
 import { Send, Star } from 'lucide-react'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { saveFavorite } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure, runEdit } from '#ledger/run.ts'
@@ -11,6 +11,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAnswer } from '#shell/use-answer.ts'
 import { type ArticleLink, articleNeighbours, getArticle } from '#storage/db/library.ts'
 import { handoutOf, shareHandout, withdrawHandout } from '#storage/ops/handout-edits.ts'
 import type { Article } from '#storage/rules/book.ts'
@@ -18,11 +19,11 @@ import { Button } from '#ui/controls/button.tsx'
 import { BackToLibrary } from './book-page.tsx'
 import { pageRangeText } from './page-range-text.ts'
 import './reader.css'
-import { useAnswer } from './use-answer.ts'
 
 /** One entry of a book, for reading. */
 export function ReadArticlePage({ articleId }: { articleId: string }) {
-  const article = useAnswer(articleId, getArticle)
+  const { answer, error } = useAnswer(useCallback(() => getArticle(articleId), [articleId]))
+  const article = error ? null : answer
   if (useSeat().role !== 'dm') return <DmOnlyNotice />
   return (
     <AppShell>
@@ -107,12 +108,10 @@ function HandoutSwitch({ article }: { article: Article }) {
   )
 }
 
-const neighboursOf = async (article: Article) => ({ of: article.id, ...(await articleNeighbours(article)) })
-
 /** The ways to the entries before and after this one. */
 function TurnPage({ article }: { article: Article }) {
-  const answer = useAnswer(article, neighboursOf)
-  const { prev, next } = answer?.of === article.id ? answer : {}
+  const { answer, isLoading } = useAnswer(useCallback(() => articleNeighbours(article), [article]))
+  const { prev, next } = (!isLoading && answer) || {}
   return (
     <nav className="turn-page" aria-label="Entries of this book">
       {prev ? <PageLink to={prev} rel="prev" /> : <span />}

@@ -3,6 +3,7 @@ import type { CampaignRollPolicy } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useManualAllowed } from '#ledger/use-room-state.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { useAction } from '#shell/use-action.ts'
 
 /** Whether typed totals count in a shared campaign, and who plays there. */
@@ -16,14 +17,13 @@ export function useRollPolicy(code: string) {
   const told = useManualAllowed()
   useEffect(() => {
     if (!code) return undefined
-    const abort = new AbortController()
     const before = changes.current
-    const isWanted = () => !abort.signal.aborted && before === changes.current
-    SheetRouter('sheets/campaign', { code }, abort.signal).then(
-      (policy) => isWanted() && setKnown({ code, policy, error: '' }),
-      (error: unknown) => isWanted() && setKnown({ code, error: failureText(error) }),
+    const show = (next: typeof known) => before === changes.current && setKnown(next)
+    return whileWanted(
+      (signal) => SheetRouter('sheets/campaign', { code }, signal),
+      (policy) => show({ code, policy, error: '' }),
+      (error) => show({ code, error: failureText(error) }),
     )
-    return () => abort.abort()
   }, [code, readings, told])
   const { policy, error = '' } = known?.code === code ? known : {}
 

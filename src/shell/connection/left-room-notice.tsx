@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useStored } from '#platform/store.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { findLeftRoom, opening, resumeMember } from '#rooms/resume-member.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -14,17 +15,8 @@ import { confirmContextChange } from '../drafts/context-guard.ts'
 export function LeftRoomNotice() {
   const [room, setRoom] = useState<LibraryMember>()
   const isOpening = useStored(opening) !== undefined
-  useEffect(() => {
-    let isCurrent = true
-    // Without a connection, the next time tells it.
-    findLeftRoom().then(
-      (found) => isCurrent && setRoom(found),
-      () => {},
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [])
+  // Without a connection, the next time tells it.
+  useEffect(() => whileWanted(findLeftRoom, setRoom, () => {}), [])
   if (!room) return null
   const name = libraryCampaignName(room)
   const open = async () => {

@@ -6,6 +6,7 @@ import { must } from '#model/base/refusal.ts'
 import type { RollLogPage } from '#model/records/characters/character-roll.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
 import { whileSeen } from '#platform/while-seen.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 
 /** Whose rolls: those of a character by its sheet, or of everybody in the shared campaign with this code. */
 export type LogOwner = { id: string; code?: undefined } | { id?: undefined; code: string }
@@ -28,14 +29,9 @@ export function useRollLog({ id, code }: LogOwner) {
   const [readingOlder, setReadingOlder] = useState('')
 
   useEffect(() => {
-    let isWanted = true
-    void readPage({ id, code }).then((page) => {
-      if (isWanted)
-        setKept((now) => ({ ...(now.owner === owner ? now : { owner, rolls: [], more: false }), ...page, reading }))
-    })
-    return () => {
-      isWanted = false
-    }
+    const show = (page: Awaited<ReturnType<typeof readPage>>) =>
+      setKept((now) => ({ ...(now.owner === owner ? now : { owner, rolls: [], more: false }), ...page, reading }))
+    return whileWanted(() => readPage({ id, code }), show)
   }, [id, code, owner, reading])
 
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
 /** The DM's encounters. The campaign itself lacks them, so they are asked for when the search opens. */
@@ -10,17 +11,13 @@ export function useEncounterEntries(): readonly PaletteEntry[] {
   const place = joined ? code : 'device'
   const [entries, setEntries] = useState<readonly PaletteEntry[]>([])
   useEffect(() => {
-    let isWanted = role === 'dm'
-    const find = async () => {
-      const { encounters } = await encounterRequest('encounters', { code: place })
-      const found = encounters.filter(({ code: kept }) => kept === place)
-      if (isWanted) setEntries(found.map(encounterEntry))
-    }
-    // Without a connection, a room's encounters are found in their own list once it is back.
-    if (isWanted) find().catch(() => undefined)
-    return () => {
-      isWanted = false
-    }
+    if (role !== 'dm') return undefined
+    return whileWanted(
+      () => encounterRequest('encounters', { code: place }),
+      ({ encounters }) => setEntries(encounters.filter(({ code: kept }) => kept === place).map(encounterEntry)),
+      // Without a connection, a room's encounters are found in their own list once it is back.
+      () => {},
+    )
   }, [role, place])
   return entries
 }

@@ -1,9 +1,9 @@
 import { ArrowUpRight, Heart } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { parseUrl } from '#contract/parse-url.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import market from '#shell/scenery/drawings/market-street.svg?no-inline'
 import tavern from '#shell/scenery/drawings/tavern.svg?no-inline'
+import { useAnswer } from '#shell/use-answer.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PageHero } from '../page-hero.tsx'
@@ -32,37 +32,21 @@ export function DonatePage() {
   )
 }
 
-type Options = { state: 'loading' } | { state: 'failed' } | { state: 'ready'; donationUrl: string }
+const readOptions = (signal: AbortSignal) => accountRequest('site-donations', undefined, signal)
 
 function DonationOptions() {
-  const [attempt, setAttempt] = useState(0)
-  const [options, setOptions] = useState<Options>({ state: 'loading' })
-  useEffect(() => {
-    let isCurrent = true
-    accountRequest('site-donations').then(
-      ({ donationUrl }) => isCurrent && setOptions({ state: 'ready', donationUrl }),
-      () => isCurrent && setOptions({ state: 'failed' }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [attempt])
-  const tryAgain = () => {
-    setOptions({ state: 'loading' })
-    setAttempt(attempt + 1)
-  }
-
-  if (options.state === 'loading') return <p role="status">Loading donation options…</p>
-  if (options.state === 'failed')
+  const { answer, error, reload } = useAnswer(readOptions)
+  if (error)
     return (
       <>
         <ErrorLine>Donation options could not be loaded.</ErrorLine>
-        <Button variant="secondary" onClick={tryAgain}>
+        <Button variant="secondary" onClick={reload}>
           Try again
         </Button>
       </>
     )
-  const address = parseUrl(options.donationUrl)
+  if (!answer) return <p role="status">Loading donation options…</p>
+  const address = parseUrl(answer.donationUrl)
   if (!address) return <p>Donations aren’t open yet. Check back here for a donation link.</p>
   return (
     <>

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { EncounterDetail, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 
@@ -56,14 +57,12 @@ export function useDisplayEncounters(isOpen: boolean, code: string): Offered {
   const [offered, setOffered] = useState<Offered>({ encounters: [], note: '' })
   useEffect(() => {
     if (!isOpen) return undefined
-    let isLeft = false
-    const show = (next: Offered) => {
-      if (!isLeft) setOffered(next)
-    }
-    encounterRequest('encounters', { code }).then(
-      ({ encounters }) => show({ encounters: encounters.filter((encounter) => encounter.code === code), note: '' }),
-      (error: unknown) =>
-        show({
+    return whileWanted(
+      () => encounterRequest('encounters', { code }),
+      ({ encounters }) =>
+        setOffered({ encounters: encounters.filter((encounter) => encounter.code === code), note: '' }),
+      (error) =>
+        setOffered({
           encounters: [],
           note:
             code === 'device'
@@ -71,9 +70,6 @@ export function useDisplayEncounters(isOpen: boolean, code: string): Offered {
               : 'Online encounters are unavailable right now; showing encounters saved on this device.',
         }),
     )
-    return () => {
-      isLeft = true
-    }
   }, [isOpen, code])
   return offered
 }

@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { freeName } from '#model/base/tell-apart.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 
 /** The encounters of the open campaign that aren't over yet; read again whenever `since` is another one. */
@@ -15,18 +16,17 @@ export function useUnfinishedEncounters(since?: string) {
   const [encounters, setEncounters] = useState<readonly EncounterSummary[]>()
   const [fault, setFault] = useState('')
   useEffect(() => {
-    const reading = new AbortController()
-    const { signal } = reading
     const begun = captureSeatContext()
-    encounterRequest('encounters', { code }, signal)
-      .then((answer) => {
-        if (signal.aborted) return
-        assertSeatContext(begun)
-        setEncounters(answer.encounters.filter((row) => row.code === code))
-        setFault('')
-      })
-      .catch((error: unknown) => signal.aborted || setFault(failureText(error, 'Could not load encounters.')))
-    return () => reading.abort()
+    const read = async (signal: AbortSignal) => {
+      const answer = await encounterRequest('encounters', { code }, signal)
+      assertSeatContext(begun)
+      return answer.encounters.filter((row) => row.code === code)
+    }
+    const show = (found: readonly EncounterSummary[]) => {
+      setEncounters(found)
+      setFault('')
+    }
+    return whileWanted(read, show, (error) => setFault(failureText(error, 'Could not load encounters.')))
   }, [code, since])
   return {
     code,

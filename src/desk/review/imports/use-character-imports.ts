@@ -2,6 +2,7 @@ import { createContext, useCallback, useEffect, useState } from 'react'
 import type { CharacterImport, SheetDetail } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 
@@ -54,13 +55,13 @@ export function useCharacterImports(code: string | undefined, news = 0) {
   const [decided, setDecided] = useState<readonly string[]>([])
   useEffect(() => {
     if (!code) return undefined
-    const abort = new AbortController()
-    const keep = (next: Partial<ReadImports>) => {
-      if (abort.signal.aborted) return
+    const keep = (next: Partial<ReadImports>) =>
       setKnown((last) => ({ waiting: [], targets: new Map(), error: '', ...ofRoom(last, code), ...next, code, asked }))
-    }
-    readImports(code, abort.signal).then(keep, (error: unknown) => keep({ error: failureText(error, failed) }))
-    return () => abort.abort()
+    return whileWanted(
+      (signal) => readImports(code, signal),
+      keep,
+      (error) => keep({ error: failureText(error, failed) }),
+    )
   }, [code, asked])
   // What is being looked through stays open while news are read.
   const known = ofRoom(kept, code)

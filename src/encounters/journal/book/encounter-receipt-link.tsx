@@ -5,6 +5,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import type { EncounterLootProvenance } from '#model/records/journal/journal-entry.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -45,12 +46,11 @@ function CheckedLink({ provenance, access }: CheckedLinkProps) {
     return () => window.removeEventListener(accountChangedEvent, again)
   }, [])
   useEffect(() => {
-    const asking = new AbortController()
-    const tell = (encounter?: EncounterDetail) => {
-      if (!asking.signal.aborted) setAnswer({ attempt, ...(encounter && { encounter }) })
-    }
-    encounterRequest('encounters/detail', { id: encounterId }, asking.signal).then(tell, () => tell())
-    return () => asking.abort()
+    return whileWanted(
+      (signal) => encounterRequest('encounters/detail', { id: encounterId }, signal),
+      (encounter) => setAnswer({ attempt, encounter }),
+      () => setAnswer({ attempt }),
+    )
   }, [encounterId, attempt])
   if (answer?.attempt !== attempt) return <p role="status">Checking original receipt access…</p>
   const href = answer.encounter && encounterAwardHref(provenance, answer.encounter, access)

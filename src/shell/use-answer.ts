@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 
 interface Heard<Answer> {
@@ -11,8 +12,8 @@ interface Heard<Answer> {
 }
 
 /**
- * Asks the account service now, and again when `ask` is another function or on `reload`. A newer question ends the one
- * under way, and so does leaving the screen. It is also asked again when `refresh` has risen.
+ * Asks now, and again when `ask` is another function or on `reload`. A newer question ends the one under way, and so does
+ * leaving the screen. It is also asked again when `refresh` has risen.
  */
 export function useAnswer<Answer>(
   ask: (signal: AbortSignal) => Promise<Answer>,
@@ -23,20 +24,12 @@ export function useAnswer<Answer>(
   const [answer, setAnswer] = useState<Answer>()
   const [settled, setSettled] = useState<{ ask: typeof ask; round: number; error: string }>()
   useEffect(() => {
-    const ending = new AbortController()
-    const { signal } = ending
-    async function read() {
-      let error = ''
-      try {
-        const heard = await ask(signal)
-        if (!signal.aborted) setAnswer(() => heard)
-      } catch (fault) {
-        error = failureText(fault, fallback)
-      }
-      if (!signal.aborted) setSettled({ ask, round, error })
+    const settle = (error: string) => setSettled({ ask, round, error })
+    const show = (heard: Answer) => {
+      setAnswer(() => heard)
+      settle('')
     }
-    void read()
-    return () => ending.abort()
+    return whileWanted(ask, show, (fault) => settle(failureText(fault, fallback)))
   }, [ask, round, fallback])
   const isLoading = settled?.ask !== ask || settled.round !== round
   const reload = useCallback(() => setReloads((last) => last + 1), [])
