@@ -256,6 +256,23 @@ test('a browser that deleted the campaign says so, before a new one takes its pl
   await screen.findByText('The campaign')
 })
 
+test('a guest who plays at two tables, with characters of one name, reads which is which', async () => {
+  const tables = Object.entries({ Saltmarsh: 70, '': 63, 'Long ago': 1 })
+  for (const [index, [campaignName, day]] of tables.entries()) {
+    const code = `ROOM${index}`
+    const seat = { code, token: 't', seatId: code, purseIds: ['hemi'], character: 'Hemi', holder: 'h' }
+    const text = JSON.stringify({ ...seat, campaignName, at: day * 86_400_000 })
+    localStorage.setItem(`coinreckon.player.last-seat.v1.${code}`, text)
+  }
+  refusals['get-session'] = seatSinceBackup
+  await openGate()
+  const ways = await screen.findAllByRole('link', { name: /^Go back/ })
+  expect(ways.map(({ textContent }) => textContent)).toEqual([
+    'Go back to Saltmarsh as Hemi',
+    'Go back to Shared campaign · ROOM1 as Hemi',
+  ])
+})
+
 const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
 const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
 

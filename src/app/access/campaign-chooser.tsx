@@ -1,5 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { noteProof, signedInAccountId, takeDeviceBack } from '#storage/device/whose.ts'
@@ -8,6 +9,8 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
 import { GatePage } from './gate-page.tsx'
 import { OwnCampaigns } from './own-campaigns.tsx'
+
+const month = 30 * 86_400_000
 
 interface CampaignChooserProps {
   access: CampaignAccess
@@ -55,8 +58,10 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {trouble}
       </OwnCampaigns>
     )
-  // Two players may share a phone.
-  const seats = lastSeats.filter(({ code }) => code === lastSeats[0]?.code)
+  // Two players may share a phone, and one may play at two tables. Seats of long ago stand where one joins.
+  const [latest] = lastSeats
+  const seats = lastSeats.filter(({ code, at }) => latest && (code === latest.code || latest.at - at < month))
+  const isOneTable = seats.every(({ code }) => code === latest?.code)
   return (
     <GatePage
       title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
@@ -66,9 +71,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           : 'Create an account or sign in to proceed as a Dungeon Master in your own campaign'
       }
     >
-      {seats.map(({ seatId, character, player }) => (
+      {seats.map(({ code, campaignName, seatId, character, player }) => (
         <AppLink key={seatId} href={`/share?${from}#go-on-${seatId}`} className={buttonClass()}>
-          Go back to the table as {character}
+          Go back to {isOneTable ? 'the table' : campaignName || sharedCampaignLabel(code)} as {character}
           {player && ` (${player})`}
         </AppLink>
       ))}
