@@ -10,10 +10,11 @@ import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { type Invitation, useClearInvitation } from './invitation.ts'
 import { isAccountSeat } from './other-tables.tsx'
 import { useRoomActions } from './room-action.tsx'
+import { seatsFor } from './way-back.tsx'
 
 interface OtherInvitationProps {
   link: Invitation
-  /** Shows the way into the invited room: the seat in this one stays the account's. */
+  /** Shows the way into the invited room: the seat in this one stays. */
   onFollow: () => void
 }
 
@@ -33,7 +34,8 @@ export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
       </div>
     )
 
-  const isOwn = isAccountSeat()
+  // Whoever sits in both rooms only goes over, as from “Your other tables”.
+  const isOwn = isAccountSeat() || seatsFor(link).length > 0
   const switchRooms = () => {
     const question = {
       title: 'Switch to the invited room?',

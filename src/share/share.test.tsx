@@ -399,6 +399,16 @@ describe('an invitation that finds somebody in a room', () => {
     expect(goOver.disabled).toBe(false)
   })
 
+  test('costs a guest who sits in both neither seat', async () => {
+    sit()
+    keepSeat()
+    await openHub('/share?join=K7MQ2P')
+    await screen.findByText(/Your place in this one stays yours\.$/)
+    await press('Switch rooms')
+    await screen.findByRole('button', { name: 'Go on as Kaito' })
+    expect(asked).toEqual([])
+  })
+
   test('asks which room to use, but not while something waits to be sent', async () => {
     sit(1)
     await openHub('/share?join=BBBB')
