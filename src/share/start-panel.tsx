@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { countOf } from '#model/base/text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -52,6 +53,7 @@ interface StartPanelProps {
 /** Puts the campaign of this device online: at once, unless there is something to decide or to mend before. */
 export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
   const { isBusy, isLocked } = useRoomActions()
+  const { name } = useActiveCampaign()
   const [check, setCheck] = useState<AccountCheck>({ isRunning: true })
   const [isSeparate, setSeparate] = useState(false)
   const [mode, setMode] = useState(firstMode)
@@ -114,8 +116,8 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
                 ' A closed room reopens as you closed it: what you prepared on this device since then comes along only in a new room.'}
             </p>
             <p>
-              The new room begins with all that was played on this device’s copy so far. For a group that begins anew,
-              first load an earlier copy from your{' '}
+              The new room begins with “{name}” as it is on this device, and all that was played there. For a group that
+              begins that anew, first load an earlier copy from your{' '}
               <AppLink href="/settings#backups" className="link">
                 device backups
               </AppLink>
