@@ -1,9 +1,10 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { CampaignManager } from './campaign-manager.tsx'
@@ -69,6 +70,22 @@ test('a DM in a room hears how to leave it before another campaign can open or g
   // Before any question.
   await user.click(screen.getByRole('button', { name: 'Remove Party overview' }))
   expect(refused.mock.calls).toEqual(Array(2).fill([expect.stringContaining('“Leave room online”')]))
+})
+
+test('a DM with two rooms goes from one to the other, and ends no play for it', async () => {
+  signIn()
+  await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
+  const seat = { code: 'K7MQ2P', token: 't', seatId: 's', role: 'dm', purseIds: [], userId: 'ann' } as const
+  saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' }, 'main')
+  act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
+  const asked = vi.fn<typeof fetch>(async () => Response.json({ message: 'Not now.' }, { status: 403 }))
+  vi.stubGlobal('fetch', asked)
+  const refused = vi.spyOn(toast, 'error')
+  await user.click(screen.getByRole('button', { name: 'Open Party overview' }))
+  await waitFor(() => expect(refused.mock.calls).toEqual([['Not now.']]))
+  expect(asked.mock.calls.map(([address, init]) => [address, init?.body])).toEqual([
+    [expect.stringMatching(/resume$/), '{"code":"K7MQ2P"}'],
+  ])
 })
 
 test('players manage nothing', () => {

@@ -1,7 +1,13 @@
+import { reportFailure } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
-import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { useStored } from '#platform/store.ts'
+import { opening, resumeMember } from '#rooms/resume-member.ts'
+import { confirmContextChange, runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { claimCampaign, openCampaign } from '#storage/device/campaign-registry.ts'
+import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
+import { isCutOff } from '#storage/state/room-link.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerOf, whoseCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -75,9 +81,21 @@ function claim(id: string): void {
 
 /** Nobody has signed in yet for a campaign that is claimed. */
 function TakeUp({ campaign, open }: TakeUpProps) {
+  const { joined } = useRoomLink()
+  const isOpening = useStored(opening) !== undefined
+  const room = joined && !isCutOff() && readRoomSeatOf(campaign.id)
+  const goOver = async (code: string) => {
+    if (await confirmContextChange()) await resumeMember({ code, role: 'dm' })
+  }
   const [verb, how] = ownerOf(campaign.id) === null ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
   return (
-    <Button variant="secondary" aria-label={`${verb} ${campaign.name}`} onClick={() => open(campaign, how)}>
+    <Button
+      variant="secondary"
+      aria-label={`${verb} ${campaign.name}`}
+      disabled={isOpening}
+      // From room to room, no play has to end, as little as from My account.
+      onClick={() => (room ? void reportFailure(() => goOver(room.code)) : open(campaign, how))}
+    >
       {verb}
     </Button>
   )
