@@ -6,7 +6,7 @@ import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
-import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { isNpcVisible, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { hasLetter } from '#model/rules/npcs/thread-messages.ts'
 import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { threadOf, unanswered } from '#model/rules/review/message.ts'
@@ -72,6 +72,11 @@ function Card({ table, thread, npc, ...props }: CardProps) {
         ) : (
           <p className="small hint">
             {npc.name} isn’t where {who} is. They can talk when they meet again.
+          </p>
+        )}
+        {canAnswer && !isNpcVisible(npc, table) && (
+          <p className="small hint">
+            {who} reads the answer once players can see {npc.name} again.
           </p>
         )}
       </div>
