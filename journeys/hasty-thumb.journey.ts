@@ -137,7 +137,7 @@ const byDm: Spending[] = [
     },
   },
   { at: '/party?section=pool', button: /^Take out of pool/, before: (page) => press(page, 'Claims on Gem') },
-  { at: '/features/trading', button: 'Accept barter', before: (page) => press(page, /^Ben .* Ana/) },
+  { at: '/features/trading', button: 'Accept barter' },
   {
     at: '/features/factions?faction=guild',
     button: 'Record purchase',

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
@@ -29,13 +29,14 @@ interface PendingOffersProps {
 /** What waits for this seat lies open; what waits for others takes a line each. */
 export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, children }: PendingOffersProps) {
   const seat = useSeat()
+  const { joined } = useRoomLink()
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
   const messages = <FormMessages error={form.error} notice={form.notice} />
   /** Somebody else was faster: another offer may have come since. */
   const missed = form.error && findById(table.journal.world?.trades ?? [], decidedId ?? '')
   const isNext = (offer: BarterTrade) =>
-    // The DM may answer for everybody, but is only waited for where no player does.
-    actsInBarter(table, seat, offer.awaitingId) && (seat.role !== 'dm' || asksDmInBarter(table, offer))
+    // The DM may answer for everybody, but is only waited for where no player does: without a room, all sit around one device.
+    actsInBarter(table, seat, offer.awaitingId) && (seat.role !== 'dm' || !joined || asksDmInBarter(table, offer))
   const card = (offer: BarterTrade) => (
     <PendingOffer
       key={offer.id}
