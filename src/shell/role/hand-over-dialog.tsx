@@ -1,6 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { playerView } from '#model/view/player-view.ts'
@@ -33,7 +34,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   // With several, the DM says whose turn it is: whoever had the device last isn't likely to get it again.
   const expected = playerIds.length === 1 ? playerIds : []
   const purseIds = playerIds.filter((id) => (chosen ?? expected).includes(id))
-  const handOver = () => {
+  const handOver = async () => {
     if (!table || purseIds.length === 0) return
     const player: Seat = { ...seat, role: 'player', purseIds }
     const { shops } = playerView(table, localActor(player), { directory: true })
@@ -47,7 +48,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title="Switch to player?">
-      <Form className="grid gap-4" onSend={handOver}>
+      <Form className="grid gap-4" onSend={() => reportFailure(handOver)}>
         <p className="small hint">
           This browser will act as a player. You will need the campaign password to become the dungeon master again.{' '}
           {/* Somebody else's copy brings a password that only they know, and without a connection there is no other way back. */}

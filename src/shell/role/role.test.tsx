@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -51,6 +51,13 @@ test('each time, the DM hands the device to those who play on it, with the shops
   await act(() => router.navigate({ href: '/market' }))
   await userEvent.click(await screen.findByRole('button', { name: /Change role/ }))
   await userEvent.click(await screen.findByRole('button', { name: 'Everybody' }))
+  // What isn't kept would be forgotten with the page, and its player would have the DM's.
+  const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  await userEvent.click(screen.getByRole('button', { name: 'Switch to player' }))
+  expect(getSeat().role).toBe('dm')
+  full.mockRestore()
   await userEvent.click(screen.getByRole('button', { name: 'Switch to player' }))
   expect(getSeat().purseIds).toEqual(['ana', 'ben', 'cleo'])
   expect(router.state.location.pathname).toBe('/market')

@@ -1,3 +1,4 @@
+import { refuse } from '#model/base/refusal.ts'
 import { anybodysKey, keepValue, type KeptKey, ownersKey, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaign, getActiveCampaignId } from '../state/active-campaign.ts'
@@ -147,8 +148,13 @@ export function isLent(): boolean {
 }
 
 export function lendDevice(seat: Seat): void {
+  const own = readStoredSeat()
   noteProof(false)
   setSeat({ ...seat, role: 'player', handedOver: true })
+  if (isHandedOver(getActiveCampaignId())) return
+  // It would open as the DM's when its player loads the page anew.
+  setSeat(own)
+  refuse('This browser has no room left, so it can’t be lent. Free some storage, then try again.')
 }
 
 /** The DM is back. Who played on the device is remembered for the next time. */
