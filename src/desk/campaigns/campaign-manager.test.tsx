@@ -82,7 +82,7 @@ test('a DM with two rooms goes from one to the other, and ends no play for it', 
   vi.stubGlobal('fetch', asked)
   const refused = vi.spyOn(toast, 'error')
   await user.click(screen.getByRole('button', { name: 'Open Party overview' }))
-  await waitFor(() => expect(refused.mock.calls).toEqual([['Not now.']]))
+  await waitFor(() => expect(refused.mock.calls).toEqual([[expect.stringMatching(/^Not now\..* in My account\.$/)]]))
   expect(asked.mock.calls.map(([address, init]) => [address, init?.body])).toEqual([
     [expect.stringMatching(/resume$/), '{"code":"K7MQ2P"}'],
   ])

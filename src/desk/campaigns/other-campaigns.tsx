@@ -1,5 +1,6 @@
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { useStored } from '#platform/store.ts'
@@ -85,7 +86,10 @@ function TakeUp({ campaign, open }: TakeUpProps) {
   const isOpening = useStored(opening) !== undefined
   const room = joined && !isCutOff() && readRoomSeatOf(campaign.id)
   const goOver = async (code: string) => {
-    if (await confirmContextChange()) await resumeMember({ code, role: 'dm' })
+    if (!(await confirmContextChange())) return
+    // Another device may have closed it; there it can be reopened.
+    const tellWhere = (error: unknown) => refuse(`${failureText(error)} Look for “${campaign.name}” in My account.`)
+    await resumeMember({ code, role: 'dm' }).catch(tellWhere)
   }
   const [verb, how] = ownerOf(campaign.id) === null ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
   return (
