@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { runCommand } from '#ledger/run.ts'
-import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { archivePlay } from '#model/commands/finance/archive-play.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { runCommand as runInModel } from '#model/engine/apply-command.ts'
@@ -19,6 +19,7 @@ import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
+import { ReadReport } from '#shell/history/read-report.tsx'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ChatPanel } from './chat-panel.tsx'
 import { useChatScope } from './stored-outboxes.ts'
@@ -235,7 +236,10 @@ test('a text that is too long stays whole, and so does one to somebody who has l
   expect(screen.getByRole<HTMLInputElement>('radio', { name: 'Party chat' }).checked).toBe(false)
 })
 
-test('what was said before the session ended can be read again', async () => {
+test.each([
+  ['before all else by whoever hasn’t yet', 'Read session report'],
+  ['again', 'Read the last session’s messages'],
+])('what was said before the session ended can be read %s', async (_, way) => {
   await openChat(() => Response.error(), [], { role: 'player', purseIds: ['ben'] })
   const note = {
     id: 'when',
@@ -248,7 +252,11 @@ test('what was said before the session ended can be read again', async () => {
   const end = { kind: 'archive-play', id: 'monday', name: 'Monday' } as const
   await changeCampaign((table) => runInModel({ ...table, notes: [note] }, dm, archivePlay, end))
   await act(showNewest)
-  await userEvent.click(screen.getByRole('button', { name: 'Read the last session’s messages' }))
+  act(() => publishRoomState({ code: seat.code, seatId: seat.seatId }, false))
+  onTestFinished(publishNoRoom)
+  const [report] = getSnapshot().table?.journal.reports ?? []
+  render(report && <ReadReport report={report} />)
+  await userEvent.click(screen.getByRole('button', { name: way }))
   await screen.findByText(note.text)
   expect(screen.getByText(/^Ana · Party · /)).toBeTruthy()
   expect(screen.getAllByRole('heading', { level: 3 })[0]?.textContent).toBe('Messages · 1')

@@ -58,6 +58,8 @@ function Report({
 }: SessionReportReaderProps) {
   const reading = useArchiveReadBy(report, seat)
   const { report: unread, markRead } = useUnreadReport()
+  // Whoever has yet to read what was said comes for that.
+  const [hasUnread] = useState(unread?.id === report.id)
   // My account reads reports of any campaign, and of none as its DM.
   const canUndo = seat?.role === 'dm'
   const isRead = reading?.available === true && unread?.id === report.id
@@ -80,7 +82,7 @@ function Report({
           <p>{formatMoment(report.at)}</p>
           <p>This is a saved record. Reading it does not restore a campaign or change play.</p>
         </div>
-        <Content {...{ report, reading, canUndo, messagesFirst }} />
+        <Content {...{ report, reading, canUndo }} messagesFirst={messagesFirst || hasUnread} />
       </section>
       <DialogFoot>
         <Button variant="secondary" disabled={!reading?.available || exporting} onClick={download}>
