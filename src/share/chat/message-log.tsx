@@ -30,6 +30,8 @@ import { DayLine, Message, NewLine, PlayerLine, UnsentMessage } from './message.
 
 /** How many messages are drawn at first, and with each way up. */
 const portion = 100
+/** So soon, whoever is back has what came meanwhile. Later on they talk, and the log follows. */
+const returning = 10_000
 /** A reply that comes this soon after the last one needs no name again. */
 const breath = 5 * 60_000
 
@@ -72,11 +74,12 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   const [most, setMost] = useState(portion)
   const { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo } = useLogScroll(unsent.at(-1)?.at ?? 0)
   const firstUnread = unreadHere[0]?.id
-  const { isWatched, firstNew, beginAt } = useWatch(box, firstUnread)
+  const { isWatched, since, firstNew, beginAt } = useWatch(box, firstUnread)
   // Whoever was away reads on where they left off: at the end, all above it would count as read.
   const firstRow = useRef<HTMLLIElement>(null)
   const readOn = useEffectEvent(() => {
-    if (unreadHere.length > 1 && goUpTo(firstRow.current)) beginAt(firstUnread)
+    const isBack = performance.now() - since < returning
+    if (isBack && unreadHere.length > 1 && goUpTo(firstRow.current)) beginAt(firstUnread)
   })
   useLayoutEffect(() => {
     if (isWatched) readOn()
@@ -246,9 +249,13 @@ function useLogScroll(lastWritten: number) {
 
 /** Whether somebody looks at the log, and the first message that was new when they began to, or were back. */
 function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | undefined) {
-  const [watch, setWatch] = useState<{ isWatched: boolean; firstNew?: string | undefined }>({ isWatched: false })
+  const [watch, setWatch] = useState<{ isWatched: boolean; since: number; firstNew?: string | undefined }>({
+    isWatched: false,
+    since: 0,
+  })
   const tell = useEffectEvent((isWatched: boolean) => {
-    if (isWatched !== watch.isWatched) setWatch({ isWatched, firstNew: isWatched ? firstUnread : watch.firstNew })
+    if (isWatched !== watch.isWatched)
+      setWatch({ isWatched, since: performance.now(), firstNew: isWatched ? firstUnread : watch.firstNew })
   })
   useEffect(() => {
     const log = box.current
@@ -269,5 +276,5 @@ function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | unde
       document.removeEventListener('visibilitychange', look)
     }
   }, [box])
-  return { ...watch, beginAt: (firstNew: string | undefined) => setWatch({ isWatched: true, firstNew }) }
+  return { ...watch, beginAt: (firstNew: string | undefined) => setWatch({ ...watch, firstNew }) }
 }
