@@ -31,6 +31,7 @@ describe('a list of names', () => {
       ['Stow-on-Sea', undefined],
     ])
     expect(parseNameImport(text, 'shop', null).map(({ name }) => name)).toEqual(text.split('\n'))
+    expect(read('Tower (north)\nTower (south)')).toEqual(['town Tower (north) in coast', 'town Tower (south) in coast'])
   })
 
   test('is read in one line, too', () =>

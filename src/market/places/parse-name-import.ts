@@ -1,8 +1,10 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { listMark } from '#model/base/text.ts'
 import { type NameImportRow, nameImportRowSchema } from '#model/records/places/name-import-row.ts'
+import { normalizePlaceName } from '#model/rules/places/plan-name-import.ts'
 import { delimiterOf, readDelimitedTable } from '#model/rules/places/split-delimited-text.ts'
 
 /** From the outermost place inwards. */
@@ -36,14 +38,21 @@ export function parseNameImport(
   // At the end, tabs are empty fields.
   const names = text.replace(/^\uFEFF/, '').trimStart()
   must(names, 'Paste names or choose a file first.')
-  const row = (line: string): NameImportRow => {
-    const [, name = line, description] = (kind !== 'shop' && aboutPlace.exec(line)) || []
-    return { kind, name, ...(description && { description }), parentId, path: [] }
+  const isJson = format === 'json' || names.startsWith('[')
+  const nameOf = (line: unknown) =>
+    typeof line === 'string' && normalizePlaceName(kind === 'shop' ? line : line.replace(aboutPlace, '$1'))
+  const rowsOf = (lines: readonly unknown[]) => {
+    const named = groupBy([...new Set(lines)], nameOf)
+    return lines.map((line, index): NameImportRow => {
+      if (typeof line !== 'string') return nameImportRow(line, index + 1)
+      const [, name, description] = aboutPlace.exec(line) ?? []
+      // "Tower (north)" and "Tower (south)" are two.
+      const isTold = kind !== 'shop' && name && named.get(nameOf(line))?.length === 1
+      return { kind, parentId, path: [], ...(isTold ? { name, description } : { name: line }) }
+    })
   }
   const result = rowsSchema.safeParse(
-    format === 'json' || names.startsWith('[')
-      ? jsonArray(names).map((item, index) => (typeof item === 'string' ? row(item) : nameImportRow(item, index + 1)))
-      : (tableRows(names, format) ?? linesOf(names).map(row)),
+    isJson ? rowsOf(jsonArray(names)) : (tableRows(names, format) ?? rowsOf(linesOf(names))),
   )
   return result.success ? result.data : refuse('Import 1–500 rows, with each name between 1 and 160 characters.')
 }
