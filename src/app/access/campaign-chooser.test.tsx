@@ -256,23 +256,6 @@ test('a browser that deleted the campaign says so, before a new one takes its pl
   await screen.findByText('The campaign')
 })
 
-test('a guest who plays at two tables, with characters of one name, reads which is which', async () => {
-  const tables = Object.entries({ Saltmarsh: 70, '': 63, 'Long ago': 1 })
-  for (const [index, [campaignName, day]] of tables.entries()) {
-    const code = `ROOM${index}`
-    const seat = { code, token: 't', seatId: code, purseIds: ['hemi'], character: 'Hemi', holder: 'h' }
-    const text = JSON.stringify({ ...seat, campaignName, at: day * 86_400_000 })
-    localStorage.setItem(`coinreckon.player.last-seat.v1.${code}`, text)
-  }
-  refusals['get-session'] = seatSinceBackup
-  await openGate()
-  const ways = await screen.findAllByRole('link', { name: /^Go back/ })
-  expect(ways.map(({ textContent }) => textContent)).toEqual([
-    'Go back to Saltmarsh as Hemi',
-    'Go back to Shared campaign · ROOM1 as Hemi',
-  ])
-})
-
 const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
 const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
 
@@ -309,14 +292,15 @@ test('an account finds the campaigns that it runs or plays in, and a refusal lea
   expect([JSON.stringify(localStorage), isGuestSession()]).toEqual([before, true])
 })
 
-test('a guest of two tables goes back to the last one, or finds the other', async () => {
+test('a guest of two tables, with characters of one name, reads which one was last, and finds the other', async () => {
   refusals['get-session'] = 'Sign in first.'
-  for (const [at, character] of ['Hemi', 'Bork'].entries()) {
-    const seat = { code: `ROOM${at}`, token: 't', seatId: character, purseIds: [character], character, at }
-    localStorage.setItem(`coinreckon.player.last-seat.v1.ROOM${at}.${character}`, JSON.stringify(seat))
+  for (const [at, campaignName] of ['Long ago', 'Saltmarsh'].entries()) {
+    const seat = { code: `ROOM${at}`, token: 't', seatId: at, purseIds: ['hemi'], character: 'Hemi', campaignName, at }
+    localStorage.setItem(`coinreckon.player.last-seat.v1.ROOM${at}`, JSON.stringify(seat))
   }
   const history = await openGate()
-  await screen.findByRole('link', { name: 'Go back to the table as Bork' })
+  const way = await screen.findByRole('link', { name: /^Go back/ })
+  expect(way.textContent).toBe('Go back to Saltmarsh as Hemi')
   await user.click(screen.getByRole('link', { name: 'Your other tables' }))
   expect(history.location.pathname).toBe('/share')
 })

@@ -10,8 +10,6 @@ import type { CampaignAccess } from './check-campaign-access.ts'
 import { GatePage } from './gate-page.tsx'
 import { OwnCampaigns } from './own-campaigns.tsx'
 
-const month = 30 * 86_400_000
-
 interface CampaignChooserProps {
   access: CampaignAccess
   onRetry: () => void
@@ -58,10 +56,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {trouble}
       </OwnCampaigns>
     )
-  // Two players may share a phone, and one may play at two tables. Seats of long ago stand where one joins.
-  const [latest] = lastSeats
-  const seats = lastSeats.filter(({ code, at }) => latest && (code === latest.code || latest.at - at < month))
-  const isOneTable = seats.every(({ code }) => code === latest?.code)
+  // Two players may share a phone.
+  const seats = lastSeats.filter(({ code }) => code === lastSeats[0]?.code)
+  const hasOthers = seats.length < lastSeats.length
   return (
     <GatePage
       title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
@@ -73,11 +70,11 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
     >
       {seats.map(({ code, campaignName, seatId, character, player }) => (
         <AppLink key={seatId} href={`/share?${from}#go-on-${seatId}`} className={buttonClass()}>
-          Go back to {isOneTable ? 'the table' : campaignName || sharedCampaignLabel(code)} as {character}
+          Go back to {hasOthers ? campaignName || sharedCampaignLabel(code) : 'the table'} as {character}
           {player && ` (${player})`}
         </AppLink>
       ))}
-      {seats.length < lastSeats.length && (
+      {hasOthers && (
         <AppLink href={`/share?${from}`} className={buttonClass('secondary')}>
           Your other tables
         </AppLink>
