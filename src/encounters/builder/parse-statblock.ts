@@ -45,8 +45,9 @@ export function parseStatblock(text: string, id: string): Combatant {
   })
 }
 
-/** What stands below a creature's name. */
-const kindOrArmor = /^\W*(?:(?:tiny|small|medium|large|huge|gargantuan) [a-z]|(?:AC|Armou?r Class)\b)/i
+/** What stands below a creature's name. Whom one may grapple is "a Large or smaller creature". */
+const kindOrArmor =
+  /^\W*(?:(?:tiny|small|medium|large|huge|gargantuan) (?!or (?:small|larg)er|creature|object|target)[a-z]|(?:AC|Armou?r Class)\b)/i
 /** "Goblin (AC 15, HP 7)", but not "Wild Shape: bear with AC 11, HP 34". */
 const inOneLine = /^[^.:]*\p{L}[^.:]*\b(?:AC\W*\d.*\bHP|HP\W*\d.*\bAC)\W*\d/iu
 

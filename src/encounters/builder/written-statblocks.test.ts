@@ -101,6 +101,9 @@ test('what a creature turns into is no other one, but those of a short list are'
   const druid = 'Druid\nAC 11\nHP 27\nWild Shape: bear with AC 11, HP 34'
   expect(statblocksIn(druid)).toEqual([druid])
   expect(statblocksIn('Goblin (AC 15, HP 7)\nWolf (AC 13, HP 11)')).toHaveLength(2)
+  const snake =
+    'Snake\nHuge beast\nAC 12\nHP 60\nConstrict. The target is grappled if it is a\nLarge or smaller creature.'
+  expect(statblocksIn(`${snake}\n${druid}`)).toEqual([snake, druid])
 })
 
 test('each creature is read alike in whatever way its statblock is written', () => {
