@@ -86,6 +86,12 @@ test('a DM with two rooms goes from one to the other, and ends no play for it', 
   expect(asked.mock.calls.map(([address, init]) => [address, init?.body])).toEqual([
     [expect.stringMatching(/resume$/), '{"code":"K7MQ2P"}'],
   ])
+  // Where the line breaks, My account has no way in either.
+  asked.mockRejectedValue(new TypeError('Failed to fetch'))
+  await user.click(screen.getByRole('button', { name: 'Open Party overview' }))
+  await waitFor(() =>
+    expect(refused).toHaveBeenLastCalledWith(expect.stringMatching(/^There is no connection\..* try again\.$/)),
+  )
 })
 
 test('players manage nothing', () => {

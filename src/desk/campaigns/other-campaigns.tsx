@@ -4,6 +4,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { useStored } from '#platform/store.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
 import { opening, resumeMember } from '#rooms/resume-member.ts'
 import { confirmContextChange, runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { claimCampaign, openCampaign } from '#storage/device/campaign-registry.ts'
@@ -87,9 +88,11 @@ function TakeUp({ campaign, open }: TakeUpProps) {
   const room = joined && !isCutOff() && readRoomSeatOf(campaign.id)
   const goOver = async (code: string) => {
     if (!(await confirmContextChange())) return
-    // Another device may have closed it; there it can be reopened.
-    const tellWhere = (error: unknown) => refuse(`${failureText(error)} Look for “${campaign.name}” in My account.`)
-    await resumeMember({ code, role: 'dm' }).catch(tellWhere)
+    await resumeMember({ code, role: 'dm' }).catch((error: unknown) => {
+      if (!(error instanceof AccountError)) throw error
+      // Another device may have closed it; there it can be reopened.
+      refuse(`${failureText(error)} Look for “${campaign.name}” in My account.`)
+    })
   }
   const [verb, how] = ownerOf(campaign.id) === null ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
   return (
