@@ -40,12 +40,13 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
     lootCopper += award?.copper ?? 0
   }
   const { received: moneyIn, spent: moneyOut } = ledgerTotals(lines)
+  const since = Math.max(last.endedAt, ...(table.journal.reports ?? []).map(({ at }) => at))
   const pages = (table.journal.entries ?? []).filter(
-    ({ at, purseId, visibility }) => at >= last.endedAt && purseId !== '' && visibility === 'party',
+    ({ at, purseId, visibility }) => at >= since && purseId !== '' && visibility === 'party',
   )
   return {
     last,
-    since: Math.max(last.endedAt, ...(table.journal.reports ?? []).map(({ at }) => at)),
+    since,
     lootAwards: awards.size,
     lootCopper,
     moneyIn,

@@ -77,6 +77,9 @@ describe('since the last session', () => {
       { ...page, id: 'recap', at: 301, purseId: '' },
     ]
     expect(sessionDigest(campaign({ journal: { sessions, entries } }))?.pages).toBe(1)
+    // Play went on after them, and has ended again.
+    const reports = [{ id: 'evening', name: 'The toll road', at: 302, snapshot: '{}' }]
+    expect(sessionDigest(campaign({ journal: { sessions, entries, reports } }))?.pages).toBe(0)
   })
 
   test('those who play and travel apart are away, and nobody else', () => {
