@@ -105,8 +105,8 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
             <button type="button" className="text-button" onClick={onRename}>
               Builder &amp; generator
             </button>
-            . The whole party sees who got what; in a room, though, only players with “Allow party fund” in Room
-            settings see what goes there. For a secret gift, use “Add loot” in Party.
+            . The whole party sees who got what. In a room, what the party fund gets is seen only by players with “Allow
+            party fund” in Room settings. For a secret gift, use “Add loot” in Party.
           </p>
           <p className="small hint">
             This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt

@@ -284,7 +284,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
         const isOnMap = readWorld(getSnapshot().table?.journal.world).combat?.encounterId === id
         const forPlayers =
           kept.saved?.code === roomLink().code && !isOnMap
-            ? ' Players see whose turn it is once you start it on a map, too.'
+            ? ' Players see whose turn it is once you also start it on a map.'
             : ''
         return done(`Encounter saved. The fight has begun.${forPlayers}`)
       }),

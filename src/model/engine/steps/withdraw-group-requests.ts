@@ -14,7 +14,7 @@ export function withdrawGroupRequests(after: CampaignTable, { now, options }: Co
   // A player's copy doesn't know who travels with whom.
   if (options.preview || !after.journal.world?.groupRequests?.some(hasLeft)) return after
   const draft = createDraft(after) as TableDraft
-  const reason = { text: 'Whoever asked left the group.', showToPlayer: true }
+  const reason = { text: 'Your character left the group.', showToPlayer: true }
   for (const request of draft.journal.world?.groupRequests ?? [])
     if (hasLeft(request)) Object.assign(request, { status: 'withdrawn', decidedAt: now, reason })
   return finishDraft(draft) as CampaignTable
