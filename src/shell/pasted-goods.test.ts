@@ -22,6 +22,7 @@ test.each([
     ['5 gp |  | ', 'gems |  | 3', '12 sp |  | ', 'potions |  | 2', 'a ring | 25 gp | ', '35 gp |  | '],
   ],
   ['Goblins: 12 gp, 30 sp, rusty sword', ['12 gp, 30 sp |  | ', 'rusty sword |  | ']],
+  ['Lantern: 1 gp 25 cp, Rope: 1 gp', ['Lantern | 1 gp 25 cp | ', 'Rope | 1 gp | ']],
   ['120 gp and a ring, 50 gp', ['120 gp |  | ', 'a ring | 50 gp | ']],
   ['14gp; 3 daggers', undefined],
   ['bow 25gp, 3 potions 50gp each and rope 1gp', ['bow | 25gp | ', 'potions | 50gp | 3', 'rope | 1gp | ']],

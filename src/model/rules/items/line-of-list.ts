@@ -101,7 +101,7 @@ const ofWeapons = part(
 )
 /** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. No price has 45 sp beside gold. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p,? \d{2,} ?[sc]p\b)|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p, \d{2,} ?[sc]p\b)|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
   String.raw`(?:(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L}))?`,
 )
 /** "2 potions, a ring and 35 gp": or it ends with them. */
