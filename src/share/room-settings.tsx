@@ -1,8 +1,9 @@
 import { useState } from 'react'
+import type { DepartedSeat, SeatEntry } from '#contract/rooms/room-answers.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { MemberEntry, RoomState, SeatEntry } from '#storage/state/room-state.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -49,7 +50,7 @@ export function RoomSettings() {
   )
 }
 
-function Departed({ member: { id, name, status, invitation } }: { member: MemberEntry }) {
+function Departed({ member: { id, name, status, invitation } }: { member: DepartedSeat }) {
   const room = useRoomState()
   const { isLocked, changeRoom } = useRoomActions()
   return (

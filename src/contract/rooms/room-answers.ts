@@ -21,7 +21,7 @@ export interface SeatCredential {
   token: string
 }
 
-interface SeatEntry {
+export interface SeatEntry {
   id: string
   name: string
   role: 'dm' | 'player'

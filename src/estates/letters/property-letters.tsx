@@ -5,9 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, periodText } from '#model/base/text.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { dutyFor, type ManagerOrder } from '#model/records/estates/manager-order.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { staffMinimumMet } from '#model/rules/estates/operating-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -19,6 +17,7 @@ import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
@@ -27,13 +26,8 @@ import { OrderWords } from './order-words.tsx'
 import { notRunYet, StandingOrderRecord } from './standing-order-record.tsx'
 import './letters.css'
 
-interface PropertyLettersProps {
-  holding: Holding
-  state: PropertyOperationsState
-}
-
 /** What the owner of a property and its manager write to each other, and what the manager does without being asked. */
-export function PropertyLetters({ holding, state }: PropertyLettersProps) {
+export function PropertyLetters({ holding, state }: Omit<PropertyPart, 'site'>) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const shown = useLedgerValue(({ purses, stock, journal }) => ({

@@ -2,10 +2,8 @@ import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { isShipTemplate } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -18,6 +16,7 @@ import { showTop } from '#ui/take-over.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
+import type { PropertyPart } from './property-part.ts'
 
 const accessLabels: Record<PropertySite['access'], string> = {
   owner: 'Owner only',
@@ -25,13 +24,8 @@ const accessLabels: Record<PropertySite['access'], string> = {
   selected: 'Owner and selected characters',
 }
 
-interface PropertySettingsFormProps {
-  holding: Holding
-  state: PropertyOperationsState
-}
-
 /** The DM says what a property is run as, and who may use its store. */
-export function PropertySettingsForm({ holding, state }: PropertySettingsFormProps) {
+export function PropertySettingsForm({ holding, state }: Omit<PropertyPart, 'site'>) {
   const { sites, templates } = state
   const purses = useLedgerValue((table) => pursesToChoose(table)) ?? []
   const stored = sites.find(({ propertyId }) => propertyId === holding.id)

@@ -4,11 +4,9 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
-import type { PropertySite } from '#model/records/estates/property-site.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { Person } from '#ui/icons/person.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { WorkState } from '../operations/work-state.tsx'
 import { type StatusAction, StatusActions } from '../status-actions.tsx'
 import { useSteadyOrder } from '../use-steady-order.ts'
@@ -16,14 +14,8 @@ import { HireForm } from './hire-form.tsx'
 import { managerTerms } from './manager-terms.ts'
 import { StaffContractEditor } from './staff-contract-editor.tsx'
 
-interface PropertyStaffProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
-
 /** Who works at a property, on what terms, and who is to come. */
-export function PropertyStaff({ holding, site, state }: PropertyStaffProps) {
+export function PropertyStaff({ holding, site, state }: PropertyPart) {
   const staff = useSteadyOrder(state.staff.filter(({ propertyId }) => propertyId === holding.id))
   const needed = siteTemplates(state, site).flatMap((template) =>
     (template.staff ?? []).flatMap(({ role, minimum, purpose }) =>

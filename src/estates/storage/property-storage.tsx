@@ -2,8 +2,6 @@ import { useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
-import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isOpenRecord } from '#model/rules/estates/list-room.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
@@ -12,23 +10,18 @@ import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
 import { StoredLot } from './stored-lot.tsx'
 import { heaviestFirst, WeighedStore } from './weighed-store.tsx'
 import { WithdrawalRecords } from './withdrawal-records.tsx'
 import './storage.css'
 
-interface PropertyStorageProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
-
 /** A phone shows so many lots before the form; the rest follow at a word. */
 const mostAtOnce = 6
 
 /** What lies in a property, and the way in and out. */
-export function PropertyStorage({ holding, site, state }: PropertyStorageProps) {
+export function PropertyStorage({ holding, site, state }: PropertyPart) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const [move, setMove] = useState<GoodsMove>({ direction: 'deposit', quantity: 1, donate: false })

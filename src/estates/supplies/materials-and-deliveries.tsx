@@ -1,25 +1,19 @@
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { DeliveryForm } from './delivery-form.tsx'
 import { ShipmentRecord } from './shipment-record.tsx'
 import { SupplierEditor } from './supplier-editor.tsx'
 import { SupplierFields, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
 
-interface MaterialsProps {
-  holding: Holding
-  state: PropertyOperationsState
-}
-
 /** What is on its way to a property, and from whom it gets its materials. */
-export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
+export function MaterialsAndDeliveries({ holding, state }: Omit<PropertyPart, 'site'>) {
   const isDm = useSeat().role === 'dm'
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
   const shipments = state.shipments.filter(({ propertyId }) => propertyId === holding.id)
@@ -61,7 +55,7 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
   )
 }
 
-function NewSupplierForm({ holding, state: { materials } }: MaterialsProps) {
+function NewSupplierForm({ holding, state: { materials } }: Omit<PropertyPart, 'site'>) {
   const stock = useGoodsInShops()
   const hasStock = useLedgerValue((table) => table.stock.length > 0)
   const edit = useDraft<Partial<SupplierTerms>>({

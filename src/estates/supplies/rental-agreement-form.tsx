@@ -5,7 +5,6 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertyRental } from '#model/records/estates/property-rental.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -14,16 +13,11 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import './supplies.css'
 
-interface RentalAgreementFormProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
-
 /** Who lives at a property, and what it pays. Only the DM agrees on it. */
-export function RentalAgreementForm({ holding, site, state }: RentalAgreementFormProps) {
+export function RentalAgreementForm({ holding, site, state }: PropertyPart) {
   const isDm = useSeat().role === 'dm'
   const stored = state.rentals.find(({ propertyId }) => propertyId === holding.id)
   const draft = useDraft({

@@ -1,20 +1,12 @@
-import type { Holding } from '#model/records/items/holding.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
-import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { useSteadyOrder } from '../use-steady-order.ts'
 import { PropertyJobCard } from './property-job-card.tsx'
 import { WorkPlanForm } from './work-plan-form.tsx'
 import './work.css'
 
-interface PropertyWorkPlannerProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
-
 /** What is built, mended, gathered and made at a property, and the plan of what comes next. */
-export function PropertyWorkPlanner({ holding, site, state }: PropertyWorkPlannerProps) {
+export function PropertyWorkPlanner({ holding, site, state }: PropertyPart) {
   const jobs = useSteadyOrder(state.jobs.filter(({ propertyId }) => propertyId === holding.id))
   return (
     <>

@@ -5,9 +5,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyRecipe } from '#model/records/estates/property-recipe.ts'
-import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -15,15 +13,10 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
+import type { PropertyPart } from '../operations/property-part.ts'
 import { PurseField } from '../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ShareFields, ShareInput } from './share-fields.tsx'
-
-interface WorkPlanFormProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
 
 const nothingPlanned = {
   chosenRecipe: '',
@@ -34,7 +27,7 @@ const nothingPlanned = {
 }
 
 /** Plans a project from a recipe of the property. The DM's begins at once, a player's waits for the DM. */
-export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
+export function WorkPlanForm({ holding, site, state }: PropertyPart) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const payers = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []

@@ -1,3 +1,4 @@
+import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -5,7 +6,6 @@ import { characterControl } from '#model/rules/characters/character-control.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { MessageCommand } from '#rooms/chat/chat-outbox.ts'
-import type { SeatEntry } from '#storage/state/room-state.ts'
 
 type Reader = Pick<Actor, 'role' | 'purseIds'>
 

@@ -1,3 +1,5 @@
+import type { DepartedSeat, SeatEntry } from '#contract/rooms/room-answers.ts'
+
 /** What every screen may read of shared play. The rooms' client publishes it. */
 export interface RoomState {
   joined: boolean
@@ -17,7 +19,7 @@ export interface RoomState {
   lostRoom: string
   role: 'dm' | 'player'
   seats: readonly SeatEntry[]
-  departed: readonly MemberEntry[]
+  departed: readonly DepartedSeat[]
   testMode: boolean
   /** Between sessions players only look. */
   viewOnly: boolean
@@ -46,24 +48,6 @@ export interface RoomState {
   /** Older recovery copies that no account has been found for. */
   unverifiedRecoveries: number
   legacyRecoveryChecked: boolean
-}
-
-export interface SeatEntry {
-  id: string
-  name: string
-  role: 'dm' | 'player'
-  pending: number
-  allowParty: boolean
-  /** The player's character. */
-  purseId?: string
-}
-
-/** Somebody who left. */
-export interface MemberEntry {
-  id: string
-  name: string
-  status: string
-  invitation?: string
 }
 
 const alone: RoomState = Object.freeze({

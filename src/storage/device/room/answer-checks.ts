@@ -1,5 +1,5 @@
 import { z } from '#model/base/schema.ts'
-import type { MemberEntry, SeatEntry } from '../../state/room-state.ts'
+import type { DepartedSeat, SeatEntry } from '#contract/rooms/room-answers.ts'
 
 /*
  * What a room's answer must have for this device to rely on it. Answers may say more than this version knows.
@@ -29,6 +29,6 @@ export function isSeatEntry(value: unknown): value is SeatEntry {
   return seatEntry.safeParse(value).success
 }
 
-export function isMemberEntry(value: unknown): value is MemberEntry {
+export function isMemberEntry(value: unknown): value is DepartedSeat {
   return memberEntry.safeParse(value).success
 }
