@@ -6,6 +6,7 @@ import { failureText } from '#platform/failure-text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
@@ -186,35 +187,28 @@ function CopiedName({ name }: { name: string }) {
 
 function ProfileReport({ handle }: { handle: string }) {
   const [isOpen, setOpen] = useState(false)
-  const [isSending, setSending] = useState(false)
+  const { isBusy, fault, carryOut } = useAction()
   const [reason, setReason] = useState('')
   const [outcome, setOutcome] = useState('')
   const keepFocus = useKeptFocus(isOpen)
-  const keepFocusOfForm = useKeptFocus(isSending)
   const open = () => {
     keepFocus()
     setOpen(true)
   }
-  const send = async () => {
-    keepFocusOfForm()
-    setSending(true)
-    setOutcome('')
-    try {
+  const send = () =>
+    carryOut(async () => {
+      setOutcome('')
       await reportCommunityProfile(handle, reason)
       setOpen(false)
       setReason('')
       setOutcome('Thanks. Site staff will review this profile.')
-    } catch (fault) {
-      setOutcome(failureText(fault, 'Could not send the report.'))
-    }
-    setSending(false)
-  }
+    }, 'Could not send the report.')
   return (
     <div className="community-report">
-      <p role="status">{outcome}</p>
+      <p role="status">{fault || outcome}</p>
       {isOpen && (
         <Form onSend={send}>
-          <fieldset disabled={isSending}>
+          <fieldset disabled={isBusy}>
             <LongTextField
               label="What is wrong with this profile?"
               ref={takeFocus}

@@ -31,7 +31,7 @@ export { failureText }
 
 /** Does something and says whether it worked; what went wrong is told. */
 export async function reportFailure(
-  action: () => Promise<unknown>,
+  action: () => unknown,
   fallback = 'That change could not be saved.',
 ): Promise<boolean> {
   try {

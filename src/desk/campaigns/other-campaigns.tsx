@@ -1,4 +1,4 @@
-import { reportFailure } from '#ledger/run.ts'
+import { failureText, reportFailure } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
@@ -14,8 +14,6 @@ import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerOf, whoseCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToDelete } from './ask-to-delete.ts'
-import { failureText } from '#platform/failure-text.ts'
-import { toast } from '#platform/toasts.ts'
 
 interface OtherCampaignsProps {
   campaigns: readonly CampaignEntry[]
@@ -27,14 +25,13 @@ interface OtherCampaignsProps {
 export function OtherCampaigns({ campaigns, isDeleting, onSwitched }: OtherCampaignsProps) {
   const recents = readRecents()
   const open = ({ id }: CampaignEntry, action: (id: string) => void) =>
-    runWithContextGuard(() => {
-      try {
-        action(id)
-        onSwitched?.()
-      } catch (error) {
-        toast.error(failureText(error, 'That campaign could not be opened.'))
-      }
-    })
+    runWithContextGuard(
+      () =>
+        void reportFailure(() => {
+          action(id)
+          onSwitched?.()
+        }, 'That campaign could not be opened.'),
+    )
   return (
     <div>
       <h3 className="caps border-b border-ruled pb-1">Recent campaigns</h3>

@@ -1,6 +1,6 @@
-import { failureText } from '#platform/failure-text.ts'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { assertOutsideRoom } from '#storage/state/room-link.ts'
@@ -17,15 +17,11 @@ export function StartOverSettings() {
       body: "This campaign's shops, accounts, ledger, catalog, names, and imported PDFs are deleted. Other campaigns are not changed. Display settings and this campaign's price modifiers return to their defaults.",
       confirmLabel: 'Reset everything',
     }
-    try {
-      assertOutsideRoom()
-      if (!(await askToLoseCampaign(getActiveCampaign(), question))) return
-      await resetAll()
-      resetPrefs()
-      toast.success('This campaign was reset to the starter data.')
-    } catch (error) {
-      toast.error(failureText(error, 'This campaign could not be reset.'))
-    }
+    assertOutsideRoom()
+    if (!(await askToLoseCampaign(getActiveCampaign(), question))) return
+    await resetAll()
+    resetPrefs()
+    toast.success('This campaign was reset to the starter data.')
   }
   return (
     <div className="grid justify-items-start gap-4">
@@ -43,7 +39,7 @@ export function StartOverSettings() {
         Returns this campaign to the starter data: the sample shop, the sample accounts, the starter item list, and the
         default price modifiers. Other campaigns are not changed. Display settings return to their defaults.
       </p>
-      <Button variant="danger" onClick={() => void resetCampaign()}>
+      <Button variant="danger" onClick={() => void reportFailure(resetCampaign, 'This campaign could not be reset.')}>
         Reset everything
       </Button>
     </div>

@@ -1,8 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { Eye } from 'lucide-react'
 import { useEffect } from 'react'
-import { toast } from '#platform/toasts.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { homePath } from '#shell/links/app-paths.ts'
@@ -16,14 +15,11 @@ export function PlayerPreviewPanel() {
   const characters = useLedgerValue(playerCharacterChoices) ?? []
   // From the moment on in which the preview begins, this screen is closed to it.
   useEffect(() => void router.preloadRoute({ to: '/', search: { view: 'home' } }), [router])
-  const preview = ({ id, name }: { id: string; name: string }) => {
-    try {
+  const preview = ({ id, name }: { id: string; name: string }) =>
+    void reportFailure(() => {
       startPlayerPreview({ name, purseIds: [id] })
       navigateTo(router, homePath)
-    } catch (error) {
-      toast.error(failureText(error, 'The preview could not start.'))
-    }
-  }
+    }, 'The preview could not start.')
   return (
     <section aria-labelledby="preview-as-player" className="grid gap-3">
       <h2 id="preview-as-player" className="subheading">

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { Open5eEntry } from '#contract/open-rules/open5e-search.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -85,16 +85,14 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
     if (onSelect) return onSelect(item)
     keepFocus(form.closest('details')?.querySelector('summary'))
     setBusy(true)
-    try {
+    await reportFailure(async () => {
       const isNew = (await addGoods([item])) > 0
       toast(
         isNew
           ? 'Added to your catalog. Available when stocking shops.'
           : 'An item with this name is already in your catalog.',
       )
-    } catch (error) {
-      toast.error(failureText(error, 'Could not save this item.'))
-    }
+    }, 'Could not save this item.')
     setBusy(false)
   }
 

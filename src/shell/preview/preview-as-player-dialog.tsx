@@ -1,7 +1,6 @@
 import { Eye } from 'lucide-react'
 import { useState } from 'react'
-import { toast } from '#platform/toasts.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { startPlayerPreview } from '#storage/device/seat.ts'
@@ -26,14 +25,11 @@ export function PreviewAsPlayerDialog({ isAsked = false, onClose }: PreviewAsPla
     setOpen(false)
     onClose?.()
   }
-  const choose = ({ id, name }: { id: string; name: string }) => {
-    try {
+  const choose = ({ id, name }: { id: string; name: string }) =>
+    void reportFailure(() => {
       startPlayerPreview({ name, purseIds: [id] })
       close()
-    } catch (error) {
-      toast.error(failureText(error, 'The preview could not start.'))
-    }
-  }
+    }, 'The preview could not start.')
   return (
     <>
       <Button variant="ghost" className="as-icon" disabled={!players} onClick={() => setOpen(true)}>

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { failureText } from '#ledger/run.ts'
 import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { must } from '#model/base/refusal.ts'
@@ -14,6 +13,7 @@ import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppLink } from '../links/app-link.tsx'
+import { useAction } from '../use-action.ts'
 
 interface RoleSwitchDialogProps {
   lock: SeatLock
@@ -25,11 +25,9 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
   const [password, setPassword] = useState('')
   const isCopy = useIsPlayerCopy()
   const isLent = useIsLent()
-  const [fault, setFault] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const submit = async () => {
-    setBusy(true)
-    try {
+  const { isBusy, fault, carryOut } = useAction()
+  const submit = () =>
+    carryOut(async () => {
       must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
       const whose = whoseCampaign(getActiveCampaignId(), signedInAccountId())
       must(whose === 'own', 'Sign in and open a campaign you own to act as its Dungeon Master.')
@@ -37,11 +35,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
       assertNotInRoom()
       takeDeviceBack()
       onClose()
-    } catch (error) {
-      setFault(failureText(error, 'That password does not match this save.'))
-      setBusy(false)
-    }
-  }
+    }, 'That password does not match this save.')
   return (
     <ThemedDialog open onOpenChange={onClose} title="Switch to dungeon master">
       <Form className="grid gap-4" onSend={submit}>

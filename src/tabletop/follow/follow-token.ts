@@ -1,7 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText, runCommand } from '#ledger/run.ts'
+import { failureText, reportFailure, runCommand } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
@@ -128,12 +128,10 @@ function wayBack(table: CampaignTable, { purse, from, to }: Follower): (() => vo
   const goBack = async () => {
     const now = getSnapshot().table ?? table
     const { back, trip } = plan(now)
-    try {
-      if ('command' in trip) await take(now, trip, back, true)
-      else refuse(obstacleText(trip, back)[0] ?? '')
-    } catch (error) {
-      toast.error(failureText(error, "Your token couldn't go back. Move it yourself."))
-    }
+    if ('command' in trip) await take(now, trip, back, true)
+    else refuse(obstacleText(trip, back)[0] ?? '')
   }
-  return 'command' in plan(table).trip ? () => void goBack() : undefined
+  return 'command' in plan(table).trip
+    ? () => void reportFailure(goBack, "Your token couldn't go back. Move it yourself.")
+    : undefined
 }

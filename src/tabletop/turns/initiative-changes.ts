@@ -2,7 +2,7 @@ import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { encounterRequest, whoLeft } from '#ledger/encounters/encounter-request.ts'
 import { assertTurn } from '#ledger/guards.ts'
-import { failureText, runCommand } from '#ledger/run.ts'
+import { reportFailure, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -123,10 +123,5 @@ async function changeCombatants(id: string, change: (body: Encounter) => Encount
   return growth
 }
 
-async function changeTracker(change: () => Promise<string>): Promise<void> {
-  try {
-    toast.success(await onePress(change))
-  } catch (error) {
-    toast.error(failureText(error, 'The tracker could not be updated. Try again.'))
-  }
-}
+const changeTracker = (change: () => Promise<string>) =>
+  reportFailure(async () => toast.success(await onePress(change)), 'The tracker could not be updated. Try again.')

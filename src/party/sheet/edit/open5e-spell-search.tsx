@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { Open5eEdition, Open5eEntry } from '#contract/open-rules/open5e-search.ts'
-import { failureText } from '#ledger/run.ts'
 import { searchCampaignOpen5e } from '#ledger/search-campaign-open5e.ts'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { longSheetText, type SheetSpell, shortSheetText } from '#model/records/characters/character-sheet.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -12,7 +12,6 @@ import { TextField } from '#ui/controls/text-field.tsx'
 import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface SpellSearchProps {
   onAdd: (spell: SheetSpell) => void
@@ -39,24 +38,18 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
   const [edition, setEdition] = useState<Open5eEdition>('srd-2014')
   const [entries, setEntries] = useState<readonly Open5eEntry[]>([])
   const [message, setMessage] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const keepFocus = useKeptFocus(isBusy)
+  const { isBusy, fault, carryOut } = useAction()
 
   const search = async () => {
     if (isBusy) return
     hideScreenKeyboard()
-    keepFocus()
-    setBusy(true)
     setMessage('')
-    try {
+    await carryOut(async () => {
       const found = await searchCampaignOpen5e({ kind: 'spells', edition, query: query.trim(), page: 1 })
       setEntries(found.entries)
       const none = found.entries.length === 0 ? 'No matching spells. Try a shorter name.' : ''
       setMessage(found.more ? 'More matches available. Narrow your search.' : none)
-    } catch (error) {
-      setMessage(failureText(error))
-    }
-    setBusy(false)
+    })
   }
 
   return (
@@ -81,7 +74,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
         </Button>
       </Form>
       <p role="status" className="small hint">
-        {message}
+        {fault || message}
       </p>
       <ul>
         {entries.map((entry) => (
