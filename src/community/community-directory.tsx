@@ -12,6 +12,7 @@ import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -206,6 +207,7 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
   const gamesId = useId()
   const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))
   const search = () => onSearch(draft)
+  const { field } = inputsFor(draft, change)
   return (
     <Form className="community-filters" aria-label="Filter profiles" onSend={search}>
       <div className="community-filter-fields">
@@ -214,15 +216,13 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
             label="Role"
             none="Anyone"
             options={{ dm: 'Dungeon Masters', player: 'Players' }}
-            value={draft.role}
-            onChange={(role) => change({ role })}
+            {...field('role')}
           />
           <SelectField
             label="Looking for"
             none="Any"
             options={{ players: 'Looking for players', group: 'Looking for a group' }}
-            value={draft.lfg}
-            onChange={(lfg) => change({ lfg })}
+            {...field('lfg')}
           />
         </div>
         <TextField
@@ -237,8 +237,7 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
           label="Time zone"
           none="Any"
           options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
-          value={draft.tz}
-          onChange={(tz) => change({ tz })}
+          {...field('tz')}
         />
         <TextField label="Name" maxLength={60} value={draft.q ?? ''} onChange={(q) => change({ q })} />
       </div>

@@ -16,6 +16,7 @@ import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -169,6 +170,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
   const submit = () => {
     void save()
   }
+  const { field } = inputsFor(draft, edit)
   return (
     <Form onSend={submit}>
       <fieldset className="account-part-form" disabled={isSaving}>
@@ -205,15 +207,13 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           label="I play as"
           none="Not set"
           options={{ dm: 'Dungeon Master', player: 'Player', both: 'Both' }}
-          value={draft.play_role}
-          onChange={(play_role) => edit({ play_role })}
+          {...field('play_role')}
         />
         <SelectField
           label="Looking for"
           none="Not looking right now"
           options={{ players: 'Players for my game', group: 'A group to join' }}
-          value={draft.lfg}
-          onChange={(lfg) => edit({ lfg })}
+          {...field('lfg')}
         />
         <div className="account-part-wide">
           <LongTextField
@@ -221,8 +221,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
             rows={2}
             maxLength={280}
             placeholder="Two seats open for a weekly 5e game, Fridays 7–10 PM Eastern."
-            value={draft.lfg_note}
-            onChange={(lfg_note) => edit({ lfg_note })}
+            {...field('lfg_note')}
           />
         </div>
         <TextField
@@ -230,30 +229,21 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           list={`${id}-games`}
           maxLength={260}
           placeholder="D&D 5e, Pathfinder 2e"
-          value={draft.gamesText}
-          onChange={(gamesText) => edit({ gamesText })}
+          {...field('gamesText')}
         />
         <GameSuggestions id={`${id}-games`} />
         <SelectField
           label="Time zone"
           none="Not shown"
           options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
-          value={draft.time_zone}
-          onChange={(time_zone) => edit({ time_zone })}
+          {...field('time_zone')}
         />
-        <TextField
-          label="Usual play times"
-          maxLength={120}
-          placeholder="Weekends, evenings"
-          value={draft.play_times}
-          onChange={(play_times) => edit({ play_times })}
-        />
+        <TextField label="Usual play times" maxLength={120} placeholder="Weekends, evenings" {...field('play_times')} />
         <TextField
           label="Discord username (optional, so people can message you)"
           {...asTyped}
           maxLength={40}
-          value={draft.discord}
-          onChange={(discord) => edit({ discord })}
+          {...field('discord')}
         />
         <Button type="submit" className="account-great">
           Save community profile

@@ -10,6 +10,7 @@ import { blackMarketMarkupMode } from '#model/rules/prices/black-market.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { windowUser } from '#storage/device/whose.ts'
 import { LookUpLink } from '#shell/open-rules/look-up-link.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -156,16 +157,10 @@ interface FiltersProps {
 function Filters({ table, isDm, addresses, categories, filters, onChange }: FiltersProps) {
   const market = readMarket(table.journal.market)
   const hasPlaces = isDm && market.locations.length > 0
+  const { field } = inputsFor(filters, onChange)
   return (
     <FilterLine
-      search={
-        <SearchField
-          label="Search the market"
-          placeholder="Search items or shops"
-          value={filters.search}
-          onChange={(search) => onChange({ search })}
-        />
-      }
+      search={<SearchField label="Search the market" placeholder="Search items or shops" {...field('search')} />}
     >
       {isDm && (
         <SegmentedControl
@@ -192,15 +187,13 @@ function Filters({ table, isDm, addresses, categories, filters, onChange }: Filt
             options: addresses.map((address) => ({ value: `address ${address}` as const, label: address })),
           },
         ]}
-        value={filters.where}
-        onChange={(where) => onChange({ where })}
+        {...field('where')}
       />
       <Select
         aria-label="Shop category"
         none="All categories"
         options={categories.map((category) => ({ value: category, label: shopCategoryLabel(category) }))}
-        value={filters.category}
-        onChange={(category) => onChange({ category })}
+        {...field('category')}
       />
     </FilterLine>
   )

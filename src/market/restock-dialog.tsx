@@ -69,14 +69,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           stock are preserved. Scheduled restock separately tops up to a target.
         </p>
         <FormField label="Add units to each finite stock line">
-          <NumberText
-            {...amountRange}
-            required
-            data-autofocus
-            className="w-28"
-            value={amount}
-            onChange={(text) => edit.change({ amount: text })}
-          />
+          <NumberText {...amountRange} required data-autofocus className="w-28" {...edit.field('amount')} />
         </FormField>
         <Disclosure variant="inline" summary="Manual add-units preview" open>
           <div ref={setPreview}>

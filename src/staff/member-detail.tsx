@@ -75,35 +75,17 @@ function takeFocus(title: HTMLElement | null) {
 }
 
 function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailProps) {
-  const { change } = edit
   const { action, reason, days, newRole } = edit.draft
   const { summary, effects } = memberActionText(action, member.name, days, newRole)
   const expiry = action === 'ban' ? banEnd(days) : null
   return (
     <Form onSend={onApply}>
       <fieldset disabled={busy} className="staff-form">
-        <SelectField
-          label="Member action"
-          options={offeredTo(role, memberActions)}
-          value={action}
-          onChange={(value) => change({ action: value })}
-        />
+        <SelectField label="Member action" options={offeredTo(role, memberActions)} {...edit.field('action')} />
         {action === 'ban' && (
-          <SelectField
-            label="Ban duration"
-            options={offeredTo(role, banDurations)}
-            value={days}
-            onChange={(value) => change({ days: value })}
-          />
+          <SelectField label="Ban duration" options={offeredTo(role, banDurations)} {...edit.field('days')} />
         )}
-        {action === 'role' && (
-          <SelectField
-            label="Staff role"
-            options={assignableRoles}
-            value={newRole}
-            onChange={(value) => change({ newRole: value })}
-          />
-        )}
+        {action === 'role' && <SelectField label="Staff role" options={assignableRoles} {...edit.field('newRole')} />}
         <div className="staff-preview small">
           <h4 className="caps hint">Before you apply this action</h4>
           <p>
@@ -127,8 +109,7 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
           maxLength={1000}
           rows={3}
           aria-label="Moderation reason"
-          value={reason}
-          onChange={(reason) => change({ reason })}
+          {...edit.field('reason')}
         />
         <DraftNotice of={edit} />
         {edit.isDirty && (

@@ -40,7 +40,7 @@ export function OwnerControls() {
     },
     blank: () => nothingTyped,
   })
-  const { draft, base, change, isDirty } = edit
+  const { draft, base, isDirty } = edit
 
   const load = useCallback(
     () =>
@@ -147,8 +147,7 @@ export function OwnerControls() {
                 maxLength={2000}
                 placeholder="https://"
                 disabled={busy}
-                value={draft.donationUrl}
-                onChange={(donationUrl) => change({ donationUrl })}
+                {...edit.field('donationUrl')}
               />
               <p className="staff-buttons">
                 <Button type="submit" disabled={busy}>
@@ -169,20 +168,13 @@ export function OwnerControls() {
                 Current status: <strong>{overview.settings.published ? 'Published' : 'Hidden'}</strong>. Text is
                 displayed as written, without HTML formatting.
               </p>
-              <TextField
-                label="Announcement title"
-                maxLength={100}
-                disabled={busy}
-                value={draft.title}
-                onChange={(title) => change({ title })}
-              />
+              <TextField label="Announcement title" maxLength={100} disabled={busy} {...edit.field('title')} />
               <LongTextField
                 label="Announcement message"
                 rows={5}
                 maxLength={2000}
                 disabled={busy}
-                value={draft.message}
-                onChange={(message) => change({ message })}
+                {...edit.field('message')}
               />
               <p className="staff-buttons">
                 <Button type="submit" disabled={busy || isBlank}>

@@ -24,8 +24,7 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
     subject: 'administrator response',
     stored: { status: report.status, priority: report.priority, response: report.response },
   })
-  const { draft, change, isDirty } = edit
-  const { status, priority, response } = draft
+  const { isDirty } = edit
   useEffect(() => {
     onDirtyChange(isDirty)
     return () => onDirtyChange(false)
@@ -35,19 +34,12 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
       <fieldset disabled={isSaving} className="grid gap-3">
         <h5 className="font-semibold">Administrator triage</h5>
         <div className="account-part-form">
-          <SelectField
-            label="Status"
-            aria-label="Report status"
-            options={bugStatuses}
-            value={status}
-            onChange={(status) => change({ status })}
-          />
+          <SelectField label="Status" aria-label="Report status" options={bugStatuses} {...edit.field('status')} />
           <SelectField
             label="Priority"
             aria-label="Report priority"
             options={bugPriorities}
-            value={priority}
-            onChange={(priority) => change({ priority })}
+            {...edit.field('priority')}
           />
         </div>
         <LongTextField
@@ -55,8 +47,7 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
           aria-label="Response to reporter"
           rows={3}
           maxLength={2000}
-          value={response}
-          onChange={(response) => change({ response })}
+          {...edit.field('response')}
         />
         <DraftNotice of={edit} />
         <Button type="submit" className="justify-self-start" disabled={edit.isClashing}>

@@ -15,6 +15,7 @@ import { homePath } from '#shell/links/app-paths.ts'
 import { useWantedPage } from '#shell/links/use-wanted-page.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -216,20 +217,14 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
         )}
       </>
     )
+  const { field, tick } = inputsFor(filters, change)
   return (
     <>
       <FilterLine
-        search={
-          <SearchField
-            label="Search campaigns"
-            placeholder="Name or campaign ID"
-            value={filters.search}
-            onChange={(search) => change({ search })}
-          />
-        }
+        search={<SearchField label="Search campaigns" placeholder="Name or campaign ID" {...field('search')} />}
       >
-        <Choice label="Campaign role" options={roles} value={filters.role} onChange={(role) => change({ role })} />
-        <Choice label="Room state" options={states} value={filters.state} onChange={(state) => change({ state })} />
+        <Choice label="Campaign role" options={roles} {...field('role')} />
+        <Choice label="Room state" options={states} {...field('state')} />
         <Button variant="ghost" onClick={() => setFilters(noFilters)}>
           Clear campaign filters
         </Button>
@@ -252,11 +247,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
           </FoundCount>{' '}
           Filters do not remove campaigns or recovery copies.
         </p>
-        <CheckboxRow
-          label="Show archived campaigns"
-          checked={filters.showsArchived}
-          onChange={(showsArchived) => change({ showsArchived })}
-        />
+        <CheckboxRow label="Show archived campaigns" {...tick('showsArchived')} />
       </div>
     </>
   )

@@ -65,20 +65,8 @@ export function ProfileForm({ form, account }: { form: Draft; account: Account }
           {id === undefined ? 'Save a character profile' : 'Edit character profile'}
         </h2>
         {id === undefined && <StartingCharacter key={round} form={form} />}
-        <TextField
-          label="Character name"
-          required
-          maxLength={80}
-          value={draft.name}
-          onChange={(name) => change({ name })}
-        />
-        <LongTextField
-          label="Notes"
-          rows={4}
-          maxLength={2000}
-          value={draft.description}
-          onChange={(description) => change({ description })}
-        />
+        <TextField label="Character name" required maxLength={80} {...edit.field('name')} />
+        <LongTextField label="Notes" rows={4} maxLength={2000} {...edit.field('description')} />
         <div className="account-profile-face">
           {draft.portrait && <img src={draft.portrait} alt="Selected portrait" className="who" />}
           <FileButton

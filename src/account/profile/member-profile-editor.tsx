@@ -113,14 +113,12 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
             <div className="account-part-wide">
               <CheckboxRow
                 label="Show my messaging email to moderators as well as administrators"
-                checked={draft.share_contact}
-                onChange={(isShared) => change({ share_contact: isShared })}
+                {...edit.tick('share_contact')}
               />
               <CheckboxRow
                 label="I’d like email announcements and release updates"
                 hint="Email delivery is not enabled yet. This saves your preference only; you can opt out here at any time."
-                checked={draft.email_opt_in}
-                onChange={(isWanted) => change({ email_opt_in: isWanted })}
+                {...edit.tick('email_opt_in')}
               />
             </div>
             <DraftNotice of={edit} />

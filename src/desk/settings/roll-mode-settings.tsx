@@ -1,5 +1,6 @@
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { diceColorThemes } from '#shell/dice/dice-themes.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import './settings.css'
@@ -7,28 +8,26 @@ import './settings.css'
 /** Whose dice decide, and how the application's own look. */
 export function RollModeSettings() {
   const { prefs, setPrefs } = usePreferences()
+  const { field, tick } = inputsFor(prefs, setPrefs)
   return (
     <div className="grid gap-4">
       <div className="settings-fields">
         <SelectField
           label="Roll mode"
           options={{ manual: 'Pen & Paper mode', virtual: 'Virtual Mode' }}
-          value={prefs.rollMode}
-          onChange={(rollMode) => setPrefs({ rollMode })}
+          {...field('rollMode')}
         />
         <SelectField
           label="Dice color"
           disabled={!prefs.diceAnimation}
           options={diceColorThemes}
-          value={prefs.diceColor}
-          onChange={(diceColor) => setPrefs({ diceColor })}
+          {...field('diceColor')}
         />
       </div>
       <SwitchRow
         label="Show 3D dice"
         hint="Character rolls throw 3D dice that land on the result the app recorded, so the dice always match the roll log. Saved on this device; off when your system asks for reduced motion. Pen & Paper totals have no dice to show."
-        checked={prefs.diceAnimation}
-        onChange={(diceAnimation) => setPrefs({ diceAnimation })}
+        {...tick('diceAnimation')}
       />
       <p className="small hint">
         Pen &amp; Paper mode records your physical dice totals. Virtual Mode rolls dice in the app. Applies to character

@@ -9,6 +9,7 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -149,45 +150,28 @@ const ratings = [
 ] as const
 
 function GeneratorFields({ wishes, change }: { wishes: Wishes; change: (part: Partial<Wishes>) => void }) {
-  const { mode, cr, count, enemy, environment } = wishes
+  const { mode } = wishes
+  const { field } = inputsFor(wishes, change)
   return (
     <div className="form-entries">
       <FormEntry label="Generation target" width={mode === 'cr' ? 'half' : 'all'}>
-        <Select
-          options={{ difficulty: 'Party difficulty', cr: 'Exact enemy CR' }}
-          value={mode}
-          onChange={(mode) => change({ mode })}
-        />
+        <Select options={{ difficulty: 'Party difficulty', cr: 'Exact enemy CR' }} {...field('mode')} />
       </FormEntry>
       {mode === 'cr' && (
         <>
           <FormEntry label="Enemy CR">
-            <Select
-              options={ratings.map(([value, text]) => ({ value, label: text }))}
-              value={cr}
-              onChange={(cr) => change({ cr })}
-            />
+            <Select options={ratings.map(([value, text]) => ({ value, label: text }))} {...field('cr')} />
           </FormEntry>
           <FormEntry label="Enemy count">
-            <NumberInput min={1} max={30} value={count} onChange={(value) => change({ count: value })} />
+            <NumberInput min={1} max={30} {...field('count')} />
           </FormEntry>
         </>
       )}
       <FormEntry label="Enemy name or type" width="half">
-        <TextInput
-          maxLength={100}
-          placeholder="Goblin, undead, beast…"
-          value={enemy}
-          onChange={(enemy) => change({ enemy })}
-        />
+        <TextInput maxLength={100} placeholder="Goblin, undead, beast…" {...field('enemy')} />
       </FormEntry>
       <FormEntry label="Environment filter" width="half">
-        <TextInput
-          maxLength={80}
-          placeholder="Forest, caves, urban…"
-          value={environment}
-          onChange={(environment) => change({ environment })}
-        />
+        <TextInput maxLength={80} placeholder="Forest, caves, urban…" {...field('environment')} />
       </FormEntry>
     </div>
   )

@@ -85,8 +85,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
         label="Payment amount in copper"
         nullable
         min={1}
-        value={amount}
-        onChange={(copper) => edit.change({ amount: copper })}
+        {...edit.field('amount')}
         disabled={isBusy || locked}
       />
       <LongTextField
@@ -95,8 +94,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
         rows={2}
         maxLength={1000}
         placeholder="What is this payment for?"
-        value={note}
-        onChange={(note) => edit.change({ note })}
+        {...edit.field('note')}
       />
       <DraftNotice of={edit} />
       <Button type="submit" className="justify-self-start" disabled={isBusy || locked || purses.length === 0}>

@@ -13,6 +13,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { matcher } from '#model/base/search.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 
 /** A payment or a loan that somebody asked for. */
 interface FinancialRequest {
@@ -117,28 +118,26 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
 }
 
 function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partial<Filter>) => void }) {
+  const { field } = inputsFor(filter, onChange)
   return (
     <FilterLine
       search={
         <SearchField
           label="Search financial requests"
           placeholder="Find a name, request or decision"
-          value={filter.query}
-          onChange={(query) => onChange({ query })}
+          {...field('query')}
         />
       }
     >
       <Select
         aria-label="Financial request status"
         options={{ all: 'All request history', pending: 'Pending DM review', decided: 'Decided requests' }}
-        value={filter.status}
-        onChange={(status) => onChange({ status })}
+        {...field('status')}
       />
       <Select
         aria-label="Financial request type"
         options={{ all: 'Loans and payments', loan: 'Loan applications', payment: 'Payment requests' }}
-        value={filter.kind}
-        onChange={(kind) => onChange({ kind })}
+        {...field('kind')}
       />
       <Button variant="ghost" onClick={() => onChange(noFilter)}>
         Clear request filters

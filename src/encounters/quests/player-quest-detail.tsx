@@ -119,8 +119,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
         aria-label="Add a private note"
         placeholder="Add a private note"
         maxLength={4000}
-        value={text}
-        onChange={(text) => edit.change({ text })}
+        {...edit.field('text')}
       />
       <DraftNotice of={edit} />
       {betweenSessions && <p className="small hint">{betweenSessions}</p>}

@@ -146,26 +146,13 @@ export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
   return (
     <ThemedDialog open onOpenChange={close} title="Add a chronicle entry">
       <div className="grid gap-3">
-        <LongTextField
-          label="Entry"
-          data-autofocus
-          maxLength={1000}
-          value={text}
-          onChange={(text) => edit.change({ text })}
-        />
+        <LongTextField label="Entry" data-autofocus maxLength={1000} {...edit.field('text')} />
         <SwitchRow
           label="Shared with players"
           hint={shared ? 'Players who know the quest read it.' : 'A DM-only line; never sent to players.'}
-          checked={shared}
-          onChange={(isOn) => edit.change({ shared: isOn })}
+          {...edit.tick('shared')}
         />
-        {canTell && (
-          <CheckboxRow
-            label="Also message them"
-            checked={message}
-            onChange={(isTicked) => edit.change({ message: isTicked })}
-          />
-        )}
+        {canTell && <CheckboxRow label="Also message them" {...edit.tick('message')} />}
         <p className="small hint">Stamped with the current session and campaign day.</p>
       </div>
       <DialogFoot>

@@ -116,7 +116,7 @@ export function QuestRenownEditor({ table, quest, renown }: QuestRenownEditorPro
         label="Giver faction"
         hint="Optional. Suggested when you change renown for this quest; players see it only while the faction is visible."
       >
-        <FactionSelect factions={factions} none="None" value={giverId} onChange={(id) => change({ giverId: id })} />
+        <FactionSelect factions={factions} none="None" {...edit.field('giverId')} />
       </FormField>
       <PartHead>Renown rewards</PartHead>
       {isLocked ? (

@@ -2,6 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestBody } from '#model/records/quests/quest.ts'
 import { questDraftFromQuest, tidyQuestBody } from '#model/rules/quests/quest-draft.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 
 function blankQuest(giverNpcId: string | undefined): QuestBody {
   const lists = { locationIds: [], markers: [], areas: [], objectives: [] }
@@ -17,9 +18,11 @@ export function useQuestDraft(table: CampaignTable, quest: Quest | undefined, gi
     blank: () => blankQuest(giverNpcId),
   })
   const { draft, setDraft } = edit
+  const change = (part: Partial<QuestBody>) => setDraft((last) => without({ ...last, ...part }))
   return {
     ...edit,
-    change: (part: Partial<QuestBody>) => setDraft((last) => without({ ...last, ...part })),
+    ...inputsFor(draft, change),
+    change,
     /** The draft as it is to be stored, which it then is itself. */
     tidy: (): QuestBody => {
       const body = tidyQuestBody(draft, quest)

@@ -14,7 +14,7 @@ import './letters.css'
 export function PostalRulesForm({ state: { postal } }: { state: PropertyOperationsState }) {
   const shops = useLedgerValue((table) => table.shops) ?? []
   const draft = useDraft({ form: 'postal', subject: 'property operation', stored: postal })
-  const { feeCopper, deliveryDays, offices } = draft.draft
+  const { offices } = draft.draft
   const { change } = draft
   return (
     <FoldSection
@@ -33,17 +33,8 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
         edit={draft}
         command={() => ({ kind: 'estate-postal', before: draft.base, postal: draft.draft })}
       >
-        <CoinAmountField
-          label="Postage per letter (copper)"
-          value={feeCopper}
-          onChange={(copper) => change({ feeCopper: copper })}
-        />
-        <NumberField
-          label="Letter delivery (campaign days)"
-          max={3650}
-          value={deliveryDays}
-          onChange={(days) => change({ deliveryDays: days })}
-        />
+        <CoinAmountField label="Postage per letter (copper)" {...draft.field('feeCopper')} />
+        <NumberField label="Letter delivery (campaign days)" max={3650} {...draft.field('deliveryDays')} />
         <ul className="work-wide post-offices">
           {shops.map(({ id, name }) => {
             const office = offices.find(({ shopId }) => shopId === id)

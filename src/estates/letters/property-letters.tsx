@@ -70,7 +70,7 @@ export function PropertyLetters({ holding, state }: Omit<PropertyPart, 'site'>) 
       : inVainBecause(findById(managers, managerId), order, budgetCopper)
   const budgetField = (label: string) => (
     <>
-      <CoinAmountField label={label} value={budgetCopper} onChange={(budgetCopper) => edit.change({ budgetCopper })} />
+      <CoinAmountField label={label} {...edit.field('budgetCopper')} />
       {inVain && <p className="small hint work-wide">{inVain}</p>}
     </>
   )
@@ -153,13 +153,7 @@ export function PropertyLetters({ holding, state }: Omit<PropertyPart, 'site'>) 
             <SearchSelectField label="Delegated manager" value={managerId} options={managers} onChange={setManager} />
             {orderFields}
             {budgetField('Order spending cap (copper)')}
-            <NumberField
-              label="Repeat interval (campaign days)"
-              min={1}
-              max={3650}
-              value={periodDays}
-              onChange={(periodDays) => edit.change({ periodDays })}
-            />
+            <NumberField label="Repeat interval (campaign days)" min={1} max={3650} {...edit.field('periodDays')} />
             <p className="small hint work-wide">
               First runs on day {day + 1}, then every {periodText(periodDays)}.
             </p>

@@ -83,11 +83,7 @@ function SpendingCapForm({ standing }: { standing: StandingOrder }) {
         order: { ...standing, ...edit.draft, active: true },
       })}
     >
-      <CoinAmountField
-        label="Order spending cap (copper)"
-        value={edit.draft.budgetCopper}
-        onChange={(copper) => edit.change({ budgetCopper: copper })}
-      />
+      <CoinAmountField label="Order spending cap (copper)" {...edit.field('budgetCopper')} />
     </PropertyCommandForm>
   )
 }

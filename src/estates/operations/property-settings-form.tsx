@@ -113,17 +113,8 @@ export function PropertySettingsForm({ holding, state }: Omit<PropertyPart, 'sit
       </div>
       {!isNewShip && (
         <>
-          <CheckboxRow
-            label="Enable this property's operations"
-            checked={draft.enabled}
-            onChange={(enabled) => change({ enabled })}
-          />
-          <SelectField
-            label="Storage access"
-            options={accessLabels}
-            value={access}
-            onChange={(access) => change({ access })}
-          />
+          <CheckboxRow label="Enable this property's operations" {...edit.tick('enabled')} />
+          <SelectField label="Storage access" options={accessLabels} {...edit.field('access')} />
           {access === 'selected' && (
             <div className="work-ticks">
               {purses
@@ -158,12 +149,7 @@ export function PropertySettingsForm({ holding, state }: Omit<PropertyPart, 'sit
             />
           )}
           <div className="work-wide">
-            <LongTextField
-              label="Operating notes"
-              maxLength={4000}
-              value={draft.notes}
-              onChange={(notes) => change({ notes })}
-            />
+            <LongTextField label="Operating notes" maxLength={4000} {...edit.field('notes')} />
           </div>
         </>
       )}

@@ -15,7 +15,7 @@ import { DeedSeal } from '../deed-seal.tsx'
 export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
   const { id, name, notes, quantity, unitCopper, deed } = holding
   const edit = useDraft({ form: `property/${id}`, subject: 'property', stored: { name, notes } })
-  const { draft, change } = edit
+  const { draft } = edit
   const form = useCommandForm({ done: 'Property details saved.', failed: 'Could not save property.' })
   const { joined, viewOnly } = useRoomLink()
   const { role } = useSeat()
@@ -58,19 +58,12 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
           </p>
         )}
         <fieldset disabled={isResting || form.isBusy} className="grid gap-3">
-          <TextField
-            label="Property name"
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={(name) => change({ name })}
-          />
+          <TextField label="Property name" required maxLength={160} {...edit.field('name')} />
           <LongTextField
             label="Description & notes"
             hint="Whoever may use the property reads them, and so does its next owner."
             maxLength={4000}
-            value={draft.notes}
-            onChange={(notes) => change({ notes })}
+            {...edit.field('notes')}
           />
         </fieldset>
         <DraftNotice of={edit} />

@@ -39,7 +39,7 @@ interface PropertyPlanEditorProps {
 export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePending }: PropertyPlanEditorProps) {
   const { id, name, purseId } = holding
   const edit = useDraft({ form: `plan/${id}`, subject: 'property financial plan', stored: planOf(rules) })
-  const { draft, isDirty, change, settle, reload } = edit
+  const { draft, isDirty, settle, reload } = edit
   const form = useCommandForm({
     done: 'Property plan saved.',
     failed: 'Property plan failed. Your draft is retained.',
@@ -75,24 +75,10 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
         </ErrorLine>
       )}
       <fieldset disabled={form.isBusy} className="plan-fields">
-        <CoinAmountField
-          label="Property revenue (cp)"
-          value={income}
-          onChange={(copper) => change({ income: copper })}
-        />
-        <CoinAmountField
-          label="Property upkeep (cp)"
-          value={upkeep}
-          onChange={(copper) => change({ upkeep: copper })}
-        />
-        <NumberField
-          label="Property period in days"
-          min={1}
-          max={3650}
-          value={periodDays}
-          onChange={(days) => change({ periodDays: days })}
-        />
-        <CheckboxRow label="Active property plan" checked={active} onChange={(next) => change({ active: next })} />
+        <CoinAmountField label="Property revenue (cp)" {...edit.field('income')} />
+        <CoinAmountField label="Property upkeep (cp)" {...edit.field('upkeep')} />
+        <NumberField label="Property period in days" min={1} max={3650} {...edit.field('periodDays')} />
+        <CheckboxRow label="Active property plan" {...edit.tick('active')} />
       </fieldset>
       <p className="small">
         Planned net per period: <strong>{formatCopper(income - upkeep)}</strong>. Upkeep owed: {formatCopper(owed)}.

@@ -18,6 +18,7 @@ import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -140,6 +141,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
         />
       </Suspense>
     )
+  const { field } = inputsFor(draft, change)
   return (
     <Form
       ref={form}
@@ -154,29 +156,26 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             required
             maxLength={160}
             placeholder="The Lantern & Oak Inn"
-            value={draft.name}
-            onChange={(name) => change({ name })}
+            {...field('name')}
           />
         </div>
         <FormField label="Listing asking price">
-          <MoneyInput required placeholder="750 gp" value={draft.price} onChange={(price) => change({ price })} />
+          <MoneyInput required placeholder="750 gp" {...field('price')} />
         </FormField>
         <SelectField
           label="Listing status"
           options={{ available: 'For sale', reserved: 'Reserved', withdrawn: 'Withdrawn' }}
-          value={draft.status}
-          onChange={(status) => change({ status })}
+          {...field('status')}
         />
         <FormField label="Listing quantity" hint="Leave blank for unlimited.">
-          <NumberText min={0} step={1} value={draft.quantity} onChange={(text) => change({ quantity: text })} />
+          <NumberText min={0} step={1} {...field('quantity')} />
         </FormField>
         <div className="is-wide">
           <LongTextField
             label="Listing description"
             maxLength={4000}
             placeholder="Describe the rooms, grounds and any quirks an adventurer should know."
-            value={draft.notes}
-            onChange={(notes) => change({ notes })}
+            {...field('notes')}
           />
         </div>
         <ListingTemplateField

@@ -9,6 +9,7 @@ import { propertyConditionLabels, propertyTypeLabels } from '#model/records/prop
 import { locationOptions } from '#shell/location-options.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SearchSelect, SearchSelectField } from '#ui/controls/search-select.tsx'
 import { type Choices, Select } from '#ui/controls/select.tsx'
@@ -60,16 +61,12 @@ export function PropertyFilters(props: PropertyFiltersProps) {
       onChange={(value) => onChange({ [name]: value })}
     />
   )
+  const { field, tick } = inputsFor(filters, onChange)
   return (
     <div className="property-tools">
       <FilterLine
         search={
-          <SearchField
-            label="Search properties"
-            placeholder="Search a keep, town or feature…"
-            value={filters.search}
-            onChange={(search) => onChange({ search })}
-          />
+          <SearchField label="Search properties" placeholder="Search a keep, town or feature…" {...field('search')} />
         }
       >
         <div className="property-place">
@@ -83,7 +80,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
         {choice('Listing property type', 'type', { '': 'All property types', ...propertyTypeLabels })}
         <label className="property-up-to">
           Asking price up to
-          <MoneyInput placeholder="1000 gp" value={filters.upTo} onChange={(upTo) => onChange({ upTo })} />
+          <MoneyInput placeholder="1000 gp" {...field('upTo')} />
         </label>
         <div className="property-sort">{choice('Sort properties', 'sort', sorts)}</div>
         <button
@@ -115,13 +112,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
             onChange={onBuyer}
           />
           <div>
-            {isDm && (
-              <CheckboxRow
-                label="Available at the party's location"
-                checked={filters.isWithinReach}
-                onChange={(isWithinReach) => onChange({ isWithinReach })}
-              />
-            )}
+            {isDm && <CheckboxRow label="Available at the party's location" {...tick('isWithinReach')} />}
             <CheckboxRow
               label="Within buyer's funds"
               disabled={!buyer}

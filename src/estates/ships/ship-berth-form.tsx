@@ -57,12 +57,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
           options={[{ value: '', label: 'Moored without rented facility' }, ...(facilities ?? [])]}
           onChange={(next) => plan.change({ facilityId: next })}
         />
-        <SelectField
-          label="Ship storage mode"
-          options={modeLabels}
-          value={plan.draft.mode}
-          onChange={(mode) => plan.change({ mode })}
-        />
+        <SelectField label="Ship storage mode" options={modeLabels} {...plan.field('mode')} />
         <BerthFeeLine ship={holding} facilityId={plan.draft.facilityId} mode={plan.draft.mode} />
         <p className="small hint work-wide">
           Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.

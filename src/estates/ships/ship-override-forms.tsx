@@ -43,13 +43,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
       >
         <SearchSelectField label="Damaged component" value={componentId} options={components} onChange={choosePart} />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} onChange={setDamage} />
-        <TextField
-          label="Damage reason"
-          hint="Players read it."
-          maxLength={longestReason}
-          value={reason}
-          onChange={(reason) => edit.change({ reason })}
-        />
+        <TextField label="Damage reason" hint="Players read it." maxLength={longestReason} {...edit.field('reason')} />
         <p className="small hint">“DM ship settings” gives hit points back.</p>
       </PropertyCommandForm>
       <PropertyCommandForm
@@ -88,8 +82,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           hint="Players read it."
           rows={2}
           maxLength={longestReason}
-          value={reason}
-          onChange={(reason) => edit.change({ reason })}
+          {...edit.field('reason')}
         />
         <p className="small hint">
           Instantly moves all cargo and aboard characters. No downtime or travel expense. Bypasses crew and damage

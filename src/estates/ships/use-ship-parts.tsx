@@ -167,13 +167,7 @@ function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
       edit={edit}
       command={() => ({ kind: 'ship-name', propertyId: id, before: edit.base.name, name: edit.draft.name })}
     >
-      <TextField
-        label="Ship name"
-        required
-        maxLength={160}
-        value={edit.draft.name}
-        onChange={(name) => edit.change({ name })}
-      />
+      <TextField label="Ship name" required maxLength={160} {...edit.field('name')} />
     </PropertyCommandForm>
   )
 }

@@ -3,6 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -32,6 +33,7 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
   const sails = useLedgerValue(({ journal }) =>
     readFleet(journal.fleet).vessels.some((vessel) => vessel.propertyId === propertyId),
   )
+  const { field, tick } = inputsFor(terms, change)
   return (
     <>
       {(['name', 'role'] as const).map((field) => (
@@ -50,22 +52,11 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
         />
       ))}
       <div className="work-pair staff-pair">
-        <CoinAmountField
-          required
-          label={labels.wageCopper}
-          value={terms.wageCopper}
-          onChange={(wageCopper) => change({ wageCopper })}
-        />
-        <NumberField
-          label={labels.periodDays}
-          min={1}
-          max={longestPeriod}
-          value={terms.periodDays}
-          onChange={(periodDays) => change({ periodDays })}
-        />
+        <CoinAmountField required label={labels.wageCopper} {...field('wageCopper')} />
+        <NumberField label={labels.periodDays} min={1} max={longestPeriod} {...field('periodDays')} />
       </div>
       {children}
-      <CheckboxRow label={labels.manager} checked={terms.manager} onChange={(manager) => change({ manager })} />
+      <CheckboxRow label={labels.manager} {...tick('manager')} />
       {(showsAll || terms.manager) && (
         <>
           <div className="staff-duties" role="group" aria-label="Delegated duties">
@@ -84,30 +75,12 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
             <p className="small hint">Tick what this manager may do: without a duty, every order is refused.</p>
           )}
           <div className="work-pair staff-pair">
-            <CoinAmountField
-              required
-              label={labels.budgetCopper}
-              value={terms.budgetCopper}
-              onChange={(budgetCopper) => change({ budgetCopper })}
-            />
-            <NumberField
-              label={labels.budgetPeriodDays}
-              min={1}
-              max={longestPeriod}
-              value={terms.budgetPeriodDays}
-              onChange={(budgetPeriodDays) => change({ budgetPeriodDays })}
-            />
+            <CoinAmountField required label={labels.budgetCopper} {...field('budgetCopper')} />
+            <NumberField label={labels.budgetPeriodDays} min={1} max={longestPeriod} {...field('budgetPeriodDays')} />
           </div>
         </>
       )}
-      <LongTextField
-        label={labels.notes}
-        hint="Players read them."
-        rows={2}
-        maxLength={2000}
-        value={terms.notes}
-        onChange={(notes) => change({ notes })}
-      />
+      <LongTextField label={labels.notes} hint="Players read them." rows={2} maxLength={2000} {...field('notes')} />
     </>
   )
 }

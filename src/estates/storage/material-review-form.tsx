@@ -48,13 +48,7 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
         ]}
         onChange={(key) => edit.change({ materialKey: key })}
       />
-      <NumberField
-        label="Weight per item"
-        max={9999}
-        step={0.01}
-        value={edit.draft.weight}
-        onChange={(next) => edit.change({ weight: next })}
-      />
+      <NumberField label="Weight per item" max={9999} step={0.01} {...edit.field('weight')} />
     </PropertyCommandForm>
   )
 }

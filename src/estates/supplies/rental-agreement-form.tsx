@@ -26,7 +26,7 @@ export function RentalAgreementForm({ holding, site, state }: PropertyPart) {
     stored: stored ?? newRental(holding.id, site, state),
   })
   const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
-  const { tenant, occupied, active, incomeCopper, upkeepCopper, periodDays, notes } = draft.draft
+  const { tenant, occupied, incomeCopper, upkeepCopper, periodDays } = draft.draft
   const pause = rentPause(draft.draft, state, rules, site, holding)
   if (!isDm)
     return (
@@ -55,41 +55,13 @@ export function RentalAgreementForm({ holding, site, state }: PropertyPart) {
             change({ tenant: text, ...(!tenant && text && { occupied: true, active: true }) })
           }
         />
-        <CoinAmountField
-          label="Rent income (copper)"
-          value={incomeCopper}
-          onChange={(copper) => change({ incomeCopper: copper })}
-        />
-        <CoinAmountField
-          label="Separate upkeep (copper)"
-          value={upkeepCopper}
-          onChange={(copper) => change({ upkeepCopper: copper })}
-        />
-        <NumberField
-          label="Rental period (campaign days)"
-          min={1}
-          max={3650}
-          value={periodDays}
-          onChange={(days) => change({ periodDays: days })}
-        />
-        <LongTextField
-          label="Tenancy and owner storage notes"
-          rows={2}
-          maxLength={2000}
-          value={notes}
-          onChange={(notes) => change({ notes })}
-        />
+        <CoinAmountField label="Rent income (copper)" {...draft.field('incomeCopper')} />
+        <CoinAmountField label="Separate upkeep (copper)" {...draft.field('upkeepCopper')} />
+        <NumberField label="Rental period (campaign days)" min={1} max={3650} {...draft.field('periodDays')} />
+        <LongTextField label="Tenancy and owner storage notes" rows={2} maxLength={2000} {...draft.field('notes')} />
         <div className="tenancy-ticks">
-          <CheckboxRow
-            label="Tenant is in residence"
-            checked={occupied}
-            onChange={(next) => change({ occupied: next })}
-          />
-          <CheckboxRow
-            label="Activate rental schedules"
-            checked={active}
-            onChange={(next) => change({ active: next })}
-          />
+          <CheckboxRow label="Tenant is in residence" {...draft.tick('occupied')} />
+          <CheckboxRow label="Activate rental schedules" {...draft.tick('active')} />
         </div>
         {incomeCopper > 0 && (
           <p className="work-wide">

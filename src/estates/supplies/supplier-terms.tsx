@@ -6,6 +6,7 @@ import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
@@ -26,11 +27,12 @@ interface SupplierFieldsProps {
 export function SupplierFields({ value, change, materials, withPrices = false }: SupplierFieldsProps) {
   const stock = useGoodsInShops()
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const { stockId, materialKey, deliveryDays, deliveryCopper, weight } = value
+  const { stockId, materialKey } = value
   const goods = stock.map(({ id, shopId, name, copper }) => ({
     value: id,
     label: `${findById(shops, shopId)?.name ?? 'Closed shop'}: ${name}${withPrices ? ` · ${formatCopper(copper)}` : ''}`,
   }))
+  const { field } = inputsFor(value, change)
   return (
     <>
       <div className="supplier-goods">
@@ -47,24 +49,9 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
         options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} (${unit})` }))}
         onChange={(key) => change({ materialKey: key })}
       />
-      <NumberField
-        label="Delivery delay (campaign days)"
-        max={3650}
-        value={deliveryDays}
-        onChange={(days) => change({ deliveryDays: days })}
-      />
-      <CoinAmountField
-        label="Delivery fee (copper per shipment)"
-        value={deliveryCopper}
-        onChange={(copper) => change({ deliveryCopper: copper })}
-      />
-      <NumberField
-        label="Authoritative weight per item"
-        max={9999}
-        step={0.01}
-        value={weight}
-        onChange={(pounds) => change({ weight: pounds })}
-      />
+      <NumberField label="Delivery delay (campaign days)" max={3650} {...field('deliveryDays')} />
+      <CoinAmountField label="Delivery fee (copper per shipment)" {...field('deliveryCopper')} />
+      <NumberField label="Authoritative weight per item" max={9999} step={0.01} {...field('weight')} />
     </>
   )
 }

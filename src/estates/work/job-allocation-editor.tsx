@@ -25,7 +25,7 @@ function allocationOf({ assignments, paidWorkers, approvedChecks, checkNotes }: 
 function AllocationForm({ job }: { job: PropertyJob }) {
   const people = useLedgerValue((table) => pursesToChoose(table).filter(({ kind }) => kind === 'character')) ?? []
   const form = useDraft({ form: `allocation/${job.id}`, subject: 'property operation', stored: allocationOf(job) })
-  const { assignments, paidWorkers, approvedChecks, checkNotes } = form.draft
+  const { assignments } = form.draft
   return (
     <PropertyCommandForm
       look="plain"
@@ -40,7 +40,7 @@ function AllocationForm({ job }: { job: PropertyJob }) {
     >
       <label className="work-count">
         Paid workers
-        <ShareInput value={paidWorkers} onChange={(workers) => form.change({ paidWorkers: workers })} />
+        <ShareInput {...form.field('paidWorkers')} />
       </label>
       <ShareFields
         people={people}
@@ -51,18 +51,13 @@ function AllocationForm({ job }: { job: PropertyJob }) {
           form.change({ assignments: share > 0 ? [...others, { purseId, share }] : others })
         }}
       />
-      <CheckboxRow
-        label="Tools, location and skill checks approved by DM"
-        checked={approvedChecks}
-        onChange={(isApproved) => form.change({ approvedChecks: isApproved })}
-      />
+      <CheckboxRow label="Tools, location and skill checks approved by DM" {...form.tick('approvedChecks')} />
       <LongTextField
         label="Work / roll notes"
         hint="Players read them."
         rows={2}
         maxLength={2000}
-        value={checkNotes}
-        onChange={(checkNotes) => form.change({ checkNotes })}
+        {...form.field('checkNotes')}
       />
     </PropertyCommandForm>
   )

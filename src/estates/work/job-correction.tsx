@@ -31,7 +31,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
     subject: 'property operation',
     stored: { stage: job.stage, laborDays: job.progress / 100, action: 'adjust', reason: '' },
   })
-  const { draft, change } = edit
+  const { draft } = edit
   return (
     <PropertyCommandForm
       look="plain"
@@ -52,22 +52,15 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
       <SelectField
         label="Correction action"
         options={{ adjust: 'Adjust remaining stage progress', complete: 'Complete with a recorded DM override' }}
-        value={draft.action}
-        onChange={(action) => change({ action })}
+        {...edit.field('action')}
       />
       <div className="work-pair">
-        <NumberField
-          label="Stage number (starting at zero)"
-          max={19}
-          value={draft.stage}
-          onChange={(stage) => change({ stage })}
-        />
+        <NumberField label="Stage number (starting at zero)" max={19} {...edit.field('stage')} />
         <NumberField
           label="Labor days completed in stage"
           max={1_000_000_000}
           step={0.01}
-          value={draft.laborDays}
-          onChange={(laborDays) => change({ laborDays })}
+          {...edit.field('laborDays')}
         />
       </div>
       <LongTextField
@@ -76,8 +69,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
         required
         rows={2}
         maxLength={longestReason}
-        value={draft.reason}
-        onChange={(reason) => change({ reason })}
+        {...edit.field('reason')}
       />
       <p className="small hint">
         Paid receipts remain unchanged. Forced completion consumes held reservations and records any waived inputs in

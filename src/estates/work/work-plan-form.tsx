@@ -98,15 +98,9 @@ export function WorkPlanForm({ holding, site, state }: PropertyPart) {
       />
       <label className="work-count">
         Paid full-day workers
-        <ShareInput value={paidWorkers} onChange={(next) => change({ paidWorkers: next })} />
+        <ShareInput {...edit.field('paidWorkers')} />
       </label>
-      <LongTextField
-        label="Tools, checks & work notes"
-        rows={2}
-        maxLength={2000}
-        value={notes}
-        onChange={(notes) => change({ notes })}
-      />
+      <LongTextField label="Tools, checks & work notes" rows={2} maxLength={2000} {...edit.field('notes')} />
     </PropertyCommandForm>
   )
 }

@@ -79,21 +79,9 @@ function MaterialForm({ materials, template, onCancel }: MaterialFormProps) {
       onRecorded={() => edit.settle(blank)}
       onCancel={onCancel}
     >
-      <TextField
-        label="Material name"
-        required
-        maxLength={160}
-        value={material.name}
-        onChange={(name) => change({ name })}
-      />
+      <TextField label="Material name" required maxLength={160} {...edit.field('name')} />
       <div className="work-pair">
-        <TextField
-          label="Material unit"
-          required
-          maxLength={160}
-          value={material.unit}
-          onChange={(unit) => change({ unit })}
-        />
+        <TextField label="Material unit" required maxLength={160} {...edit.field('unit')} />
         <KeyField label="Material key" value={material.key} set={(key) => change({ key })} />
       </div>
     </PropertyCommandForm>

@@ -5,6 +5,7 @@ import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estate
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField, NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -73,6 +74,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
     )
     return { ...template, recipes: [...recipes, recipe] }
   }
+  const { field } = inputsFor(output, changeOutput)
   return (
     <PropertyCommandForm
       title="Add construction, gathering or production recipe"
@@ -83,20 +85,10 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       onCancel={rest.onCancel}
       onRecorded={(_, told) => rest.onRecorded(told)}
     >
-      <TextField label="Work name" required maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
+      <TextField label="Work name" required maxLength={160} {...edit.field('name')} />
       <div className="work-pair">
-        <NumberField
-          label="Required full labor days"
-          min={1}
-          max={mostUnits}
-          value={draft.laborDays}
-          onChange={(laborDays) => change({ laborDays })}
-        />
-        <CoinAmountField
-          label="Full contractor labor cost (copper)"
-          value={draft.laborCostCopper}
-          onChange={(laborCostCopper) => change({ laborCostCopper })}
-        />
+        <NumberField label="Required full labor days" min={1} max={mostUnits} {...edit.field('laborDays')} />
+        <CoinAmountField label="Full contractor labor cost (copper)" {...edit.field('laborCostCopper')} />
       </div>
       {materials.length > 0 && (
         <fieldset className="template-needs">
@@ -124,8 +116,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       <LongTextField
         label="Required tools, location, skills or check"
         maxLength={1000}
-        value={draft.requirement}
-        onChange={(requirement) => change({ requirement })}
+        {...edit.field('requirement')}
       />
       <SearchSelectField
         label="Completed building / upgrade template"
@@ -133,38 +124,13 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
         options={[{ value: '', label: 'No attached building result' }, ...templates.map(choice)]}
         onChange={(resultTemplateKey) => change({ resultTemplateKey })}
       />
-      <CheckboxRow
-        label="Repair property to ready condition on completion"
-        checked={draft.isRepair}
-        onChange={(isRepair) => change({ isRepair })}
-      />
-      <TextField
-        label="Gathered / produced item name (optional)"
-        maxLength={160}
-        value={output.name}
-        onChange={(name) => changeOutput({ name })}
-      />
+      <CheckboxRow label="Repair property to ready condition on completion" {...edit.tick('isRepair')} />
+      <TextField label="Gathered / produced item name (optional)" maxLength={160} {...field('name')} />
       {output.name.trim() && (
         <>
-          <NumberField
-            label="Approved item yield"
-            min={1}
-            max={mostUnits}
-            value={output.quantity}
-            onChange={(quantity) => changeOutput({ quantity })}
-          />
-          <CoinAmountField
-            label="Produced item value (copper each)"
-            value={output.unitCopper}
-            onChange={(unitCopper) => changeOutput({ unitCopper })}
-          />
-          <NumberField
-            label="Produced item weight each"
-            max={9999}
-            step={0.01}
-            value={output.weight}
-            onChange={(weight) => changeOutput({ weight })}
-          />
+          <NumberField label="Approved item yield" min={1} max={mostUnits} {...field('quantity')} />
+          <CoinAmountField label="Produced item value (copper each)" {...field('unitCopper')} />
+          <NumberField label="Produced item weight each" max={9999} step={0.01} {...field('weight')} />
           <SearchSelectField
             label="Produced material definition"
             value={output.materialKey}

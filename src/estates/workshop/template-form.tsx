@@ -64,13 +64,7 @@ export function TemplateForm({ state, stored, initialPreset = '', onCancel, onSt
               onChange={(key) => void begin(key)}
             />
           )}
-          <TextField
-            label="Template name"
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={(name) => change({ name })}
-          />
+          <TextField label="Template name" required maxLength={160} {...edit.field('name')} />
           <KeyField
             label="Template key"
             value={draft.key}

@@ -4,6 +4,7 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import { type PropertyTemplate, propertyTemplateSchema } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 
 /** What was changed here, on top of what the template became meanwhile; recipes are told apart by their keys. */
 function mergedTemplate(
@@ -46,19 +47,21 @@ export function useTemplateDraft(stored: PropertyTemplate | undefined, blank: ()
     json.discard()
     setReplaced(undefined)
   }
+  const change = (changes: Partial<PropertyTemplate>) => {
+    fields.change(changes)
+    if (text === undefined) return
+    setReplaced(json.draft)
+    json.discard()
+  }
   return {
     ...fields,
+    ...inputsFor(draft, change),
     /** What the command has to find in the campaign. */
     before: stored ? base : null,
     json: () => text ?? JSON.stringify(draft, null, 2),
     isWritten: text !== undefined,
     isReplaced: replaced !== undefined,
-    change: (changes: Partial<PropertyTemplate>) => {
-      fields.change(changes)
-      if (text === undefined) return
-      setReplaced(json.draft)
-      json.discard()
-    },
+    change,
     write: (next: string) => {
       json.change({ text: next, from })
       setReplaced(undefined)

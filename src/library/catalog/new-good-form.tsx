@@ -86,25 +86,9 @@ export function NewGoodForm() {
           }}
           onChange={(name) => edit.change({ name })}
         />
-        <TextField
-          label="List price"
-          {...asTyped}
-          placeholder="List price, 2 gp"
-          value={price}
-          onChange={(price) => edit.change({ price })}
-        />
-        <SelectField
-          label="Category"
-          options={shopCategoryOptions}
-          value={category}
-          onChange={(next) => edit.change({ category: next })}
-        />
-        <SelectField
-          label="Rarity"
-          options={rarityOptions}
-          value={rarity}
-          onChange={(next) => edit.change({ rarity: next })}
-        />
+        <TextField label="List price" {...asTyped} placeholder="List price, 2 gp" {...edit.field('price')} />
+        <SelectField label="Category" options={shopCategoryOptions} {...edit.field('category')} />
+        <SelectField label="Rarity" options={rarityOptions} {...edit.field('rarity')} />
         <PastedWaiting waiting={next} isBusy={isBusy} onSkip={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>

@@ -41,8 +41,7 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
         hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."
         none="Choose explicitly when several maps exist"
         options={purposes}
-        value={purpose}
-        onChange={(purpose) => change({ purpose })}
+        {...edit.field('purpose')}
       />
     </WorldActionForm>
   )

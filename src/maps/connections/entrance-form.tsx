@@ -69,7 +69,7 @@ export function EntranceForm(props: ConnectionFormProps) {
           done()
         }}
       >
-        <TextField label="Entrance name" maxLength={160} value={label} onChange={(label) => change({ label })} />
+        <TextField label="Entrance name" maxLength={160} {...edit.field('label')} />
         <FormField label="Destination map">
           <SearchSelect
             label="Entrance destination"
@@ -78,11 +78,7 @@ export function EntranceForm(props: ConnectionFormProps) {
             onChange={(id) => change({ target: id })}
           />
         </FormField>
-        <CheckboxRow
-          label="Use a destination entry camera"
-          checked={hasEntry}
-          onChange={(isTicked) => change({ hasEntry: isTicked })}
-        />
+        <CheckboxRow label="Use a destination entry camera" {...edit.tick('hasEntry')} />
         {pickEntry && point && target && (
           <Button
             variant="outline"

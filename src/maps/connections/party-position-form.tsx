@@ -102,8 +102,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
             hint="Located shops and property listings are unavailable while travelling. Selecting a listed party location ends free placement."
             maxLength={200}
             placeholder="Optional trail, region or custom environment"
-            value={description}
-            onChange={(description) => edit.change({ description })}
+            {...edit.field('description')}
           />
         </WorldActionForm>
       )}

@@ -93,7 +93,7 @@ export function PinForm(props: ConnectionFormProps) {
             onChange={choose}
           />
         </FormField>
-        <TextField label="Pin label (optional)" maxLength={160} value={label} onChange={(label) => change({ label })} />
+        <TextField label="Pin label (optional)" maxLength={160} {...edit.field('label')} />
         <PlacingFields
           {...props}
           visibility={visibility}

@@ -215,13 +215,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             )}
           </div>
           <div className="map-editor-fields">
-            <TextField
-              label="Map name"
-              maxLength={160}
-              aria-required
-              value={draft.name}
-              onChange={(name) => change({ name })}
-            />
+            <TextField label="Map name" maxLength={160} aria-required {...edit.field('name')} />
             <SelectField
               label="Map category"
               options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}
@@ -248,8 +242,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             <CheckboxRow
               label="Share this map image with players"
               hint={whoSeesIt(table, draft)}
-              checked={draft.visible}
-              onChange={(visible) => change({ visible })}
+              {...edit.tick('visible')}
             />
           </div>
         </div>

@@ -20,6 +20,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { StockGenerator, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -86,6 +87,7 @@ export function CreateShopPanel() {
   }
   const savedNames = (...kinds: string[]) => lexicon.filter(({ kind }) => kinds.includes(kind)).map(({ name }) => name)
 
+  const { field } = inputsFor(shop, changeShop)
   return (
     <>
       <NewShopHead>
@@ -109,8 +111,7 @@ export function CreateShopPanel() {
             </h2>
             <RollField
               label="Shop"
-              value={shop.name}
-              onChange={(name) => changeShop({ name })}
+              {...field('name')}
               onRoll={() => draft.roll('name')}
               rollLabel="Random shop name"
               saved={{ label: 'Saved shop names', prompt: 'Saved shop names', names: savedNames('shop') }}
@@ -118,8 +119,7 @@ export function CreateShopPanel() {
             <RollField
               label="Shopkeeper"
               placeholder="NPC"
-              value={shop.keeper}
-              onChange={(keeper) => changeShop({ keeper })}
+              {...field('keeper')}
               onRoll={() => draft.roll('keeper')}
               rollLabel="Random keeper"
               saved={{ label: 'Saved people', prompt: 'Assign a saved person', names: savedNames('person') }}
@@ -147,12 +147,7 @@ export function CreateShopPanel() {
               onChange={draft.chooseLocation}
             />
             <div className="composer-two">
-              <LocationImageField
-                label="New shop image"
-                value={shop.image}
-                onChange={(image) => changeShop({ image })}
-                onBusyChange={setImageBusy}
-              />
+              <LocationImageField label="New shop image" {...field('image')} onBusyChange={setImageBusy} />
             </div>
           </section>
           <section aria-labelledby="composer-goods" className="composer-part">

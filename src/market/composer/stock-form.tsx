@@ -4,6 +4,7 @@ import type { Rarity } from '#model/records/shops/stock-line.ts'
 import { rarityWithinCap } from '#model/rules/settlements/settlement-limits.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { ChipGroup } from '#ui/controls/chips.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -22,7 +23,8 @@ interface StockFormProps {
 
 /** What kind of goods the shop has, and how many. */
 export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormProps) {
-  const { category, wealth, flags, selection, itemCount, quantities, units, depth } = stock
+  const { category, wealth, flags, selection, quantities, depth } = stock
+  const { field } = inputsFor(stock, onChange)
   return (
     <>
       <div className="composer-wide">
@@ -67,23 +69,15 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           count: 'Choose number of item types',
           all: 'Every matching catalog item',
         }}
-        value={selection}
-        onChange={(selection) => onChange({ selection })}
+        {...field('selection')}
       />
       {selection === 'count' && (
-        <NumberField
-          label="Number of item types"
-          min={1}
-          max={10_000}
-          value={itemCount}
-          onChange={(next) => onChange({ itemCount: next })}
-        />
+        <NumberField label="Number of item types" min={1} max={10_000} {...field('itemCount')} />
       )}
       <SelectField
         label="Stock quantities"
         options={{ suggested: 'Suggested units per item', fixed: 'Set units per item', unlimited: 'Unlimited stock' }}
-        value={quantities}
-        onChange={(quantities) => onChange({ quantities })}
+        {...field('quantities')}
       />
       {quantities === 'suggested' && (
         <RangeField
@@ -97,13 +91,7 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
         />
       )}
       {quantities === 'fixed' && (
-        <NumberField
-          label="Units per item"
-          hint="Services remain unlimited."
-          max={100_000}
-          value={units}
-          onChange={(next) => onChange({ units: next })}
-        />
+        <NumberField label="Units per item" hint="Services remain unlimited." max={100_000} {...field('units')} />
       )}
     </>
   )

@@ -120,13 +120,9 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           title="Black-market vendor rules"
           hint={draft.hidden ? 'Normally hidden.' : 'An ordinary shop.'}
         >
-          <CheckboxRow
-            label="Normally hidden black-market vendor"
-            checked={draft.hidden}
-            onChange={(hidden) => change({ hidden })}
-          />
+          <CheckboxRow label="Normally hidden black-market vendor" {...drafts.edit.tick('hidden')} />
           <FormField label="Price premium multiplier">
-            <NumberText {...premiumRange} value={draft.premium} onChange={(premium) => change({ premium })} />
+            <NumberText {...premiumRange} {...drafts.edit.field('premium')} />
           </FormField>
           <MarkupPreview premium={draft.premium} />
           <p className="small hint">

@@ -71,13 +71,7 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
       onSend={() => !edit.isClashing && save()}
     >
       <fieldset disabled={isBusy} className="event-fields">
-        <TextField
-          label="Name"
-          hint='For example "Blight in the Riverlands".'
-          maxLength={80}
-          value={values.name}
-          onChange={(name) => set({ name })}
-        />
+        <TextField label="Name" hint='For example "Blight in the Riverlands".' maxLength={80} {...edit.field('name')} />
         <SelectField
           label="Where"
           options={[
@@ -85,8 +79,7 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
             { value: 'location', label: 'One location (and its areas)', disabled: market.locations.length === 0 },
             { value: 'shop', label: 'One shop', disabled: shops.length === 0 },
           ]}
-          value={values.where}
-          onChange={(where) => set({ where })}
+          {...edit.field('where')}
         />
         {values.where === 'location' && (
           <SearchSelectField
@@ -109,41 +102,24 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
             onChange={(shopId) => set({ shopId })}
           />
         )}
-        <SelectField
-          label="Items"
-          none="All items"
-          options={shopCategoryOptions}
-          value={values.category}
-          onChange={(category) => set({ category })}
-        />
+        <SelectField label="Items" none="All items" options={shopCategoryOptions} {...edit.field('category')} />
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
-          <NumberText
-            {...eventRanges.multiplier}
-            value={values.multiplier}
-            onChange={(multiplier) => set({ multiplier })}
-          />
+          <NumberText {...eventRanges.multiplier} {...edit.field('multiplier')} />
         </FormField>
         <FormField label="Start day" hint={`Today is day ${today}.`}>
-          <NumberText value={values.startDay} onChange={(startDay) => set({ startDay })} />
+          <NumberText {...edit.field('startDay')} />
         </FormField>
         <FormField label="Lasts (days)">
-          <NumberText {...eventRanges.days} value={values.days} onChange={(days) => set({ days })} />
+          <NumberText {...eventRanges.days} {...edit.field('days')} />
         </FormField>
         <div className="event-wide">
           <CheckboxRow
             label='Secret: players see only "Other adjustments" in Why this price?, and no list entry.'
-            checked={values.secret}
-            onChange={(secret) => set({ secret })}
+            {...edit.tick('secret')}
           />
         </div>
         <div className="event-wide">
-          <LongTextField
-            label="Note (DM only)"
-            rows={2}
-            maxLength={500}
-            value={values.note}
-            onChange={(note) => set({ note })}
-          />
+          <LongTextField label="Note (DM only)" rows={2} maxLength={500} {...edit.field('note')} />
         </div>
         <Button type="submit" variant={isInHand ? 'primary' : 'secondary'} className="justify-self-start">
           {isBusy ? 'Saving…' : event ? 'Save event' : 'Add event'}

@@ -147,8 +147,7 @@ export function LocationEditor({
             label="Region"
             hint="There is no region yet. Name the one around this place: both are saved together."
             maxLength={160}
-            value={regionName}
-            onChange={(regionName) => set({ regionName })}
+            {...edit.field('regionName')}
           />
         )}
         {kind !== 'region' && !needsRegion && (
@@ -170,20 +169,14 @@ export function LocationEditor({
             />
           </FormField>
         )}
-        <TextField label="Location name" maxLength={160} value={name} onChange={(name) => set({ name })} />
+        <TextField label="Location name" maxLength={160} {...edit.field('name')} />
         <div className="places-wide">
-          <LongTextField
-            label="Player description"
-            maxLength={4000}
-            value={description}
-            onChange={(description) => set({ description })}
-          />
+          <LongTextField label="Player description" maxLength={4000} {...edit.field('description')} />
         </div>
         <div className="places-wide">
           <LocationImageField
             label="Location image"
-            value={image}
-            onChange={(next) => set({ image: next })}
+            {...edit.field('image')}
             onBusyChange={setPreparing}
             disabled={isBusy}
           />

@@ -63,17 +63,8 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
         rarity. Stock you add by hand is never limited; shops already open keep their stock.
       </p>
       <fieldset disabled={isBusy} className="grid gap-3">
-        <SelectField
-          label="Per-item sale cap"
-          options={salePolicyOptions}
-          value={fields.sale}
-          onChange={(sale) => set({ sale })}
-        />
-        <CheckboxRow
-          label="Cap new shops' generated stock by the place's size"
-          checked={fields.rarity}
-          onChange={(rarity) => set({ rarity })}
-        />
+        <SelectField label="Per-item sale cap" options={salePolicyOptions} {...edit.field('sale')} />
+        <CheckboxRow label="Cap new shops' generated stock by the place's size" {...edit.tick('rarity')} />
         {tiers.map(({ id, name, saleLimit }) => (
           <fieldset key={id} className="places-tier">
             <legend>{name}</legend>

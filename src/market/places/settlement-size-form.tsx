@@ -89,28 +89,20 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
         </p>
       </div>
       <fieldset disabled={isBusy} className="places-fields">
-        <SelectField
-          label="Size"
-          none="No size set"
-          options={tiers}
-          value={fields.tier}
-          onChange={(tier) => set({ tier })}
-        />
+        <SelectField label="Size" none="No size set" options={tiers} {...edit.field('tier')} />
         {tier && (
           <>
             <TextField
               label="Population (optional, players see it)"
               maxLength={60}
               placeholder="about 2,000"
-              value={fields.population}
-              onChange={(population) => set({ population })}
+              {...edit.field('population')}
             />
             <SelectField
               label="New shops' wealth"
               none={`From the size (${optionLabel(wealthOptions, tier.wealth)})`}
               options={wealthOptions}
-              value={fields.wealth}
-              onChange={(wealth) => set({ wealth })}
+              {...edit.field('wealth')}
             />
             <FormField label="New shops' merchant purse, gp (blank: unlimited)">{money('purse')}</FormField>
             <FormField label="Refill on restock, gp (optional)">{money('refill')}</FormField>
@@ -123,8 +115,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
               label={`Rarest generated stock${settlements.limits?.rarityOff ? ' (the rarity cap is off)' : ''}`}
               none={`From the size (${optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})`}
               options={rarityOptions}
-              value={fields.maxRarity}
-              onChange={(maxRarity) => set({ maxRarity })}
+              {...edit.field('maxRarity')}
             />
           </>
         )}

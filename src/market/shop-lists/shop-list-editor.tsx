@@ -105,16 +105,14 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
           ref={nameField}
           maxLength={80}
           placeholder="Winter goods"
-          value={name}
-          onChange={(name) => change({ name })}
+          {...edit.field('name')}
         />
         <TextField
           label="Note"
           hint="Optional; only you see it."
           aria-label="List note"
           maxLength={500}
-          value={note}
-          onChange={(note) => change({ note })}
+          {...edit.field('note')}
         />
       </div>
       <div>

@@ -238,8 +238,7 @@ export function AddLootForm(props: LinkedActionProps) {
       {sources}
       <SegmentedControl
         label="Holding kind"
-        value={kind}
-        onChange={(next) => change({ kind: next })}
+        {...edit.field('kind')}
         options={[
           { value: 'item', label: 'Item' },
           { value: 'property', label: 'Property' },
@@ -303,8 +302,7 @@ export function AddLootForm(props: LinkedActionProps) {
         <CheckboxRow
           label="Put in the treasure pool"
           hint="The party can mark Need, Greed or Pass. It stays in the party fund until you resolve it in Review Inbox."
-          checked={isPooled}
-          onChange={(next) => change({ isPooled: next })}
+          {...edit.tick('isPooled')}
         />
       )}
       {!shared && (

@@ -75,8 +75,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
           required
           onKeyDown={ask}
           fault={copper === 0 && 'Enter at least 1 cp.'}
-          value={amount}
-          onChange={(text) => edit.change({ amount: text })}
+          {...edit.field('amount')}
         />
       </FormField>
       <TextField
@@ -86,8 +85,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
         required
         onKeyDown={ask}
         maxLength={500}
-        value={note}
-        onChange={(note) => edit.change({ note })}
+        {...edit.field('note')}
       />
       <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>

@@ -111,14 +111,12 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         data-autofocus
         aria-label={isXp ? 'XP to award' : 'Milestones to award'}
         placeholder={isXp ? 'For example 1,200' : '1'}
-        value={amount}
-        onChange={(amount) => change({ amount })}
+        {...edit.field('amount')}
       />
       {isXp && (
         <SegmentedControl
           label="How to give it"
-          value={chosenRule}
-          onChange={(chosenRule) => change({ chosenRule })}
+          {...edit.field('chosenRule')}
           options={[
             { value: 'split', label: 'Split evenly' },
             { value: 'each', label: 'Each gets this' },
@@ -149,8 +147,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         aria-label="What the award is for"
         maxLength={120}
         placeholder="For example: Cleared the goblin warren"
-        value={reason}
-        onChange={(reason) => change({ reason })}
+        {...edit.field('reason')}
       />
       {typeof plan === 'string' ? <p role="status">{plan}</p> : <AwardPreview plan={plan} />}
       <DialogFoot>

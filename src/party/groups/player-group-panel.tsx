@@ -120,8 +120,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
             label="Where to"
             none="Choose a place"
             options={locationChoices(readMarket(table.journal.market))}
-            value={place}
-            onChange={(id) => edit.change({ place: id })}
+            {...edit.field('place')}
           />
           <TextField
             label="Message to the DM (optional)"

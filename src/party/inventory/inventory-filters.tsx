@@ -7,6 +7,7 @@ import { matcher } from '#model/base/search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -99,17 +100,9 @@ export function passes(filter: InventoryFilter, categoryOf: CategoryOf): (holdin
 type InventoryFiltersProps = ReturnType<typeof useInventoryFilter>
 
 export function InventoryFilters({ filter, by, change, holders, categories, equipped }: InventoryFiltersProps) {
+  const { field } = inputsFor(filter, change)
   return (
-    <FilterLine
-      search={
-        <SearchField
-          label="Find inventory item"
-          placeholder="Find an item…"
-          value={filter.search}
-          onChange={(search) => change({ search })}
-        />
-      }
-    >
+    <FilterLine search={<SearchField label="Find inventory item" placeholder="Find an item…" {...field('search')} />}>
       {holders.length > 1 && (
         <>
           <SegmentedControl
@@ -126,19 +119,12 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
             className="max-w-29 max-[20rem]:max-w-48"
             none="Everyone"
             options={holders}
-            value={filter.holder}
-            onChange={(holder) => change({ holder })}
+            {...field('holder')}
           />
         </>
       )}
       {categories.length > 1 && (
-        <Select
-          aria-label="Category"
-          none="All categories"
-          options={categories}
-          value={filter.category}
-          onChange={(category) => change({ category })}
-        />
+        <Select aria-label="Category" none="All categories" options={categories} {...field('category')} />
       )}
       {equipped > 0 && (
         <ChipButton pressed={filter.equipped} onClick={() => change({ equipped: !filter.equipped })}>

@@ -57,22 +57,15 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
         label="Notes & source"
         hint="Players read them, unless the item is unidentified."
         rows={3}
-        value={form.notes}
-        onChange={(notes) => change({ notes })}
+        {...edit.field('notes')}
       />
       {holding.kind === 'item' && (
         <FormField label="Weight" hint="Of one, in pounds. Ships and stores with limited room ask for it.">
-          <NumberText {...weightRange} value={form.weight} onChange={(text) => change({ weight: text })} />
+          <NumberText {...weightRange} {...edit.field('weight')} />
         </FormField>
       )}
       {holding.kind === 'item' && (
-        <ItemDetailsFields
-          identification={false}
-          itemName={form.name}
-          held={holding}
-          value={form.details}
-          onChange={(details) => change({ details })}
-        />
+        <ItemDetailsFields identification={false} itemName={form.name} held={holding} {...edit.field('details')} />
       )}
       <p className="small hint">
         Quantity and value change through Give, Sell, the treasure pool or the character sheet, so every change has a

@@ -101,7 +101,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
         onChange={(description) => change({ description })}
       />
       <FormField label="Value players see (optional)" hint="Empty: players see “unknown value”.">
-        <MoneyInput placeholder="25 gp" value={form.value} onChange={(value) => change({ value })} />
+        <MoneyInput placeholder="25 gp" {...edit.field('value')} />
       </FormField>
       {fields.map(({ key, label, hint, ...rest }) => (
         <TextField
@@ -114,7 +114,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
         />
       ))}
       <FormField label="Weight players see (optional)" hint="Empty: the item's own weight, which the holder can feel.">
-        <NumberText {...weightRange} value={form.weight} onChange={(weight) => change({ weight })} />
+        <NumberText {...weightRange} {...edit.field('weight')} />
       </FormField>
       <ItemFormFoot
         edit={edit}

@@ -129,7 +129,7 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
       }}
       onDone={onDone}
     >
-      <TextField label="Action" maxLength={200} value={name} onChange={(name) => edit.change({ name })} />
+      <TextField label="Action" maxLength={200} {...edit.field('name')} />
       <div className="placement-length">
         <SelectField
           label="Duration unit"
@@ -137,13 +137,7 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
           value={unit}
           onChange={(value) => edit.change({ unit: value, amount: 1 })}
         />
-        <NumberField
-          label={label}
-          key={unit}
-          {...limits}
-          value={amount}
-          onChange={(next) => edit.change({ amount: next })}
-        />
+        <NumberField label={label} key={unit} {...limits} {...edit.field('amount')} />
         <PlaceField
           label="Downtime location"
           market={readMarket(table.journal.market)}

@@ -49,7 +49,12 @@ type ReturnFormProps = ReturnToPartyFormProps & { usualFundId: string }
 function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormProps) {
   const items = returnableItems(table, purse.id)
   const total = coinsToCopper(purse.coins)
-  const { draft: choices, change: choose } = useDraft<ReturnChoices>({
+  const {
+    draft: choices,
+    change: choose,
+    field,
+    tick,
+  } = useDraft<ReturnChoices>({
     // What there is to return is another day something else.
     form: undefined,
     subject: 'return',
@@ -150,8 +155,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
                 ? 'Enter an amount such as 42 gp or 0 cp.'
                 : isOver && `That is more than ${purse.name} holds.`
             }
-            value={choices.coins}
-            onChange={(coins) => choose({ coins })}
+            {...field('coins')}
           />
         </FormField>
         <SelectField
@@ -163,8 +167,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         <SwitchRow
           label="Put the items in the treasure pool"
           hint="Unclaimed, so the party can mark Need, Greed or Pass. Coins go to the fund."
-          checked={choices.isPooled}
-          onChange={(isPooled) => choose({ isPooled })}
+          {...tick('isPooled')}
         />
         {claims > 0 && (
           <p className="small hint">

@@ -196,13 +196,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
           </>
         )}
       </fieldset>
-      <LongTextField
-        label="Message"
-        rows={3}
-        placeholder="Write a message"
-        value={text}
-        onChange={(text) => edit.change({ text })}
-      />
+      <LongTextField label="Message" rows={3} placeholder="Write a message" {...edit.field('text')} />
       <DraftNotice of={edit} />
       <ErrorLine role="status">{fault}</ErrorLine>
       <Button type="submit" disabled={isSaving || !text.trim() || fault !== ''}>

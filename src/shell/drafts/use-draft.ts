@@ -9,6 +9,7 @@ import { isSaving, settledSaves } from '#platform/saves.ts'
 import { handBack, handBackUnsaved, newText } from '#rooms/hand-back.ts'
 import { accountDraftPlace, campaignDraftPlace } from '#storage/device/whose.ts'
 import { type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import type { OpenDraft } from './open-drafts.ts'
 import { holds, removedText } from './removed-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
@@ -17,7 +18,7 @@ import { useDraftGuard } from './use-draft-guard.ts'
  * Every form of a record keeps what is typed with `useDraft`:
  *
  *   const edit = useDraft({ form: `quest/${quest.id}`, subject: 'quest', stored: quest })
- *   <TextField label="Title" value={edit.draft.title} onChange={(title) => edit.change({ title })} />
+ *   <TextField label="Title" {...edit.field('title')} />
  *   <DraftNotice of={edit} />
  *   <Button disabled={!edit.isDirty || edit.isClashing} onClick={save}>Save</Button>
  *   const save = async () => { if (await run({ …, before: edit.base, after: edit.draft })) edit.settle() }
@@ -178,7 +179,9 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     flushSync(() => setEdited(next))
   }
   const discard = (): void => end(() => begin(keeper))
+  const change = useCallback((fields: Partial<T>) => setDraft((now) => ({ ...now, ...fields })), [setDraft])
   return {
+    ...inputsFor(draft, change),
     draft,
     base,
     isDirty,
@@ -187,7 +190,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     isBroughtBack: isDirty && edited.isBroughtBack,
     /** That page ended while something was being sent. A record would show whether it was this. */
     wasSent: isNew && edited.wasSent === true,
-    change: useCallback((fields: Partial<T>) => setDraft((now) => ({ ...now, ...fields })), [setDraft]),
+    change,
     setDraft,
     decide: (prefer: 'mine' | 'theirs'): void => {
       const decided = theirs && merge(base, draft, theirs, prefer)

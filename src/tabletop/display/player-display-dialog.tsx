@@ -8,6 +8,7 @@ import { toldCombatantName } from '#model/view/world/player-display.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -155,9 +156,10 @@ type ChoiceProps = Pick<PlayerDisplayDialogProps, 'settings' | 'onChange'>
 function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: EncounterDetail }) {
   const { combatants } = encounter.body
   const told = useLedgerValue((table) => combatants.map((each) => toldCombatantName(table, settings, each)))
-  const { combatantIds, showHp, showConditions, showLoot } = settings
+  const { combatantIds } = settings
   const reveal = (id: string, isShown: boolean) =>
     onChange({ combatantIds: isShown ? [...combatantIds, id] : combatantIds.filter((each) => each !== id) })
+  const { tick } = inputsFor(settings, onChange)
   return (
     <fieldset>
       <legend className="label">Combatants to reveal</legend>
@@ -177,16 +179,11 @@ function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: 
           />
         ))}
       </div>
-      <CheckboxRow label="Show exact HP" checked={showHp} onChange={(isShown) => onChange({ showHp: isShown })} />
-      <CheckboxRow
-        label="Show conditions"
-        checked={showConditions}
-        onChange={(isShown) => onChange({ showConditions: isShown })}
-      />
+      <CheckboxRow label="Show exact HP" {...tick('showHp')} />
+      <CheckboxRow label="Show conditions" {...tick('showConditions')} />
       <CheckboxRow
         label="Show confirmed awarded loot"
-        checked={showLoot}
-        onChange={(isShown) => onChange({ showLoot: isShown })}
+        {...tick('showLoot')}
         hint="Loot appears only after Transfer loot once succeeds. Displaying it never awards or moves items or coins. Private notes, stat blocks, prices and recipient finances are excluded."
       />
     </fieldset>
@@ -197,34 +194,28 @@ const { zoom: wholeMap, panX: middleX, panY: middleY, rotation: upright } = defa
 const fitted = { zoom: wholeMap, panX: middleX, panY: middleY, rotation: upright, tilePixels: 0 }
 
 function Camera({ settings, onChange }: ChoiceProps) {
-  const { grid, tokens, rotation, zoom, panX, panY, tilePixels } = settings
+  const { field, tick } = inputsFor(settings, onChange)
   return (
     <div className="grid gap-3">
       <div>
-        <CheckboxRow label="Show grid" checked={grid} onChange={(isShown) => onChange({ grid: isShown })} />
-        <CheckboxRow
-          label="Show shared tokens"
-          checked={tokens}
-          onChange={(isShown) => onChange({ tokens: isShown })}
-        />
+        <CheckboxRow label="Show grid" {...tick('grid')} />
+        <CheckboxRow label="Show shared tokens" {...tick('tokens')} />
       </div>
       <SelectField
         label="Rotation"
         aria-label="Display rotation"
         options={[0, 90, 180, 270].map((degrees) => ({ value: degrees, label: `${degrees}°` }))}
-        value={rotation}
-        onChange={(rotation) => onChange({ rotation })}
+        {...field('rotation')}
       />
-      <Range label="Map zoom" min={25} max={400} value={zoom} onChange={(value) => onChange({ zoom: value })} />
-      <Range label="Horizontal position" value={panX} onChange={(value) => onChange({ panX: value })} />
-      <Range label="Vertical position" value={panY} onChange={(value) => onChange({ panY: value })} />
+      <Range label="Map zoom" min={25} max={400} {...field('zoom')} />
+      <Range label="Horizontal position" {...field('panX')} />
+      <Range label="Vertical position" {...field('panY')} />
       <NumberField
         label="Tile size in screen pixels (0 = fit)"
         hint="For physical miniatures, measure a tile on the TV with a ruler and adjust pixel size. Keep browser zoom at 100%. Grid calibration uses the map’s saved grid and makes tiles square on both axes."
         aria-label="Tile size in screen pixels"
         max={250}
-        value={tilePixels}
-        onChange={(value) => onChange({ tilePixels: value })}
+        {...field('tilePixels')}
       />
       <Button variant="secondary" className="justify-self-start" onClick={() => onChange(fitted)}>
         Fit map

@@ -23,6 +23,7 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
@@ -305,7 +306,8 @@ interface PlanFieldsProps {
 }
 
 function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsProps) {
-  const { encounterId, map, mode, scaleConfirmed, showPlayers } = plan
+  const { map, mode } = plan
+  const { field, tick } = inputsFor(plan, setPlan)
   return (
     <>
       <SelectField
@@ -313,8 +315,7 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
         aria-label="Saved encounter to start"
         none="Choose an encounter"
         options={encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` }))}
-        value={encounterId}
-        onChange={(encounterId) => setPlan({ encounterId })}
+        {...field('encounterId')}
       />
       {children}
       <SelectField
@@ -332,25 +333,19 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
           { value: 'theatre', label: 'Keep map view · theatre of the mind' },
           { value: 'grid', label: 'Use this map’s calibrated grid', disabled: !map?.grid },
         ]}
-        value={mode}
-        onChange={(mode) => setPlan({ mode })}
+        {...field('mode')}
       />
       <p className="small hint">
         Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
         until you reveal them.
       </p>
       <ArrowLink href="/encounters">Prepare or create an encounter</ArrowLink>
-      <CheckboxRow
-        label="Show this scene to players after the encounter starts"
-        checked={showPlayers}
-        onChange={(on) => setPlan({ showPlayers: on })}
-      />
+      <CheckboxRow label="Show this scene to players after the encounter starts" {...tick('showPlayers')} />
       {/* Beside the refusal of whoever leaves it out, also on a phone. */}
       {mode === 'grid' && map?.grid && (
         <CheckboxRow
           label={`I reviewed ${map.grid.feetPerTile} ft per tile on ${map.name}`}
-          checked={scaleConfirmed}
-          onChange={(on) => setPlan({ scaleConfirmed: on })}
+          {...tick('scaleConfirmed')}
         />
       )}
     </>

@@ -104,12 +104,7 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         checked={draft.locked ?? false}
         onChange={(isLocked) => set({ locked: isLocked || (token.locked === undefined ? undefined : false) })}
       />
-      <SelectField
-        label="Visibility"
-        options={{ party: 'Shared', dm: 'DM only' }}
-        value={draft.visibility}
-        onChange={(visibility) => set({ visibility })}
-      />
+      <SelectField label="Visibility" options={{ party: 'Shared', dm: 'DM only' }} {...edit.field('visibility')} />
       <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
         {pursesToChoose(table)
           .filter(({ kind }) => kind === 'character')

@@ -76,19 +76,9 @@ export function PlacePinBar({ map, table, reference, point, done, cancel }: Plac
         }}
         onDone={done}
       >
-        <SegmentedControl
-          label="Pin visibility"
-          options={visibilities}
-          value={visibility}
-          onChange={(next) => edit.change({ visibility: next })}
-        />
+        <SegmentedControl label="Pin visibility" options={visibilities} {...edit.field('visibility')} />
         {portraitPinKinds.includes(reference.kind) && (
-          <SegmentedControl
-            label="Pin style"
-            options={styles}
-            value={style}
-            onChange={(next) => edit.change({ style: next })}
-          />
+          <SegmentedControl label="Pin style" options={styles} {...edit.field('style')} />
         )}
       </WorldActionForm>
       <Button variant="ghost" onClick={cancel}>

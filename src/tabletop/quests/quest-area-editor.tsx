@@ -55,19 +55,13 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
         label="Label (players read this)"
         maxLength={120}
         placeholder="Harkon's horse is somewhere in here"
-        value={label}
-        onChange={(label) => edit.change({ label })}
+        {...edit.field('label')}
       />
       <FormField
         label={`Radius (${unit ?? '% of the map width'})`}
         hint={r === undefined && <span className="error">Enter a number above 0.</span>}
       >
-        <NumberText
-          step="any"
-          aria-invalid={r === undefined}
-          value={radius}
-          onChange={(text) => edit.change({ radius: text })}
-        />
+        <NumberText step="any" aria-invalid={r === undefined} {...edit.field('radius')} />
       </FormField>
       <SelectField
         label="For objective"
@@ -76,8 +70,7 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
           value: id,
           label: `${text}${hidden ? ' (hidden)' : ''}`,
         }))}
-        value={objectiveId}
-        onChange={(objectiveId) => edit.change({ objectiveId })}
+        {...edit.field('objectiveId')}
       />
       <DraftNotice of={edit} />
       <div className="map-panel-actions">

@@ -109,13 +109,7 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
       )}
       {!isDm && <DraftNotice of={edit} />}
       {!isDm && (
-        <LongTextField
-          label="Message to the DM (optional)"
-          maxLength={500}
-          rows={2}
-          value={edit.draft.message}
-          onChange={(message) => edit.change({ message })}
-        />
+        <LongTextField label="Message to the DM (optional)" maxLength={500} rows={2} {...edit.field('message')} />
       )}
       <div className="route-send">
         {isDm ? (

@@ -56,19 +56,8 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
           onChange={(miles) => edit.change({ [pace]: miles })}
         />
       ))}
-      <CheckboxRow
-        label="Allow forced march"
-        checked={isAllowed}
-        onChange={(isTicked) => edit.change({ isAllowed: isTicked })}
-      />
-      {isAllowed && (
-        <SelectField
-          label="Most extra hours a day"
-          options={extraHours}
-          value={hours}
-          onChange={(next) => edit.change({ hours: next })}
-        />
-      )}
+      <CheckboxRow label="Allow forced march" {...edit.tick('isAllowed')} />
+      {isAllowed && <SelectField label="Most extra hours a day" options={extraHours} {...edit.field('hours')} />}
       <p className="small hint">
         Prices are taken from your catalog when you save: {rations.name} {formatCopper(rations.unitCopper)},{' '}
         {mounts.name} {formatCopper(mounts.unitCopper)}. Defaults: {slow}/{normal}/{fast} miles a day, forced march off.

@@ -116,20 +116,9 @@ export function MarkerForm({
         done()
       }}
     >
-      <TextField
-        label="Marker name"
-        required
-        maxLength={160}
-        value={label}
-        onChange={(label) => edit.change({ label })}
-      />
-      <LongTextField
-        label="Details"
-        maxLength={2000}
-        value={description}
-        onChange={(description) => edit.change({ description })}
-      />
-      <CheckboxRow label="DM only" checked={isHidden} onChange={(isTicked) => edit.change({ isHidden: isTicked })} />
+      <TextField label="Marker name" required maxLength={160} {...edit.field('label')} />
+      <LongTextField label="Details" maxLength={2000} {...edit.field('description')} />
+      <CheckboxRow label="DM only" {...edit.tick('isHidden')} />
     </WorldActionForm>
   )
 }

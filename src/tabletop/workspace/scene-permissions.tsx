@@ -76,12 +76,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   return (
     <FoldSection title="Scene permissions & vision" hint="Movement, line of sight, light">
       <WorldActionForm label="Save scene settings" edit={edit} submit={submit}>
-        <SelectField
-          label="Player movement"
-          options={movements}
-          value={draft.movement}
-          onChange={(movement) => set({ movement })}
-        />
+        <SelectField label="Player movement" options={movements} {...edit.field('movement')} />
         <fieldset>
           <legend className="label">Characters who can&rsquo;t move on this map</legend>
           {pursesToChoose(table)
@@ -97,17 +92,9 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
               />
             ))}
         </fieldset>
-        <CheckboxRow
-          label="Allow player area templates"
-          checked={draft.playerTemplates}
-          onChange={(playerTemplates) => set({ playerTemplates })}
-        />
-        <CheckboxRow label="Snap movement to grid cells" checked={draft.snap} onChange={(snap) => set({ snap })} />
-        <CheckboxRow
-          label="Hide grid lines from everyone"
-          checked={draft.gridHidden}
-          onChange={(gridHidden) => set({ gridHidden })}
-        />
+        <CheckboxRow label="Allow player area templates" {...edit.tick('playerTemplates')} />
+        <CheckboxRow label="Snap movement to grid cells" {...edit.tick('snap')} />
+        <CheckboxRow label="Hide grid lines from everyone" {...edit.tick('gridHidden')} />
         <SelectField
           label="Automatic vision"
           hint={isBlind && 'Players see nothing of this map until it has a grid and their characters stand on it.'}
@@ -130,23 +117,15 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
             !draft.ambientLight &&
             'Players see only what a light on this map or their darkvision reaches.'
           }
-          checked={draft.ambientLight}
-          onChange={(ambientLight) => set({ ambientLight })}
+          {...edit.tick('ambientLight')}
         />
-        <TextField
-          label="Display units"
-          required
-          maxLength={20}
-          value={draft.unitLabel}
-          onChange={(unitLabel) => set({ unitLabel })}
-        />
+        <TextField label="Display units" required maxLength={20} {...edit.field('unitLabel')} />
         <NumberField
           label="Display units per foot"
           min={0.000001}
           max={1_000_000}
           step="any"
-          value={draft.unitsPerFoot}
-          onChange={(unitsPerFoot) => set({ unitsPerFoot })}
+          {...edit.field('unitsPerFoot')}
         />
         <Button variant="secondary" className="justify-self-start" onClick={edit.discard}>
           Reload current scene settings

@@ -169,12 +169,8 @@ function TokenFields({
             options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
             onChange={(next) => edit.change({ link: next })}
           />
-          <TextField label="Token label" maxLength={160} value={label} onChange={(label) => edit.change({ label })} />
-          <CheckboxRow
-            label="DM-only token"
-            checked={isHidden}
-            onChange={(isTicked) => edit.change({ isHidden: isTicked })}
-          />
+          <TextField label="Token label" maxLength={160} {...edit.field('label')} />
+          <CheckboxRow label="DM-only token" {...edit.tick('isHidden')} />
         </WorldActionForm>
       </div>
       {token && (

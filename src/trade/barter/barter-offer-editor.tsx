@@ -267,8 +267,7 @@ export function BarterOfferEditor({ table, offer, partnerId, close }: BarterOffe
             hint="Review both offer trays. Nothing moves until the recipient accepts. The other side must accept this exact offer. Submitting a counteroffer makes them the recipient again. Saved item values and coins; participants agree the terms."
             rows={2}
             maxLength={1000}
-            value={note}
-            onChange={(note) => edit.change({ note })}
+            {...edit.field('note')}
           />
           <Button variant="ghost" onClick={clear}>
             Clear offer trays

@@ -9,6 +9,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -69,6 +70,7 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
     loanId
       ? { kind: 'finance-terms', loanId, terms, before: loanTermsOf(base) }
       : { kind: 'finance-loan', terms, principal, ...(requestId && { sourceLoanId: requestId }) }
+  const { field, tick } = inputsFor(terms, change)
   return (
     <RowSheet title={title} onClose={onCancel}>
       <Form
@@ -84,13 +86,7 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
         }}
       >
         <fieldset disabled={!isIdle} className="desk-fields">
-          <TextField
-            label="Loan name"
-            required
-            maxLength={100}
-            value={terms.name}
-            onChange={(name) => change({ name })}
-          />
+          <TextField label="Loan name" required maxLength={100} {...field('name')} />
           <AccountSelect
             label="Borrower"
             purses={purses}
@@ -125,25 +121,10 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
               value={terms.rateBps / 100}
               onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
             />
-            <NumberField
-              label="Period (in-game days)"
-              min={1}
-              max={3650}
-              value={terms.periodDays}
-              onChange={(periodDays) => change({ periodDays })}
-            />
+            <NumberField label="Period (in-game days)" min={1} max={3650} {...field('periodDays')} />
           </div>
-          <CoinAmountField
-            label="Scheduled repayment per period (cp)"
-            max={maxCopper}
-            value={terms.payment}
-            onChange={(payment) => change({ payment })}
-          />
-          <SwitchRow
-            label="Compound unpaid interest each period"
-            checked={terms.compound}
-            onChange={(compound) => change({ compound })}
-          />
+          <CoinAmountField label="Scheduled repayment per period (cp)" max={maxCopper} {...field('payment')} />
+          <SwitchRow label="Compound unpaid interest each period" {...tick('compound')} />
         </fieldset>
         <p className="small hint">
           Simple interest uses remaining principal. A zero installment requires manual repayment. Creating a new loan

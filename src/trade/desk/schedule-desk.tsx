@@ -23,6 +23,7 @@ import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -249,6 +250,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
     if (await askToRemove(removal, question)) await form.send(() => removal, onSent)
   }
   const title = stored ? 'Edit schedule' : 'Add a schedule'
+  const { field, tick } = inputsFor(rule, change)
   return (
     <RowSheet title={title} onClose={onClose}>
       {stored && stored.arrears > 0 && (
@@ -275,13 +277,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
         }}
       >
         <fieldset disabled={!isIdle} className="desk-fields">
-          <TextField
-            label="Schedule name"
-            required
-            maxLength={100}
-            value={rule.name}
-            onChange={(name) => change({ name })}
-          />
+          <TextField label="Schedule name" required maxLength={100} {...field('name')} />
           {stored ? (
             <AgreedFacts rule={stored} account={findById(purses, stored.purseId)?.name ?? removedPurse} />
           ) : (
@@ -300,30 +296,17 @@ function ScheduleSheet(props: ScheduleSheetProps) {
               />
             </>
           )}
-          <CoinAmountField
-            label="Amount per period (cp)"
-            min={1}
-            max={maxCopper}
-            value={rule.copper}
-            onChange={(copper) => change({ copper })}
-          />
-          <NumberField
-            label="Every (in-game days)"
-            min={1}
-            max={3650}
-            value={rule.periodDays}
-            onChange={(periodDays) => change({ periodDays })}
-          />
+          <CoinAmountField label="Amount per period (cp)" min={1} max={maxCopper} {...field('copper')} />
+          <NumberField label="Every (in-game days)" min={1} max={3650} {...field('periodDays')} />
           {rule.kind === 'income' && (
             <SelectField
               label="Optional inventory source"
               none="No inventory link"
               options={table.holdings.filter(({ purseId }) => purseId === rule.purseId)}
-              value={rule.holdingId}
-              onChange={(holdingId) => change({ holdingId })}
+              {...field('holdingId')}
             />
           )}
-          <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />
+          <SwitchRow label="Active" {...tick('active')} />
         </fieldset>
         <p className="small hint">
           An inventory link requires that holding to remain in the selected account; it does not consume or sell items.

@@ -139,8 +139,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
               value: holding.id,
               label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${whereabouts(table, holding)}`,
             }))}
-            value={holdingId}
-            onChange={(holdingId) => change({ holdingId })}
+            {...edit.field('holdingId')}
           />
         ) : (
           <SelectField
@@ -150,17 +149,10 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
               value: id,
               label: `${name} · property storage`,
             }))}
-            value={propertyId}
-            onChange={(propertyId) => change({ propertyId })}
+            {...edit.field('propertyId')}
           />
         )}
-        <NumberField
-          label="Trade quantity"
-          min={1}
-          max={maxTradeQuantity}
-          value={quantity}
-          onChange={(count) => change({ quantity: count })}
-        />
+        <NumberField label="Trade quantity" min={1} max={maxTradeQuantity} {...edit.field('quantity')} />
         {!isReached && (
           <p role="status" className="small">
             {exchange.locationId === null

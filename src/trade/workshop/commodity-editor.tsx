@@ -61,42 +61,13 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
           pattern="[a-z0-9][a-z0-9._\-]{0,79}"
           title="Small letters, digits, dots, hyphens and underscores, with a letter or digit first"
           disabled={current !== undefined}
-          value={draft.id}
-          onChange={(id) => change({ id })}
+          {...edit.field('id')}
         />
-        <TextField
-          required
-          label="Commodity name"
-          maxLength={160}
-          value={draft.name}
-          onChange={(name) => change({ name })}
-        />
-        <TextField
-          required
-          label="Unit of trade"
-          maxLength={160}
-          value={draft.unit}
-          onChange={(unit) => change({ unit })}
-        />
-        <SelectField
-          label="Commodity category"
-          options={marketCategories}
-          value={draft.category}
-          onChange={(category) => change({ category })}
-        />
-        <CoinAmountField
-          label="Base price per unit (cp)"
-          min={1}
-          value={draft.baseCopper}
-          onChange={(baseCopper) => change({ baseCopper })}
-        />
-        <NumberField
-          label="Weight per unit"
-          max={9999}
-          step={0.01}
-          value={draft.weight}
-          onChange={(weight) => change({ weight })}
-        />
+        <TextField required label="Commodity name" maxLength={160} {...edit.field('name')} />
+        <TextField required label="Unit of trade" maxLength={160} {...edit.field('unit')} />
+        <SelectField label="Commodity category" options={marketCategories} {...edit.field('category')} />
+        <CoinAmountField label="Base price per unit (cp)" min={1} {...edit.field('baseCopper')} />
+        <NumberField label="Weight per unit" max={9999} step={0.01} {...edit.field('weight')} />
         <SelectField
           label="Property material"
           none="No construction material link"
@@ -112,14 +83,8 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
         Keys and units identify goods, regardless of their names. Traded units stay fixed. Reviewed material links let
         produced goods and purchased supplies use existing property recipes.
       </p>
-      <LongTextField
-        rows={3}
-        maxLength={4000}
-        label="Commodity description"
-        value={draft.description}
-        onChange={(description) => change({ description })}
-      />
-      <CheckboxRow label="Commodity active" checked={draft.active} onChange={(active) => change({ active })} />
+      <LongTextField rows={3} maxLength={4000} label="Commodity description" {...edit.field('description')} />
+      <CheckboxRow label="Commodity active" {...edit.tick('active')} />
       <ReasonField label="Reason for commodity change" value={reason} onChange={setReason} />
     </WorldActionForm>
   )

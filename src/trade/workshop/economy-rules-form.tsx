@@ -37,11 +37,7 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
         return { kind: 'trade-settings', before: base, settings, reason }
       }}
     >
-      <CheckboxRow
-        label="Enable campaign trade economy"
-        checked={draft.enabled}
-        onChange={(enabled) => change({ enabled })}
-      />
+      <CheckboxRow label="Enable campaign trade economy" {...edit.tick('enabled')} />
       <SelectField
         label="Market mode"
         hint="Classic retains the DM's stock, indices and prices. Automatic proposes seasonal values using the campaign's existing economic settings. Every proposal requires DM approval."
@@ -49,8 +45,7 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
           classic: 'Classic Mode · full DM control',
           automatic: 'Automatic Mode · seasonal supply & demand',
         }}
-        value={draft.mode}
-        onChange={(mode) => change({ mode })}
+        {...edit.field('mode')}
       />
       <div className="workshop-fields">
         {percents.map(([field, label, max]) => (

@@ -99,13 +99,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
       >
         <fieldset disabled={isBusy} className="workshop-part">
           <div className="workshop-fields">
-            <TextField
-              required
-              label="Exchange name"
-              maxLength={140}
-              value={draft.name}
-              onChange={(name) => change({ name })}
-            />
+            <TextField required label="Exchange name" maxLength={140} {...edit.field('name')} />
             <SearchSelectField
               label="Exchange location"
               value={draft.locationId ?? ''}
@@ -123,20 +117,15 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
             </p>
           )}
           <div className="workshop-checks">
-            <CheckboxRow label="Exchange open" checked={draft.open} onChange={(open) => change({ open })} />
-            <CheckboxRow
-              label="Visible to players here"
-              checked={draft.visible}
-              onChange={(visible) => change({ visible })}
-            />
+            <CheckboxRow label="Exchange open" {...edit.tick('open')} />
+            <CheckboxRow label="Visible to players here" {...edit.tick('visible')} />
           </div>
           <LongTextField
             rows={3}
             maxLength={4000}
             label="Exchange notes"
             hint="Players who can trade there read them."
-            value={draft.notes}
-            onChange={(notes) => change({ notes })}
+            {...edit.field('notes')}
           />
           <OfferList
             economy={economy}

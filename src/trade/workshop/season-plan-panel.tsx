@@ -131,8 +131,7 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
         required
         maxLength={2000}
         disabled={isBusy}
-        value={reason}
-        onChange={(reason) => edit.change({ reason })}
+        {...edit.field('reason')}
       />
       <FoldSection
         title="Full DM override · proposed quotes and realm conditions"
@@ -144,14 +143,9 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
             empty to approve the proposal. Identities and treasury accounts stay intact.
           </p>
           <ProposedJson title="Proposed exchange JSON" value={quote.exchanges} />
-          <LongTextField
-            label={exchangesLabel}
-            rows={8}
-            value={exchanges}
-            onChange={(exchanges) => edit.change({ exchanges })}
-          />
+          <LongTextField label={exchangesLabel} rows={8} {...edit.field('exchanges')} />
           <ProposedJson title="Proposed realm JSON" value={quote.realm} />
-          <LongTextField label={realmLabel} rows={6} value={realm} onChange={(realm) => edit.change({ realm })} />
+          <LongTextField label={realmLabel} rows={6} {...edit.field('realm')} />
         </fieldset>
       </FoldSection>
       <div className="season-acts">

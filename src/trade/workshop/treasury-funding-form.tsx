@@ -31,16 +31,8 @@ export function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: T
         in the ledger.
       </p>
       <div className="workshop-fields">
-        <CoinAmountField
-          label="Set treasury balance (cp)"
-          value={copper}
-          onChange={(next) => edit.change({ copper: next })}
-        />
-        <ReasonField
-          label="Treasury adjustment reason"
-          value={reason}
-          onChange={(next) => edit.change({ reason: next })}
-        />
+        <CoinAmountField label="Set treasury balance (cp)" {...edit.field('copper')} />
+        <ReasonField label="Treasury adjustment reason" {...edit.field('reason')} />
       </div>
     </WorldActionForm>
   )

@@ -101,17 +101,8 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
           </div>
         ) : (
           <>
-            <TextField
-              label="Reason, if you overrule"
-              maxLength={1000}
-              value={reason}
-              onChange={(reason) => edit.change({ reason })}
-            />
-            <CheckboxRow
-              label="Show the reason to the player"
-              checked={showReason}
-              onChange={(isTicked) => edit.change({ showReason: isTicked })}
-            />
+            <TextField label="Reason, if you overrule" maxLength={1000} {...edit.field('reason')} />
+            <CheckboxRow label="Show the reason to the player" {...edit.tick('showReason')} />
             <DraftNotice of={edit} />
             <div className="barter-acts">
               <Button onClick={() => resolve('confirm')}>Confirm the result</Button>

@@ -66,15 +66,9 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
             label="Who answers offers to NPCs without a controller"
             hint="DM decides: offers wait in your queue. Server rolls, DM confirms: the roll happens at once, nothing moves until you confirm. Automatic: the NPC answers at once."
             options={barterModeLabels}
-            value={draft.mode}
-            onChange={(mode) => change({ mode })}
+            {...edit.field('mode')}
           />
-          <SelectField
-            label="Default haggling stance"
-            options={stanceLabels}
-            value={draft.stance}
-            onChange={(stance) => change({ stance })}
-          />
+          <SelectField label="Default haggling stance" options={stanceLabels} {...edit.field('stance')} />
           {numbers.map(([rule, label, min, max, hint]) => (
             <NumberField
               key={rule}

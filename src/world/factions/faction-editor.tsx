@@ -78,28 +78,15 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
       <fieldset disabled={isBusy} className="faction-form">
         <div className="faction-fields">
           <div className="faction-wide">
-            <TextField
-              label="Name"
-              hint='For example "The Black Hand".'
-              maxLength={80}
-              value={draft.name}
-              onChange={(name) => set({ name })}
-            />
+            <TextField label="Name" hint='For example "The Black Hand".' maxLength={80} {...edit.field('name')} />
           </div>
           <LongTextField
             label="Description (players see it once revealed)"
             rows={3}
             maxLength={1000}
-            value={draft.description}
-            onChange={(description) => set({ description })}
+            {...edit.field('description')}
           />
-          <LongTextField
-            label="Note (DM only)"
-            rows={3}
-            maxLength={1000}
-            value={draft.note}
-            onChange={(note) => set({ note })}
-          />
+          <LongTextField label="Note (DM only)" rows={3} maxLength={1000} {...edit.field('note')} />
         </div>
         <div>
           <FoldSection look="line" title="Controls" hint={controlsHint(draft, market, shops)}>
@@ -135,11 +122,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
               label="Favor per 100 renown gained"
               hint="100: each renown point gained earns 1 Favor. Losing renown never removes Favor."
             >
-              <NumberText
-                {...factionRanges.favorRate}
-                value={draft.favorRatePercent}
-                onChange={(favorRatePercent) => set({ favorRatePercent })}
-              />
+              <NumberText {...factionRanges.favorRate} {...edit.field('favorRatePercent')} />
             </FormField>
           </FoldSection>
         </div>

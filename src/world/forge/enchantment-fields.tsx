@@ -5,6 +5,7 @@ import { type SmithEnchantment, smithSkills } from '#model/records/smithing/smit
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -74,7 +75,8 @@ interface EnchantmentProps {
 }
 
 function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
-  const { name, approved, minimumSkill, copper, valueCopper, days, description } = enchantment
+  const { name, approved, minimumSkill, copper, days } = enchantment
+  const { field, tick } = inputsFor(enchantment, onChange)
   return (
     <Disclosure
       variant="inline"
@@ -89,40 +91,17 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
       }
     >
       <fieldset aria-label={name} className="forge-fields">
-        <CheckboxRow
-          label={`Approve ${name}`}
-          checked={approved}
-          onChange={(isApproved) => onChange({ approved: isApproved })}
-        />
-        <SelectField
-          label={`${name} minimum skill`}
-          options={smithSkills}
-          value={minimumSkill}
-          onChange={(skill) => onChange({ minimumSkill: skill })}
-        />
-        <CoinAmountField
-          label={`${name} price (cp)`}
-          value={copper}
-          onChange={(price) => onChange({ copper: price })}
-        />
-        <CoinAmountField
-          label={`${name} added item value (cp)`}
-          value={valueCopper}
-          onChange={(worth) => onChange({ valueCopper: worth })}
-        />
+        <CheckboxRow label={`Approve ${name}`} {...tick('approved')} />
+        <SelectField label={`${name} minimum skill`} options={smithSkills} {...field('minimumSkill')} />
+        <CoinAmountField label={`${name} price (cp)`} {...field('copper')} />
+        <CoinAmountField label={`${name} added item value (cp)`} {...field('valueCopper')} />
         <NumberField
           label={`${name} work days`}
           value={days}
           max={3650}
           onChange={(work) => onChange({ days: work })}
         />
-        <LongTextField
-          label={`${name} effect description`}
-          rows={2}
-          maxLength={1500}
-          value={description}
-          onChange={(description) => onChange({ description })}
-        />
+        <LongTextField label={`${name} effect description`} rows={2} maxLength={1500} {...field('description')} />
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove {name}
         </Button>

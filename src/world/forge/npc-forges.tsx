@@ -39,11 +39,7 @@ function NpcSmithPermission({ npc }: { npc: Npc }) {
       edit={edit}
       submit={() => ({ kind: 'npc-save', before: npc, npc: { ...npc, ...edit.draft } })}
     >
-      <CheckboxRow
-        label={`Offers blacksmith services · ${npc.name}`}
-        checked={edit.draft.blacksmithServices}
-        onChange={(isOn) => edit.change({ blacksmithServices: isOn })}
-      />
+      <CheckboxRow label={`Offers blacksmith services · ${npc.name}`} {...edit.tick('blacksmithServices')} />
     </WorldActionForm>
   )
 }

@@ -80,11 +80,7 @@ export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps
             value={draft.skill}
             onChange={(skill) => change({ skill, ...craftsmanshipPresets[skill] })}
           />
-          <CheckboxRow
-            label="Magical forge"
-            checked={draft.magicalForge}
-            onChange={(magicalForge) => change({ magicalForge })}
-          />
+          <CheckboxRow label="Magical forge" {...edit.tick('magicalForge')} />
           <NumberField
             label="Labor price multiplier"
             value={draft.priceMultiplier}
@@ -107,11 +103,7 @@ export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps
             step={0.01}
             onChange={(timeMultiplier) => change({ timeMultiplier })}
           />
-          <CoinAmountField
-            label="Engraving price (cp)"
-            value={draft.engravingCopper}
-            onChange={(engravingCopper) => change({ engravingCopper })}
-          />
+          <CoinAmountField label="Engraving price (cp)" {...edit.field('engravingCopper')} />
           <NumberField
             label="Engraving work days"
             value={draft.engravingDays}
@@ -123,8 +115,7 @@ export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps
             required
             rows={2}
             maxLength={1000}
-            value={draft.quality}
-            onChange={(quality) => change({ quality })}
+            {...edit.field('quality')}
           />
         </div>
         <MaterialFields materials={draft.materials} onChange={(materials) => change({ materials })} />

@@ -93,7 +93,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       onDone={() => onDone(draft.id)}
     >
       <div className="people-fields">
-        <TextField label="NPC name" required maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
+        <TextField label="NPC name" required maxLength={160} {...edit.field('name')} />
         <div className="field">
           <span className="label">NPC location</span>
           <SearchSelect
@@ -122,30 +122,16 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
           hint="Players who meet this NPC read it. Keep secrets in your journal, as “DM private”."
           rows={4}
           maxLength={4000}
-          value={draft.description}
-          onChange={(description) => change({ description })}
+          {...edit.field('description')}
         />
         <div>
-          <CheckboxRow
-            label="Visible to players at this location"
-            checked={draft.visible}
-            onChange={(visible) => change({ visible })}
-          />
-          <CheckboxRow
-            label="Bartering allowed"
-            checked={draft.barterAllowed}
-            onChange={(barterAllowed) => change({ barterAllowed })}
-          />
+          <CheckboxRow label="Visible to players at this location" {...edit.tick('visible')} />
+          <CheckboxRow label="Bartering allowed" {...edit.tick('barterAllowed')} />
         </div>
       </div>
       <div>
         <FoldSection look="line" title="NPC portrait" hint={draft.portrait ? 'An image' : 'Drawn from the name'}>
-          <LocationImageField
-            label="NPC portrait"
-            value={draft.portrait}
-            onChange={(portrait) => change({ portrait })}
-            onBusyChange={setPainting}
-          />
+          <LocationImageField label="NPC portrait" {...edit.field('portrait')} onBusyChange={setPainting} />
         </FoldSection>
         <FoldSection look="line" title="Services" hint={offered > 0 ? `${offered} offered` : 'None'}>
           <CheckboxRow

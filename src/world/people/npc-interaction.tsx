@@ -232,29 +232,16 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             hint="Players who meet them see all that they carry, also where they don’t barter."
             required
             maxLength={160}
-            value={item.name}
-            onChange={(name) => change({ name })}
+            {...edit.field('name')}
           />
-          <NumberField
-            label="Quantity"
-            min={1}
-            max={100_000}
-            value={item.quantity}
-            onChange={(quantity) => change({ quantity })}
-          />
-          <CoinAmountField
-            label="Value per item (copper)"
-            value={item.copper}
-            onChange={(copper) => change({ copper })}
-            max={maxCopper}
-          />
+          <NumberField label="Quantity" min={1} max={100_000} {...edit.field('quantity')} />
+          <CoinAmountField label="Value per item (copper)" {...edit.field('copper')} max={maxCopper} />
           <LongTextField
             label="Item notes"
             hint="Players read them, unless the item is unidentified."
             rows={2}
             maxLength={4000}
-            value={item.notes}
-            onChange={(notes) => change({ notes })}
+            {...edit.field('notes')}
           />
           <ItemDetailsFields value={item.details} itemName={item.name} onChange={(details) => change({ details })} />
         </WorldActionForm>
@@ -265,12 +252,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
           submit={() => ({ kind: 'npc-funds', npcId, before: total, ...funds.draft })}
         >
           <p>Current funds: {formatCopper(total)}</p>
-          <CoinAmountField
-            label="Funds (copper)"
-            value={funds.draft.copper}
-            onChange={(copper) => funds.change({ copper })}
-            max={maxCopper}
-          />
+          <CoinAmountField label="Funds (copper)" {...funds.field('copper')} max={maxCopper} />
         </WorldActionForm>
       </div>
     </FoldSection>

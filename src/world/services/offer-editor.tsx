@@ -6,6 +6,7 @@ import { settlementForSpellLevel } from '#model/rules/services/provider-settleme
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -43,8 +44,9 @@ interface OfferEditorProps {
 
 /** One offer: what it is at a glance, and all that can be said of it. */
 export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProps) {
-  const { name, tiers, approved, priceCopper, description, components = [], review, time, output } = offer
+  const { name, tiers, approved, priceCopper, components = [], review, time, output } = offer
   const isInn = kind === 'inn'
+  const { field, tick } = inputsFor(offer, onChange)
   return (
     <FoldSection
       title={
@@ -57,18 +59,9 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
     >
       <div className="service-fields">
         <div className="service-wide">
-          <CheckboxRow
-            label={`Approved: players can order ${name}`}
-            checked={approved}
-            onChange={(isApproved) => onChange({ approved: isApproved })}
-          />
+          <CheckboxRow label={`Approved: players can order ${name}`} {...tick('approved')} />
         </div>
-        <TextField
-          label="Name players see"
-          maxLength={160}
-          value={name}
-          onChange={(value) => onChange({ name: value })}
-        />
+        <TextField label="Name players see" maxLength={160} {...field('name')} />
         {isInn ? (
           <InnTierTable offer={offer} onChange={onChange} />
         ) : (
@@ -81,13 +74,7 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
           />
         )}
         <div className="service-wide">
-          <LongTextField
-            label="Description"
-            rows={2}
-            maxLength={1500}
-            value={description}
-            onChange={(description) => onChange({ description })}
-          />
+          <LongTextField label="Description" rows={2} maxLength={1500} {...field('description')} />
         </div>
         <KindFields kind={kind} offer={offer} onChange={onChange} />
         {kind === 'workshop' && time.kind === 'downtime-days' && output.kind === 'holding' && (
@@ -97,8 +84,7 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
           <span className="label">Review</span>
           <SegmentedControl
             label={`Review: ${name}`}
-            value={review}
-            onChange={(value) => onChange({ review: value })}
+            {...field('review')}
             options={[
               { value: 'auto', label: 'Automatic' },
               { value: 'dm', label: 'DM review' },
@@ -136,34 +122,16 @@ interface ComponentFieldsProps {
 
 /** A material that an offer needs. */
 function ComponentFields({ component, onChange }: ComponentFieldsProps) {
-  const { label, minCopper, consumed, supply, supplyCopper } = component
+  const { label, supply } = component
+  const { field, tick } = inputsFor(component, onChange)
   return (
     <fieldset className="service-group">
       <legend>Component · {label}</legend>
-      <TextField label="Item" maxLength={160} value={label} onChange={(value) => onChange({ label: value })} />
-      <CopperField
-        label="Minimum value (copper)"
-        value={minCopper}
-        onChange={(copper) => onChange({ minCopper: copper })}
-      />
-      <CheckboxRow
-        label="Consumed when the service is paid"
-        checked={consumed}
-        onChange={(isConsumed) => onChange({ consumed: isConsumed })}
-      />
-      <SelectField
-        label="Who supplies it"
-        options={supplyLabels}
-        value={supply}
-        onChange={(supply) => onChange({ supply })}
-      />
-      {supply !== 'party' && (
-        <CopperField
-          label="Provider's price (copper)"
-          value={supplyCopper}
-          onChange={(copper) => onChange({ supplyCopper: copper })}
-        />
-      )}
+      <TextField label="Item" maxLength={160} {...field('label')} />
+      <CopperField label="Minimum value (copper)" {...field('minCopper')} />
+      <CheckboxRow label="Consumed when the service is paid" {...tick('consumed')} />
+      <SelectField label="Who supplies it" options={supplyLabels} {...field('supply')} />
+      {supply !== 'party' && <CopperField label="Provider's price (copper)" {...field('supplyCopper')} />}
     </fieldset>
   )
 }

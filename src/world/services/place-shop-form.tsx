@@ -44,14 +44,8 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
       <div className="service-fields">
         {isFirst ? (
           <>
-            <TextField label="Town" required maxLength={160} value={town} onChange={(town) => edit.change({ town })} />
-            <TextField
-              label="Region around it"
-              required
-              maxLength={160}
-              value={region}
-              onChange={(region) => edit.change({ region })}
-            />
+            <TextField label="Town" required maxLength={160} {...edit.field('town')} />
+            <TextField label="Region around it" required maxLength={160} {...edit.field('region')} />
           </>
         ) : (
           <SearchSelectField
@@ -66,8 +60,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
             <CheckboxRow
               label="The party is there, too"
               hint="Players order only where their characters are, and find the shops of that place."
-              checked={isPartyHere}
-              onChange={(isTicked) => edit.change({ isPartyHere: isTicked })}
+              {...edit.tick('isPartyHere')}
             />
           </div>
         )}

@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ServiceRumour } from '#model/records/places/service-rumour.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
@@ -60,6 +61,7 @@ interface RumourRowProps {
 
 function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
   const { teaser, text = '', priceCopper, once, buyers = [] } = rumour
+  const { field } = inputsFor(rumour, onChange)
   return (
     <FoldSection
       title={
@@ -72,12 +74,7 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
     >
       <div className="service-fields">
         <div className="service-wide">
-          <TextField
-            label="Teaser (players see this)"
-            maxLength={300}
-            value={teaser}
-            onChange={(value) => onChange({ teaser: value })}
-          />
+          <TextField label="Teaser (players see this)" maxLength={300} {...field('teaser')} />
         </div>
         <div className="service-wide">
           <LongTextField
@@ -87,16 +84,11 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
             onChange={(text) => onChange({ text })}
           />
         </div>
-        <CopperField
-          label="Price (copper)"
-          value={priceCopper}
-          onChange={(copper) => onChange({ priceCopper: copper })}
-        />
+        <CopperField label="Price (copper)" {...field('priceCopper')} />
         <SelectField
           label="Can be bought"
           options={{ character: 'Once per character', party: 'Once per party' }}
-          value={once}
-          onChange={(once) => onChange({ once })}
+          {...field('once')}
         />
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove rumour<span className="read-aloud"> {teaser}</span>

@@ -39,7 +39,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
     textOf: ({ text, note }) => [text, note].filter(Boolean).join('\n\n'),
     isOver: props.decided !== undefined,
   })
-  const { draft: answer, change } = edit
+  const { draft: answer } = edit
   const checks = useMemo(() => serviceOrderChecks(table, order), [table, order])
   const reason = answer.note.trim()
   const review = { kind: 'service-review', orderId: id, before: order, reason } as const
@@ -92,33 +92,24 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                 label={`What ${npcName} says (the player receives this)`}
                 rows={3}
                 maxLength={2000}
-                value={answer.text}
-                onChange={(text) => change({ text })}
+                {...edit.field('text')}
               />
               <div>
                 <CheckboxRow
                   label="Add this to the item's notes"
                   hint="Appends a dated line; the old notes stay."
-                  checked={answer.appendToNotes}
-                  onChange={(appendToNotes) => change({ appendToNotes })}
+                  {...edit.tick('appendToNotes')}
                 />
-                <CheckboxRow
-                  label="Rename the item"
-                  checked={answer.renames}
-                  onChange={(renames) => change({ renames })}
-                />
+                <CheckboxRow label="Rename the item" {...edit.tick('renames')} />
               </div>
-              {answer.renames && (
-                <TextField label="New name" maxLength={160} value={answer.name} onChange={(name) => change({ name })} />
-              )}
+              {answer.renames && <TextField label="New name" maxLength={160} {...edit.field('name')} />}
             </>
           )}
           <LongTextField
             label="Note to the player (optional on approve, must be given on deny)"
             rows={2}
             maxLength={900}
-            value={answer.note}
-            onChange={(note) => change({ note })}
+            {...edit.field('note')}
           />
         </div>
       </div>

@@ -127,44 +127,22 @@ export function TrainingForm(props: TrainingFormProps) {
             required
             maxLength={160}
             placeholder="Sword drills, history, carpentry…"
-            value={topic}
-            onChange={(topic) => change({ topic })}
+            {...edit.field('topic')}
           />
-          <SelectField
-            label="Training category"
-            options={trainingCategoryLabels}
-            value={category}
-            onChange={(category) => change({ category })}
-          />
-          <NumberField
-            label="Hours to allocate"
-            {...hoursRange}
-            value={hours}
-            onChange={(next) => change({ hours: next })}
-          />
+          <SelectField label="Training category" options={trainingCategoryLabels} {...edit.field('category')} />
+          <NumberField label="Hours to allocate" {...hoursRange} {...edit.field('hours')} />
           <TextField
             label="Class to compare (optional)"
             maxLength={120}
             placeholder="Fighter"
-            value={className}
-            onChange={(className) => change({ className })}
+            {...edit.field('className')}
           />
         </div>
       </fieldset>
       <fieldset className="training-part">
         <legend className="caps">Description & context</legend>
-        <LongTextField
-          label="Training description"
-          rows={2}
-          maxLength={4000}
-          value={description}
-          onChange={(description) => change({ description })}
-        />
-        <CheckboxRow
-          label="Record training completed earlier"
-          checked={isHistorical}
-          onChange={(checked) => change({ isHistorical: checked })}
-        />
+        <LongTextField label="Training description" rows={2} maxLength={4000} {...edit.field('description')} />
+        <CheckboxRow label="Record training completed earlier" {...edit.tick('isHistorical')} />
         {isHistorical && (
           <LongTextField
             label="Historical training context"
@@ -172,8 +150,7 @@ export function TrainingForm(props: TrainingFormProps) {
             required
             rows={2}
             maxLength={4000}
-            value={context}
-            onChange={(context) => change({ context })}
+            {...edit.field('context')}
           />
         )}
       </fieldset>

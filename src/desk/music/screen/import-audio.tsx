@@ -35,7 +35,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
   const [file, setFile] = useState<File>()
   const edit = useDraft({ form: 'audio-import', subject: 'audio import', blank: () => blank })
   const [isPermitted, setPermitted] = useState(false)
-  const { base, change } = edit
+  const { base } = edit
   const { title, creator, source, license, notes } = edit.draft
   const keepFocus = useKeptFocus(isBusy)
 
@@ -85,40 +85,17 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
         </FormField>
         {(file || edit.isDirty) && (
           <>
-            <TextField
-              label="Track title"
-              required
-              maxLength={160}
-              value={title}
-              onChange={(title) => change({ title })}
-            />
-            <TextField
-              label="Creator"
-              required
-              maxLength={160}
-              value={creator}
-              onChange={(creator) => change({ creator })}
-            />
+            <TextField label="Track title" required maxLength={160} {...edit.field('title')} />
+            <TextField label="Creator" required maxLength={160} {...edit.field('creator')} />
             <TextField
               label="Source link (optional)"
               type="url"
               placeholder="https://"
               maxLength={1000}
-              value={source}
-              onChange={(source) => change({ source })}
+              {...edit.field('source')}
             />
-            <SelectField
-              label="License"
-              options={audioLicenses}
-              value={license}
-              onChange={(license) => change({ license })}
-            />
-            <LongTextField
-              label="Attribution / permission notes"
-              maxLength={2000}
-              value={notes}
-              onChange={(notes) => change({ notes })}
-            />
+            <SelectField label="License" options={audioLicenses} {...edit.field('license')} />
+            <LongTextField label="Attribution / permission notes" maxLength={2000} {...edit.field('notes')} />
             <CheckboxRow label="I have permission to use this file." checked={isPermitted} onChange={setPermitted} />
             <DraftNotice of={edit} />
             <Button type="submit" variant="primary" disabled={isBusy || !playlist || !isPermitted}>

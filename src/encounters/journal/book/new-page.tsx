@@ -47,7 +47,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   const { draft, change } = edit
   const today = useTimely(() => formatDay(campaignNow()))
   const { writerId, question, askAgain } = useWriter(useLedgerValue((table) => table.purses))
-  const { title, text, visibility, reportIds } = draft
+  const { title, text, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify([draft, writerId]))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
   const { isBroughtBack } = edit
@@ -101,8 +101,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
             { value: own, label: role === 'dm' ? 'DM private' : 'Private player' },
             { value: 'party', label: 'Party shared' },
           ]}
-          value={visibility}
-          onChange={(visibility) => change({ visibility })}
+          {...edit.field('visibility')}
         />
         <Button type="submit" disabled={isBusy}>
           {isBusy ? 'Saving…' : 'Save note'}

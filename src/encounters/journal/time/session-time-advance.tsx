@@ -173,8 +173,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <div className="session-time-work">
           <CheckboxRow
             label="Allow assigned characters to perform approved property downtime work during these hours"
-            checked={allowDowntime}
-            onChange={(isAllowed) => edit.change({ allowDowntime: isAllowed })}
+            {...edit.tick('allowDowntime')}
           />
           <Disclosure variant="inline" summary="What goes on in these hours">
             <p className="small hint">
@@ -190,8 +189,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           grows
           hint="Players read it in their ledger, beside what these hours settle."
           maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
-          value={note}
-          onChange={(note) => edit.change({ note })}
+          {...edit.field('note')}
         />
       </fieldset>
       <TimePreview table={table} quote={quote}>

@@ -162,14 +162,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
               miles/day. The DM reviews the route before departure.
             </>
           ) : (
-            <NumberField
-              label="Voyage downtime days"
-              step="any"
-              min={0.04}
-              max={3650}
-              value={days}
-              onChange={(next) => change({ days: next })}
-            />
+            <NumberField label="Voyage downtime days" step="any" min={0.04} max={3650} {...edit.field('days')} />
           )}
         </VoyageRouteMap>
         {maps[0] && (
@@ -202,13 +195,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">
-          <LongTextField
-            label="Route / travel notes"
-            rows={2}
-            maxLength={2000}
-            value={draft.routeNotes}
-            onChange={(routeNotes) => change({ routeNotes })}
-          />
+          <LongTextField label="Route / travel notes" rows={2} maxLength={2000} {...edit.field('routeNotes')} />
         </div>
         <VoyageShortages sentences={unmanned ? [...shortages, withRemedy(unmanned)] : shortages} />
         <p className="small hint">

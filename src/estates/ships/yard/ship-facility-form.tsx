@@ -60,13 +60,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           facility: parseOrRefuse(shipFacilitySchema, draft),
         })}
       >
-        <TextField
-          label="Facility name"
-          required
-          maxLength={160}
-          value={draft.name}
-          onChange={(name) => change({ name })}
-        />
+        <TextField label="Facility name" required maxLength={160} {...edit.field('name')} />
         <SearchSelectField
           label="Facility location"
           value={draft.locationId}
@@ -80,53 +74,16 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           options={[{ value: '', label: 'Commercial service · no owned parcel' }, ...known.properties]}
           onChange={chooseProperty}
         />
-        <NumberField
-          label="Berth/storage slots"
-          min={1}
-          max={1000}
-          value={draft.slots}
-          onChange={(slots) => change({ slots })}
-        />
-        <NumberField
-          label="Maximum ship length (ft)"
-          max={1_000_000_000}
-          min={1}
-          value={draft.maxLengthFeet}
-          onChange={(maxLengthFeet) => change({ maxLengthFeet })}
-        />
-        <TextField
-          label="Accepted ship dimensions / sizes"
-          maxLength={160}
-          value={draft.maxDimensions}
-          onChange={(maxDimensions) => change({ maxDimensions })}
-        />
-        <CoinAmountField
-          label="Dock rental per day (cp)"
-          value={draft.dockCopper}
-          onChange={(dockCopper) => change({ dockCopper })}
-        />
-        <CoinAmountField
-          label="Dry storage per day (cp)"
-          value={draft.dryCopper}
-          onChange={(dryCopper) => change({ dryCopper })}
-        />
-        <CoinAmountField
-          label="Shipyard storage per day (cp)"
-          value={draft.yardCopper}
-          onChange={(yardCopper) => change({ yardCopper })}
-        />
+        <NumberField label="Berth/storage slots" min={1} max={1000} {...edit.field('slots')} />
+        <NumberField label="Maximum ship length (ft)" max={1_000_000_000} min={1} {...edit.field('maxLengthFeet')} />
+        <TextField label="Accepted ship dimensions / sizes" maxLength={160} {...edit.field('maxDimensions')} />
+        <CoinAmountField label="Dock rental per day (cp)" {...edit.field('dockCopper')} />
+        <CoinAmountField label="Dry storage per day (cp)" {...edit.field('dryCopper')} />
+        <CoinAmountField label="Shipyard storage per day (cp)" {...edit.field('yardCopper')} />
         <div className="work-wide yard-offers">
-          <CheckboxRow
-            label="Public facility access"
-            checked={draft.public}
-            onChange={(isPublic) => change({ public: isPublic })}
-          />
-          <CheckboxRow label="Repairs available" checked={draft.repair} onChange={(repair) => change({ repair })} />
-          <CheckboxRow
-            label="Upgrades available"
-            checked={draft.upgrades}
-            onChange={(upgrades) => change({ upgrades })}
-          />
+          <CheckboxRow label="Public facility access" {...edit.tick('public')} />
+          <CheckboxRow label="Repairs available" {...edit.tick('repair')} />
+          <CheckboxRow label="Upgrades available" {...edit.tick('upgrades')} />
         </div>
       </PropertyCommandForm>
     </div>

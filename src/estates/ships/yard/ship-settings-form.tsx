@@ -110,8 +110,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           label="HP repaired per full worker day"
           min={1}
           max={mostCounted}
-          value={draft.repairHpPerDay}
-          onChange={(repairHpPerDay) => change({ repairHpPerDay })}
+          {...edit.field('repairHpPerDay')}
         />
         <div className="work-wide yard-texts">
           <LongText label="Defenses" max={2000} value={stats.defenses} set={(defenses) => changeStats({ defenses })} />

@@ -77,8 +77,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         <SelectField
           label="Ship work type"
           options={{ repair: 'Repair damaged component', upgrade: 'Install upgrade' }}
-          value={type}
-          onChange={(type) => change({ type })}
+          {...plan.field('type')}
         />
         {isRepair ? (
           <>
@@ -95,8 +94,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
               label="HP to repair"
               min={1}
               max={Math.max(1, missingHp(vessel, componentId))}
-              value={hp}
-              onChange={(next) => change({ hp: next })}
+              {...plan.field('hp')}
             />
           </>
         ) : (
@@ -122,27 +120,14 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
           purses={purses}
           onChange={(id) => change({ payerId: id })}
         />
-        <NumberField
-          label="Paid shipwright workers"
-          max={100}
-          value={paidWorkers}
-          onChange={(workers) => change({ paidWorkers: workers })}
-        />
+        <NumberField label="Paid shipwright workers" max={100} {...plan.field('paidWorkers')} />
         <SearchSelectField
           label="Character repair worker"
           value={workerId}
           options={[{ value: '', label: 'No character labor' }, ...purses.filter(({ kind }) => kind === 'character')]}
           onChange={(id) => change({ workerId: id })}
         />
-        {workerId && (
-          <NumberField
-            label="Worker downtime share (%)"
-            min={1}
-            max={100}
-            value={share}
-            onChange={(percent) => change({ share: percent })}
-          />
-        )}
+        {workerId && <NumberField label="Worker downtime share (%)" min={1} max={100} {...plan.field('share')} />}
         <p className="small hint work-wide">
           Installed upgrades: {installedNames.join(', ') || 'None'}. The DM approves the draft in existing Construction,
           upgrades & downtime work or Review Inbox. Reserved materials and labor share the existing project limits.

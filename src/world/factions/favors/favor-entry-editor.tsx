@@ -134,19 +134,18 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             />
           </div>
         )}
-        <TextField label="Name" maxLength={80} value={draft.name} onChange={(name) => set({ name })} />
+        <TextField label="Name" maxLength={80} {...edit.field('name')} />
         <FormField label="Cost (Favor)">
-          <NumberText max={mostFavor} value={draft.cost} onChange={(cost) => set({ cost })} />
+          <NumberText max={mostFavor} {...edit.field('cost')} />
         </FormField>
-        <SelectField label="Kind" options={favorKindLabels} value={draft.kind} onChange={(kind) => set({ kind })} />
+        <SelectField label="Kind" options={favorKindLabels} {...edit.field('kind')} />
         <SelectField
           label="Shown to players"
           options={[
             { value: false, label: 'Shown' },
             { value: true, label: 'Hidden (DM only)' },
           ]}
-          value={draft.hidden}
-          onChange={(hidden) => set({ hidden })}
+          {...edit.field('hidden')}
         />
         <SelectField
           label="Open to requests"
@@ -154,8 +153,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             { value: true, label: 'Available' },
             { value: false, label: 'Not available now' },
           ]}
-          value={draft.available}
-          onChange={(available) => set({ available })}
+          {...edit.field('available')}
         />
         <div className="faction-wide">
           <LongTextField
@@ -163,8 +161,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             hint="What players read."
             rows={2}
             maxLength={1000}
-            value={draft.description}
-            onChange={(description) => set({ description })}
+            {...edit.field('description')}
           />
         </div>
         <div className="faction-wide">
@@ -173,8 +170,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             hint="Optional. Only the buying player reads it, once you approve (a secret's text)."
             rows={2}
             maxLength={2000}
-            value={draft.secret}
-            onChange={(secret) => set({ secret })}
+            {...edit.field('secret')}
           />
         </div>
         <div className="faction-wide">
@@ -183,8 +179,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             hint="Never shown to players."
             rows={2}
             maxLength={1000}
-            value={draft.note}
-            onChange={(note) => set({ note })}
+            {...edit.field('note')}
           />
         </div>
         <Button type="submit" variant="secondary" className="justify-self-start">
