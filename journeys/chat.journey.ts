@@ -151,8 +151,14 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await expect.poll(() => isInSight('New messages')).toBe(true)
   await expect.poll(() => isInSight('The first part')).toBe(true)
   await talk(mara, 'Party chat (4 unread)').waitFor()
-  await byKeyboard(mara.getByRole('button', { name: 'Jump to latest' }))
+  // What they read on another device leaves them at the end of it here, too.
+  const phoneOfMara = await sitDown(link, 'Hemi', account)
+  await byKeyboard(phoneOfMara.getByRole('link', { name: 'Messages, 4 unread' }))
+  await openTalk(phoneOfMara, /^Party chat/)
+  await byKeyboard(phoneOfMara.getByRole('button', { name: 'Jump to latest' }))
   await talk(mara, /^Party chat$/).waitFor()
+  await expect.poll(() => isInSight('Is anybody there?')).toBe(true)
+  await phoneOfMara.context().close()
   // Whoever comes back by a link is still at the end.
   await jo.getByRole('tab', { name: 'Room' }).click()
   await goTo(jo, '/share?chat=1')

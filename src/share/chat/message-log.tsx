@@ -34,6 +34,8 @@ const portion = 100
 const returning = 10_000
 /** A reply that comes this soon after the last one needs no name again. */
 const breath = 5 * 60_000
+/** So much of what somebody knows is in sight above the first message that they don’t, in pixels. */
+const lead = 48
 
 const isSameTalk = (a: ChatNote, b: ChatNote) =>
   a.from === b.from && a.purseId === b.purseId && a.seatId === b.seatId && a.recipientId === b.recipientId
@@ -72,14 +74,15 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   )
   const unreadHere = inTalkOrder(unread.filter((note) => noteThreadId(note, seat) === id))
   const [most, setMost] = useState(portion)
-  const { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo } = useLogScroll(unsent.at(-1)?.at ?? 0)
+  const { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo, goBackDown } = useLogScroll(unsent.at(-1)?.at ?? 0)
   const firstUnread = unreadHere[0]?.id
   const { isWatched, since, firstNew, beginAt } = useWatch(box, firstUnread)
   // Whoever was away reads on where they left off: at the end, all above it would count as read.
   const firstRow = useRef<HTMLLIElement>(null)
   const readOn = useEffectEvent(() => {
     const isBack = performance.now() - since < returning
-    if (isBack && unreadHere.length > 1 && goUpTo(firstRow.current)) beginAt(firstUnread)
+    if (!firstUnread) goBackDown()
+    else if (isBack && unreadHere.length > 1 && goUpTo(firstRow.current)) beginAt(firstUnread)
   })
   useLayoutEffect(() => {
     if (isWatched) readOn()
@@ -189,27 +192,36 @@ function useLogScroll(lastWritten: number) {
   const followed = useRef(0)
   const isShown = useRef(false)
   const anchor = useRef<{ row: HTMLElement; top: number }>(undefined)
+  const ledTo = useRef<HTMLElement>(undefined)
   const [isAtEnd, setAtEnd] = useState(true)
   const stick = () => {
     const log = box.current
     if (log && sticks.current) log.scrollTop = log.scrollHeight
   }
-  const goToEnd = () => {
-    // The button that leads here is gone now.
-    box.current?.focus({ preventScroll: true })
+  const follow = () => {
     sticks.current = true
     setAtEnd(true)
     stick()
+  }
+  const goToEnd = () => {
+    // The button that leads here is gone now.
+    box.current?.focus({ preventScroll: true })
+    follow()
   }
   /** Shows a message that lies above what is in sight at the end. Says whether it does. */
   const goUpTo = (row: HTMLElement | null) => {
     const log = box.current
     if (!log || !row || !sticks.current || row.offsetTop >= log.scrollTop) return false
-    // Below the end of the last one that they know.
-    log.scrollTop = row.offsetTop - 48
+    log.scrollTop = row.offsetTop - lead
+    ledTo.current = row
     sticks.current = false
     setAtEnd(false)
     return true
+  }
+  /** Another device has read it all: whoever was led up for that, and hasn't scrolled since, is at the end again. */
+  const goBackDown = () => {
+    const [log, row] = [box.current, ledTo.current]
+    if (log && row && Math.abs(row.offsetTop - log.scrollTop - lead) < 2) follow()
   }
   /** Gives which end of the log its reader is close to. */
   const followScroll = () => {
@@ -244,7 +256,7 @@ function useLogScroll(lastWritten: number) {
     if (box.current) observer.observe(box.current)
     return () => observer.disconnect()
   }, [])
-  return { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo }
+  return { box, sticks, isAtEnd, followScroll, goToEnd, goUpTo, goBackDown }
 }
 
 /** Whether somebody looks at the log, and the first message that was new when they began to, or were back. */
