@@ -393,6 +393,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const { db } = database
     const role = async (token: string) => (await server.ask('library', { token })).answer.user.role
     await nameOwner(db, 'Ann@example.org')
+    await db.updateTable('user').set({ status: 'revoked' }).where('email', '=', 'bob@example.org').execute()
     await nameOwner(db, 'bob@example.org')
     await expect(nameOwner(db, 'nobody@example.org')).rejects.toThrow('There is no account')
     expect([await role(ann), await role(bob)]).toEqual(['member', 'owner'])

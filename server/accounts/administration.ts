@@ -15,7 +15,8 @@ export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void
     await change.deleteFrom('widgetSession').execute()
     const { numUpdatedRows } = await change
       .updateTable('user')
-      .set({ role: 'owner' })
+      // Nobody could lift the owner's own ban.
+      .set({ role: 'owner', status: 'active', banUntil: null })
       .where('email', '=', keptAddress(email))
       .executeTakeFirst()
     must(numUpdatedRows === 1n, noAccount(email))
