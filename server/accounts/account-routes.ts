@@ -8,6 +8,7 @@ import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
 import { lastReportedAt } from '../staff/community-reports.ts'
+import { readNotices } from '../staff/members.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Workers } from '../workers/workers.ts'
@@ -194,10 +195,11 @@ export function accountRoutes(service: AccountService, rooms: RoomService | Work
 
     'GET activity': async (_, context) => {
       const account = await signedIn(context)
-      await noteActivity(db, account.id)
+      const lastThere = await noteActivity(db, account.id)
+      const hasNotice = (await readNotices(db, account.id)).some(({ created_at }) => created_at > lastThere)
       const reportedAt = await lastReportedAt(db, account)
       // A new password by recovery ends all sessions: who has one knew the password that counts.
-      return { deviceProof: await deviceProof(db, hash, account.email), ...(reportedAt && { reportedAt }) }
+      return { deviceProof: await deviceProof(db, hash, account.email), hasNotice, ...(reportedAt && { reportedAt }) }
     },
 
     'POST lost-accounts': async ({ ids }, context) => {

@@ -161,7 +161,10 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     expect((await detail(people.admin)).contact_email).toBe('wim@example.org')
     expect((await detail(people.moderator)).contact_email).toBe('')
 
+    const hasNotice = async () => (await server.ask('activity', { token })).answer.hasNotice
+    expect(await hasNotice()).toBe(false)
     await act(people.moderator, wim, 'warn', { reason: 'Mind your words.' })
+    expect([await hasNotice(), await hasNotice()]).toEqual([true, false])
     const { answer: shown } = await server.ask('community', { token })
     await server.ask('community', {
       token,

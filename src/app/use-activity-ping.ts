@@ -34,9 +34,10 @@ function tellActivity(router: AnyRouter): void {
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.
   accountRequest('activity').then(
-    ({ deviceProof, reportedAt }) => {
+    ({ deviceProof, hasNotice, reportedAt }) => {
       keepDeviceProof(deviceProof)
-      if (reportedAt) void import('./tell-reported.ts').then(({ tellReported }) => tellReported(router, reportedAt))
+      if (hasNotice) void import('./staff-toasts.ts').then(({ tellNotice }) => tellNotice(router))
+      if (reportedAt) void import('./staff-toasts.ts').then(({ tellReported }) => tellReported(router, reportedAt))
     },
     () => {},
   )

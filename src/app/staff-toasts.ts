@@ -14,3 +14,11 @@ export function tellReported(router: AnyRouter, reportedAt: number): void {
     action: { label: 'View', onClick: () => navigateTo(router, '/account#staff-reports-title') },
   })
 }
+
+/** Tells a member on whatever screen that the staff wrote to them. Nothing tells so again, so it stays until it is closed. */
+export function tellNotice(router: AnyRouter): void {
+  toast('The staff of this site sent you a notice.', {
+    duration: Infinity,
+    action: { label: 'View', onClick: () => navigateTo(router, '/account') },
+  })
+}
