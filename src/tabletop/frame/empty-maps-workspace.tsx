@@ -4,6 +4,7 @@ import { mapFileTypes } from '#maps/editor/map-file-types.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { RoomLine } from '../tools/tool-feedback.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
 import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
 import { OpenedByKey, SidePanel } from './side-panel.tsx'
@@ -90,6 +91,7 @@ export function EmptyMapsWorkspace({ dm, isPlacing, onFile, settings, travel }: 
             )
           }
         />
+        <RoomLine />
         {travel}
       </div>
       {settingsOpen && (

@@ -41,7 +41,7 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 }
 
 /** Seen only while something is the matter. Whose turn it is, is said on every screen (`HeardRoom`). */
-function RoomLine() {
+export function RoomLine() {
   const room = useSettledRoom()
   const { joined, role, mine, live, who, status, pending, error, viewOnly } = room
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)

@@ -14,12 +14,14 @@ import { campaign, mapRecord, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
+import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 import { MapsPage } from './maps-page.tsx'
@@ -92,6 +94,17 @@ const press = async (name: string | RegExp) => userEvent.click(await screen.find
 const storedMap = async (id: string) =>
   readWorld((await readCampaign()).journal.world).maps.find((each) => each.id === id)
 const sit = () => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+
+test('a room without maps says that it can’t be reached, as its maps do', async () => {
+  sit()
+  publishRoomState({ ...getDefaultRoomState(), joined: true })
+  onTestFinished(publishNoRoom)
+  await open('/maps', [])
+  screen.getByText('The Dungeon Master has not shared an accessible map yet.')
+  act(() => void window.dispatchEvent(new Event('offline')))
+  onTestFinished(() => void window.dispatchEvent(new Event('online')))
+  await screen.findByText('Offline · No new server confirmation')
+})
 
 test('whatever an address names, a map opens', async () => {
   const router = await open('/maps?map=gone&record=%3A%3A&place=x&plan=ship%3A&quest=none', [map('a'), map('b')])
