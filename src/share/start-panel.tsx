@@ -116,8 +116,8 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
                 ' A closed room reopens as you closed it: what you prepared on this device since then comes along only in a new room.'}
             </p>
             <p>
-              The new room begins with “{name}” as it is on this device, and all that was played there. For a group that
-              begins that anew, first load an earlier copy from your{' '}
+              The new room begins with “{name}” as it is on this device, with all that was played there. To begin it
+              anew with another group, first load an earlier copy from your{' '}
               <AppLink href="/settings#backups" className="link">
                 device backups
               </AppLink>
