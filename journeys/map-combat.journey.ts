@@ -191,7 +191,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await press('Start saved encounter here')
   await dm.getByText('Encounter started.').waitFor()
   await press('Close tracker')
-  await dm.getByText('Camp encounter · Camp').waitFor()
+  await dm.getByText('Camp encounter', { exact: true }).waitFor()
   // They flee to the ford: whoever is there already goes on from there.
   await goTo(dm, '/maps?map=ford')
   await dm.getByText('To fight on here,').waitFor()

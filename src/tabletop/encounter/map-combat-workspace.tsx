@@ -142,7 +142,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       }
     >
       <section aria-label="Encounter map workspace">
-        {!showsTracker && <h3 className="name">{standing ? 'Encounter map' : 'Start encounter here'}</h3>}
+        {!standing && <h3 className="name">Start encounter here</h3>}
         {isOver && combat && (
           <>
             <p className="small">{bound.body.name} is over, and its loot is given.</p>
@@ -155,7 +155,11 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
         )}
         {standing ? (
           <Standing
-            title={bound && `${bound.body.name} · ${findById(maps, standing.mapId)?.name}`}
+            title={
+              bound && map.id !== standing.mapId
+                ? `${bound.body.name} · ${findById(maps, standing.mapId)?.name}`
+                : bound?.body.name
+            }
             isActive={isActive}
             isHere={map.id === standing.mapId}
             isShort={showsTracker}
@@ -212,7 +216,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
 }
 
 interface StandingProps {
-  /** Which encounter it is, and where; undefined until it is read. */
+  /** Which encounter it is, and where, unless that is in view; undefined until it is read. */
   title: string | undefined
   isActive: boolean
   /** On the map that the DM looks at. */
@@ -228,7 +232,10 @@ function Standing({ title, isActive, isHere, isShort, children }: StandingProps)
   if (isShort) return actions
   return (
     <>
-      {title && <p className="name">{title}</p>}
+      <hgroup>
+        <h3 className="small hint font-normal">Encounter map</h3>
+        {title && <p className="font-semibold">{title}</p>}
+      </hgroup>
       <p className="small">
         {!isActive &&
           'Preparation saved. Finish opening the battle map after sync; an already started encounter will not start again.'}
