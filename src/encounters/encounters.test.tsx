@@ -601,7 +601,7 @@ test('the dead of a fight leave the maps after a press, and nobody else does', a
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
   await screen.findByText('Orc 1 and Orc 2 still lie on Deck and Hold.')
-  await press('Clear them away')
+  await press('Clear away')
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'The fallen' })).toBeNull())
   expect(await standing()).toEqual([['Orc 3', 'ana', 'Orc'], []])
 })

@@ -36,7 +36,7 @@ export function FallenTokens({ saved }: { saved: Pick<EncounterDetail, 'id' | 'c
         {joinNames(labels)} still {labels.length === 1 ? 'lies' : 'lie'} on {joinNames(left.map(({ name }) => name))}.
       </p>
       <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => void onePress(clear)}>
-        Clear them away
+        Clear away
       </Button>
     </section>
   )

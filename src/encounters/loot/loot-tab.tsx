@@ -152,7 +152,6 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
             ]}
           />
         )}
-        {isInReview && <FallenTokens saved={saved} />}
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
@@ -178,6 +177,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           <>
             <EncounterXpAward encounter={encounter} table={table} mode={xpMode} choice={choice} onChange={setXp} />
             <TransferReview {...{ encounter, preview, missing, isElsewhere, onRename }} />
+            <FallenTokens saved={saved} />
           </>
         )}
       </fieldset>
