@@ -114,8 +114,8 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
         </h2>
         <p className="small hint">{characters.length} in the party</p>
         <span className="actions">
-          <Button variant="secondary" disabled={isLocked} onClick={onAward}>
-            Award XP or milestones
+          <Button variant="secondary" className="profile-award" disabled={isLocked} onClick={onAward}>
+            Award XP<span> or milestones</span>
           </Button>
           <OverflowMenu
             label="More for the party"
