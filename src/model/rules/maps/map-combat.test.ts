@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { combatPresentationSchema } from '../../records/world/combat-presentation.ts'
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
@@ -143,7 +144,7 @@ test.each([
   ['ana wolf', ['goblin']],
   // What a player was given to move could never move either.
   ['ana goblin', ['wolf']],
-  // Whoever else stands there takes no part.
+  // Whoever else stands there takes no part, and neither do the dead.
   ['ana wolf goblin', []],
 ])('a fight of "%s" leaves out %j', (fighters, left) => {
   const token = { column: 1, row: 1, visibility: 'party' }
@@ -151,8 +152,10 @@ test.each([
     { ...token, id: 'ana', label: 'ana', kind: 'character', entityId: 'ana' },
     { ...token, id: 'wolf', label: 'wolf', kind: 'other', controllerPurseIds: ['ana'] },
     { ...token, id: 'goblin', label: 'goblin', kind: 'other' },
+    { ...token, id: 'ben', label: 'ben', kind: 'character', entityId: 'ben' },
   ]
-  const table = campaign({ purses: [purse()] })
+  const dead = { ...blankCharacterSheet(), hp: 0, deathFailures: 3 }
+  const table = campaign({ purses: [purse(), purse({ id: 'ben', sheet: dead })] })
   const field = mapRecordSchema.parse({ ...map, tokens })
   const combatants = fighters.split(' ').flatMap((id) => (id ? { id } : []))
   const found = [tokensWithoutTurn, tokensToFight].flatMap((who) => who(table, field, combatants))

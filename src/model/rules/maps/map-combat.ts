@@ -9,6 +9,7 @@ import type { MapCombatHud, MapCombatOrder } from '../../records/world/map-comba
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { hasDied } from '../characters/rest.ts'
 import { hasTurns } from '../encounters/turns.ts'
 import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { secretPeopleFor } from '../party/secret-people.ts'
@@ -145,15 +146,17 @@ const isPlayed = (table: CampaignTable, { kind, entityId, controllerPurseIds = [
     return purse !== undefined && isPlayerCharacter(table, purse)
   })
 
-/** Those whom players move on a map and who have no turn in its fight: they can't move there until they do. */
+/** The living whom players move on a map and who have no turn in its fight: they can't move there until they do. */
 export function tokensWithoutTurn(
   table: CampaignTable,
   { tokens = [] }: MapRecord,
   combatants: readonly Pick<Combatant, 'id'>[],
 ): MapToken[] {
-  return tokens.filter(
-    (token) => token.visibility === 'party' && isPlayed(table, token) && !findById(combatants, tokenCombatKey(token)),
-  )
+  return tokens.filter((token) => {
+    const id = tokenCombatKey(token)
+    const isDead = hasDied(findById(table.purses, id)?.sheet)
+    return token.visibility === 'party' && isPlayed(table, token) && !isDead && !findById(combatants, id)
+  })
 }
 
 /** What else stands on a map, as long as a fight there has only the party: its opponents are among them. */
