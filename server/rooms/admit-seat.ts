@@ -1,5 +1,5 @@
 import type { Kysely, SqlBool } from 'kysely'
-import { type SeatCredential, seatSinceBackup } from '#contract/rooms/room-answers.ts'
+import { roomClosedText, type SeatCredential, seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { currentStatus } from '../staff/standing.ts'
@@ -24,7 +24,7 @@ export function refuseStranger(): never {
 }
 
 export function refuseClosed(): never {
-  throw new HttpRefusal(403, 'This room is closed.')
+  throw new HttpRefusal(403, roomClosedText)
 }
 
 /** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */

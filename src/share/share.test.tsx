@@ -3,6 +3,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -259,7 +260,7 @@ describe('joining', () => {
   })
 
   test.each([
-    ['is in a closed room', 'This room is closed.', ' To go on as Kaito, open the next invitation from your DM.'],
+    ['is in a closed room', 'This room is closed.', ` ${wayBackText}`],
     ['belongs to a restricted account', 'This campaign seat belongs to a restricted account.', ''],
   ])('whose seat %s isn’t told that it is gone', async (_, message, way) => {
     setGuestSession(true)

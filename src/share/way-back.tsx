@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { useEffect, useRef, useState } from 'react'
 import { formatMoment } from '#platform/format-moment.ts'
 import { toast } from '#platform/toasts.ts'
+import { roomClosedText, wayBackText } from '#contract/rooms/room-answers.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -105,7 +106,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
           const told = failureText(error)
           const way = {
             'This browser is not seated at that table.': `${character} has no seat there any more. Join again.`,
-            'This room is closed.': `${told} To go on as ${character}, open the next invitation from your DM.`,
+            [roomClosedText]: `${told} ${wayBackText}`,
           }[told]
           return onLost({ purseId: purseIds[0], why: way ? way + kept : told })
         }

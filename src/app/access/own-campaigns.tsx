@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
@@ -97,8 +98,7 @@ export function OwnCampaigns({ library: found, isNewDevice, onFault, onOwn, chil
       <GatePage title={title} text={text}>
         {former && (
           <p>
-            Your seat in “{libraryCampaignName(former)}” has ended. To play on there, open the next invitation from your
-            DM.
+            Your seat in “{libraryCampaignName(former)}” has ended. {wayBackText}
           </p>
         )}
         {children}

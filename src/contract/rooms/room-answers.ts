@@ -15,6 +15,10 @@ export const historyProtocol = 12
 /** Why a room takes nothing from players between sessions. */
 export const viewOnlyText = 'The session has ended. This room is view-only until the DM resumes play.'
 
+export const roomClosedText = 'This room is closed.'
+/** A campaign may go on in a new room, or the same one: without this, a closed one reads as the end of the character. */
+export const wayBackText = 'To play on with your character, open the next invitation from your DM.'
+
 /** What a device shows that it may act for a seat: the room's code, and the seat's secret. */
 export interface SeatCredential {
   code: string

@@ -1,4 +1,10 @@
-import { type RoomResponse, seatSinceBackup, type UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import {
+  type RoomResponse,
+  roomClosedText,
+  seatSinceBackup,
+  type UnchangedResponse,
+  wayBackText,
+} from '#contract/rooms/room-answers.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { noteUnsentChange } from '#storage/db/room-copy.ts'
@@ -34,12 +40,11 @@ import { pollWithRollWatch } from './roll-watch.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
-const roomClosed = 'This room is closed.'
 const notSeated = 'This browser is not seated at that table.'
 
 /** What the room says to a seat that is none any more. */
 const accessEnded = new Set([
-  roomClosed,
+  roomClosedText,
   'No table uses that code.',
   notSeated,
   'This campaign seat belongs to a restricted account.',
@@ -146,7 +151,8 @@ async function endAccess(error: unknown): Promise<void> {
   const why = message === notSeated ? 'Your seat was released.' : message
   // The hub says it, where players are then. A DM goes on in a campaign of their own at once, also one who only played here.
   const isDmElsewhere = isPlayer && ownsOpenCampaign()
-  const told = [why, next, !isPlayer && ownCopy, isDmElsewhere && ownAgain].filter(Boolean).join(' ')
+  const way = isPlayer && message === roomClosedText && wayBackText
+  const told = [why, way, next, !isPlayer && ownCopy, isDmElsewhere && ownAgain].filter(Boolean).join(' ')
   const lostRoom = isPlayer && message === notSeated && invitation ? `${seat.code}.${invitation}` : ''
   publishRoomState({ error: `Campaign access ended. ${told}`, lostRoom })
   showNotice('Campaign access ended', told, 'mode', !isPlayer || isDmElsewhere)

@@ -1222,6 +1222,17 @@ test('whoever comes back to a released seat is led to the room again, also when 
   expect(state(ana)).toMatchObject({ joined: false, lostRoom: `${code}.${inviteSession}` })
 })
 
+test('whoever is there when the DM closes the room reads how their character goes on', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  await refresh(ana)
+  const error = expect.stringMatching(
+    /^Campaign access ended\. This room is closed\. .* next invitation from your DM\.$/,
+  )
+  expect(state(ana)).toMatchObject({ joined: false, error })
+})
+
 test('whoever ends a turn after the DM has sent them away reads that they were', async () => {
   const dm = await openRoom('turns', party())
   const ana = await join(dm, 'ana')
