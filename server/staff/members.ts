@@ -24,6 +24,12 @@ const deeds: Record<ModerationAction, string> = {
   dismiss: 'Community reports dismissed',
 }
 
+/** What a member is told of a deed whose reason is for the staff alone. A warning is written for its member. */
+const tellings: Partial<Record<ModerationAction, string>> = {
+  'clear-profile': 'The picture and the texts of your profile were cleared.',
+  hide: 'Your community profile was hidden. The Profile tab tells whether it still is.',
+}
+
 const memberGone = 'This member is no longer there. Use Search / refresh members.'
 
 /** A page of the accounts, the newest first. */
@@ -113,14 +119,10 @@ export async function readNotices(db: Kysely<Schema>, userId: string) {
     .selectFrom('moderation')
     .select(['createdAt as created_at', 'reason', 'action'])
     .where('userId', '=', userId)
-    .where('action', 'in', ['warn', 'clear-profile'])
+    .where('action', 'in', ['warn', 'clear-profile', 'hide'])
     .where('createdAt', '>', Date.now() - noticeTime)
     .orderBy('createdAt', 'desc')
     .orderBy('id')
     .execute()
-  return notices.map(({ created_at, action, reason }) => ({
-    created_at,
-    // Only a warning is written for its member.
-    reason: action === 'warn' ? reason : 'The picture and the texts of your profile were cleared.',
-  }))
+  return notices.map(({ created_at, action, reason }) => ({ created_at, reason: tellings[action] ?? reason }))
 }

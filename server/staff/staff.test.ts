@@ -237,6 +237,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       ],
     ])
     expect(await hears(mod)).toBe(false)
+    const { notices } = (await server.ask('library', { token: rude.token })).answer
+    expect(notices.map(({ reason }) => reason)).toEqual([expect.stringMatching(/^Your community profile was hidden/)])
     await decide('Rudy', 'show')
     expect([await visible(), await reports()]).toEqual([200, [['Momo', false]]])
     expect((await historyOf(rude)).map(({ action }) => action)).toEqual([
