@@ -50,11 +50,16 @@ test('two screens stand beside each other, and no draft is lost between them', a
   await party.getByRole('link', { name: 'Party fund' }).click()
   const gold = party.getByRole('textbox', { name: 'Gold' })
   await gold.fill('99')
-  // What is looked up meanwhile stands beside it.
-  await page.keyboard.press('Control+k')
-  await page.getByRole('combobox', { name: /^Search screens/ }).fill('Journal')
-  await page.getByRole('option', { name: /^Journal/ }).click()
-  await page.getByRole('group', { name: 'Left pane: Journal' }).waitFor()
+  // What is looked up meanwhile stands beside it, unless it is on the same screen.
+  for (const name of ['Journal', 'Funds & inventory', 'Funds & inventory']) {
+    await page.keyboard.press('Control+k')
+    await page.getByRole('combobox', { name: /^Search screens/ }).fill(name)
+    await page.getByRole('option', { name }).first().click()
+    await expect.poll(() => page.getByRole('combobox', { name: /^Search screens/ }).count()).toBe(0)
+    await page.getByRole('group', { name: 'Left pane: Journal' }).waitFor()
+    // The address tells where the search led, before its screen is there.
+    await expect.poll(() => new URL(page.url()).pathname).toBe('/features/journal')
+  }
   await expect.poll(() => gold.inputValue()).toBe('99')
   const question = page.getByRole('alertdialog')
 

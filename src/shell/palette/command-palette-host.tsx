@@ -5,6 +5,7 @@ import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
 import { openDrafts } from '../drafts/open-drafts.ts'
 import { withReturnParam } from '../links/app-paths.ts'
+import type { PaneSide } from '../panes/pane-side.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
 import { useShortcutKeys } from '../shortcuts/use-shortcut-keys.ts'
@@ -36,14 +37,18 @@ function useGoTo(): (href: string) => void {
   const { open, fullWidth, primaryHref, secondaryHref, focused, navigatePane } = useSplitView()
   return (href) => {
     const other = focused === 'primary' ? 'secondary' : 'primary'
-    const keeps = open && !fullWidth && openDrafts(focused).length > 0 && openDrafts(other).length === 0
+    const hrefOf = (side: PaneSide) => (side === 'secondary' && secondaryHref) || primaryHref
+    // Another part of the same screen takes nothing away.
+    const leaves = hrefOf(focused).split('#')[0] !== href.split('#')[0]
+    const keeps = leaves && open && !fullWidth && openDrafts(focused).length > 0 && openDrafts(other).length === 0
     const side = keeps ? other : focused
-    const current = (side === 'secondary' && secondaryHref) || primaryHref
+    const current = hrefOf(side)
     const { pathname, search, hash } = withReturnParam(href, current)
     const target = pathname + search + hash
     const go = () => navigatePane(side, target)
-    // A screen starts what its address asks for when the address changes: the same once more needs one between.
-    if (target === current && search) void router.navigate({ href: pathname, replace: true }).then(go)
+    // A screen starts what its address asks for when that changes: the same once more needs one between, in the page’s own.
+    if (target === current && search && side === 'primary')
+      void router.navigate({ href: pathname, replace: true }).then(go)
     else go()
   }
 }
