@@ -83,8 +83,9 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
   // Some write all of it into the notes, and cut the name out of them. Those of another thing go with it.
   const [first] = goods
-  if (first && form.notes && !(form.name && first.notes))
-    first.notes = [form.notes, first.notes].filter(Boolean).join('\n')
+  if (first && form.notes && (!form.name || !first.notes || form.name === first.name))
+    // What is pasted twice stands there once.
+    first.notes = form.notes.includes(first.notes ?? '') ? form.notes : `${form.notes}\n${first.notes}`
   if (guessed.length > 0) toast.warning(`The first line was taken as headings: ${joinNames(guessed)}.`)
   return goods
 }

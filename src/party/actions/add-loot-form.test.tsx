@@ -141,7 +141,8 @@ test('rows of a spreadsheet are added one after the other, to the same owner aft
 test('notes stay beside a thing that is pasted after them', async () => {
   await user.type(field('Holding notes'), 'Cursed by Morag')
   await user.click(field('Holding name'))
-  await user.paste('Longsword +1\t1500 gp\t3 lb.')
+  // Whoever sees no difference pastes again.
+  for (let times = 0; times < 2; times += 1) await user.paste('Longsword +1\t1500 gp\t3 lb.')
   expect([field('Holding value'), field('Holding notes')].map(({ value }) => value)).toEqual([
     '1500 gp',
     'Cursed by Morag\n3 lb.',
