@@ -115,7 +115,9 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
         <p className="small hint">{characters.length} in the party</p>
         <span className="actions">
           <Button variant="secondary" className="profile-award" disabled={isLocked} onClick={onAward}>
-            Award XP<span> or milestones</span>
+            <span>
+              Award XP<span> or milestones</span>
+            </span>
           </Button>
           <OverflowMenu
             label="More for the party"
