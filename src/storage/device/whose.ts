@@ -149,9 +149,8 @@ export function isLent(): boolean {
 
 export function lendDevice(seat: Seat): void {
   const own = readStoredSeat()
-  noteProof(false)
   setSeat({ ...seat, role: 'player', handedOver: true })
-  if (isHandedOver(getActiveCampaignId())) return
+  if (isHandedOver(getActiveCampaignId())) return noteProof(false)
   // It would open as the DM's when its player loads the page anew.
   setSeat(own)
   refuse('This browser has no room left, so it can’t be lent. Free some storage, then try again.')
