@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goTo, openShop, ropeIn, travel, wide } from './travel.ts'
+import { arrive, goTo, openShop, ropeIn, travel, wide } from './travel.ts'
 
 /** Runs in the page before the application: in Safari, a pressed button or link leaves the focus to what lies around it. */
 function pressLikeSafari() {
@@ -51,15 +51,20 @@ test('two screens stand beside each other, and no draft is lost between them', a
   const gold = party.getByRole('textbox', { name: 'Gold' })
   await gold.fill('99')
   // What is looked up meanwhile stands beside it, unless it is on the same screen.
-  for (const name of ['Journal', 'Funds & inventory', 'Funds & inventory']) {
+  for (const [name, other] of [
+    ['Funds & inventory', '/shop/'],
+    ['Funds & inventory', '/shop/'],
+    ['Journal', '/features/journal'],
+  ] as const) {
     await page.keyboard.press('Control+k')
     await page.getByRole('combobox', { name: /^Search screens/ }).fill(name)
-    await page.getByRole('option', { name }).first().click()
+    // On a slow device, the first ones are still those from before.
+    await page.getByRole('option', { name: new RegExp(`^${name}`), selected: true }).click()
     await expect.poll(() => page.getByRole('combobox', { name: /^Search screens/ }).count()).toBe(0)
-    await page.getByRole('group', { name: 'Left pane: Journal' }).waitFor()
-    // The address tells where the search led, before its screen is there.
-    await expect.poll(() => new URL(page.url()).pathname).toBe('/features/journal')
+    await arrive(page)
+    await expect.poll(() => page.url()).toContain(other)
   }
+  await page.getByRole('group', { name: 'Left pane: Journal' }).waitFor()
   await expect.poll(() => gold.inputValue()).toBe('99')
   const question = page.getByRole('alertdialog')
 

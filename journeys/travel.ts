@@ -159,9 +159,13 @@ export async function atEachWidth(page: Page, look: (page: Page) => Promise<void
 /** To another screen as by a link: to load the page anew takes three times the work, and is a matter of its own. */
 export async function goTo(page: Page, path: string): Promise<void> {
   // A page that is only beginning wouldn't notice.
-  await page.waitForFunction(hasArrived)
+  await arrive(page)
   await page.evaluate((href) => window.history.pushState(null, '', href), path)
-  // Until the next screen is there, the one before it answers.
+  await arrive(page)
+}
+
+/** Until the next screen is there, the one before it answers, and takes along what is opened over it. */
+export async function arrive(page: Page): Promise<void> {
   await page.waitForFunction(hasArrived)
 }
 
