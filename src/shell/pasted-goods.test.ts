@@ -58,6 +58,13 @@ test.each([
   ['Item\tQty\tTotal value\tEach (gp)\nPearl\t12\t1200\t100\nTotal\t\t1200\t', ['Pearl | 100 gp | 12']],
   ['Item\tQty\tTotal\nPearl\t12\t1200\nRuby\t2\t1000', ['Pearl |  | 12', 'Ruby |  | 2']],
   ['Ring\tSilver\nCup\tGold', ['Ring |  | ', 'Cup |  | ']],
+  ['Item\tValue\nGold\t1340\nSP\t55\nRuby\t50', ['1340 Gold |  | ', '55 SP |  | ', 'Ruby | 50 | ']],
+  [
+    'Gold\tSP\tCP\n1,340\t\t21\n\t\t\nItem\t#\tValue\nRuby\t3\t50\nOpal\t1\t100',
+    ['1,340 gp, 21 cp |  | ', 'Ruby | 50 | 3', 'Opal | 100 | 1'],
+  ],
+  ['GP\tSP\n12\t5', ['12 gp, 5 sp |  | ']],
+  ['TRUE\tRuby\t50 gp\nFALSE\tOpal\t100 gp', ['Ruby | 50 gp | ', 'Opal | 100 gp | ']],
   ['Gold things\tQty\nRing\t2', ['Ring |  | 2']],
   ['10-foot pole\t5 cp\t3', ['10-foot pole | 5 cp | 3']],
   ['Sword\t#REF!\t2\nRope\t—\t4', ['Sword | #REF! | 2', 'Rope | — | 4']],

@@ -6,7 +6,7 @@ import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
 import { goodsInLine, groupLine, headLine, lineOfList, sumLine } from '#model/rules/items/line-of-list.ts'
-import { cellsOf, goodsOfTable, headsPrices } from './table-of-goods.ts'
+import { cellsOf, goodsOfTable, headsPrices, withCoinsInOne } from './table-of-goods.ts'
 
 /** Goods as the three fields of a form hold them. */
 export interface PastedGoods {
@@ -77,8 +77,10 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   // One message of a chat is one line by now, which the field alone would get with its head.
   if (!isMore && !hasChatHead(event)) return undefined
   event.preventDefault()
-  const rows = brokenTable(text, headsPrices) ?? cellsOf(text)
-  const { goods, leftOut, guessed = [] } = rows ? goodsOfTable(rows, form) : goodsOfList(text, form)
+  const rows = withCoinsInOne(brokenTable(text, headsPrices) ?? cellsOf(text) ?? [])
+  const isTable = rows.some(({ length }) => length > 1)
+  const read = isTable ? goodsOfTable(rows, form) : goodsOfList(rows.join('\n') || text, form)
+  const { goods, leftOut, guessed = [] } = read
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
   // Some write all of it into the notes, and cut the name out of them. Those of another thing go with it.

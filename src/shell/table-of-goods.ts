@@ -110,7 +110,8 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   const below = rows.slice(top + 1)
   const isNamed = namesColumns(first)
   const hasHead = isNamed || standsAboveNumbers(first, below)
-  const head = hasHead ? first : []
+  // Behind the names, "#" heads no numbers of the rows.
+  const head = hasHead ? first.map((cell, at) => (at > 0 && cell === '#' ? 'Qty' : cell)) : []
   // Above headings that nobody knows, it may be a thing.
   const above = rows.slice(0, top).filter((cells) => !isNamed || /\d ?[csegp]p\b/i.test(cells.join()))
   const table = withoutTitles(withoutLowerPrices(head, hasHead ? [...above, ...below] : rows))
@@ -153,13 +154,14 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
 }
 
 /**
- * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. But of one for 50 gp, the price tells how
- * much it is; and at fifty coins a pound, merchants sell the metal.
+ * "Gold", 340 of them: that is a sum, whatever a column says that it is worth, and whichever the 340 stand in. But of one
+ * for 50 gp, the price tells how much it is; and at fifty coins a pound, merchants sell the metal.
  */
 function withCoinsAsSum(good: Good): Good {
   const { name, price, quantity } = good
-  const sum = `${quantity} ${name}`
-  if (!quantity || !isSum(sum) || (quantity === '1' && price)) return good
+  const told = quantity || (/^[\d.,]+$/.test(price) ? price : '')
+  const sum = `${told} ${name}`
+  if (!told || !isSum(sum) || (quantity === '1' && price)) return good
   const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
   return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
@@ -176,6 +178,20 @@ const standsAboveNumbers = (first: Row, below: readonly Row[]) =>
   !first.some(isFigure) &&
   below.length > 1 &&
   first.some((cell, at) => /\p{L}/u.test(cell) && isMostly(below, at, /^\d/))
+
+/** "GP | SP" above "340 | 12" tell a sum, whatever stands below it. */
+export function withCoinsInOne(rows: readonly Row[]): readonly Row[] {
+  const areCoins = (head: Row = [], counts: Row = []) =>
+    head.filter(Boolean).length > 1 &&
+    head.every((cell) => !cell || isSum(`1 ${cell}`)) &&
+    /^[\d.,]+$/.test(counts.join(''))
+  return rows.flatMap((cells, at) => {
+    if (areCoins(cells, rows[at + 1])) return []
+    const { [at - 1]: head = [] } = rows
+    if (!areCoins(head, cells)) return [cells]
+    return [[cells.flatMap((count, place) => (count ? `${count} ${coinOf(head[place])}` : [])).join(', ')]]
+  })
+}
 
 /** The rows that are goods, and neither add others up nor stand above some. */
 function withoutTitles(rows: readonly Row[]): Row[] {
@@ -307,7 +323,8 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
   const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))
-  find('name', isWord)
+  // Ticks are copied as "TRUE" and "FALSE".
+  find('name', (at) => isWord(at) && !isMostly(rows, at, /^(?:true|false)$/i))
   find('name', () => true)
   // Below a heading of its own, it may be charges, an armor class or a page.
   if (head.length === 0) {
