@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, useSearch } from '@tanstack/react-router'
-import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
@@ -357,6 +357,26 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
     await press(/^Next turn/)
     expect(document.activeElement?.textContent).toContain('Next turn')
   }
+})
+
+test('a turn that another device passes just before the press isn’t passed on', async () => {
+  const combatants = ['Ana', 'Bo', 'Cy'].map((name) => ({ ...newCustomEnemy(name), name }))
+  await open([{ combatants, activeId: 'Ana' }])
+  const acting = () => screen.getByLabelText('Turn order').querySelector('strong')?.textContent
+  await waitFor(() => expect(acting()).toBe('Ana'))
+  const id = (await list()).encounters[0]?.id ?? ''
+  const { body, revision } = await encounterRequest('encounters/detail', { id })
+  await encounterRequest('encounters/save', { id, revision, encounter: { ...body, activeId: 'Bo' }, before: body })
+  const next = screen.getByRole('button', { name: /^Next turn/ })
+  await waitFor(() => {
+    expect(acting()).toBe('Bo')
+    fireEvent.click(next)
+  })
+  await unhurried()
+  await unhurried()
+  expect(acting()).toBe('Bo')
+  fireEvent.click(next)
+  await waitFor(() => expect(acting()).toBe('Cy'))
 })
 
 test('whoever delays in their own turn hands it on, and who joins takes nobody’s', async () => {

@@ -2,6 +2,7 @@ import { CircleQuestionMark } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { isSameTurn, useReadTurn } from '#ledger/encounters/use-read-turn.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -40,14 +41,15 @@ interface BattleTrackerProps {
   soughtId: string | undefined
   onAdd: (combatantId: string) => void
   onBuild: () => void
-  /** What the map tells of the turns: players go by it until the encounter is saved. */
-  shownTurn: Pick<Encounter, 'activeId' | 'round' | 'combatants'> | undefined
+  /** What other devices know, and the map tells if it `isShown`: players go by it until the encounter is saved. */
+  saved: Encounter
+  isShown: boolean
   save: () => void
 }
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
-  const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
+  const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, saved } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
   // Sheets go on after a fight that is over.
@@ -96,9 +98,12 @@ export function BattleTracker(props: BattleTrackerProps) {
     change((now) => withCombatants(now, [enemy]))
     onAdd(enemy.id)
   }
-  // The same turn may pass in another window at this moment.
-  const isStill = (now: Encounter) => now.activeId === activeId && now.round === round
-  const pass = (turn: typeof nextTurn) => void onePress(async () => play((now) => (isStill(now) ? turn(now) : now)))
+  const isRead = useReadTurn(encounter, isSameTurn(encounter, saved))
+  const pass = (turn: typeof nextTurn) =>
+    void onePress(async () => {
+      // The same turn may pass in another window at this moment.
+      if (isRead()) play((now) => (isSameTurn(now, encounter) ? turn(now) : now))
+    })
   const joining = (
     <>
       <Button
@@ -197,9 +202,9 @@ export function BattleTracker(props: BattleTrackerProps) {
         )}
       </div>
       <FootBar label="Turn order" className="battle-turns" onKeyDown={walkTurns}>
-        {shownTurn && (shownTurn.activeId !== activeId || shownTurn.round !== round) && (
+        {props.isShown && !isSameTurn(saved, encounter) && (
           <div role="status" className="battle-behind">
-            {turnText(findById(shownTurn.combatants, shownTurn.activeId))}
+            {turnText(findById(saved.combatants, saved.activeId))}
             <button
               type="button"
               className="link"

@@ -207,7 +207,8 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             soughtId={soughtId}
             onAdd={setNewId}
             onBuild={() => showTab('build')}
-            shownTurn={isOnMap && status === 'active' && !open.isBusy ? saved.body : undefined}
+            saved={saved.body}
+            isShown={isOnMap && status === 'active' && !open.isBusy}
             save={() => void open.save().then((isSaved) => isSaved && onSaved())}
           />
         )}

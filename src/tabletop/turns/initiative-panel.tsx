@@ -1,6 +1,7 @@
 import { clsx } from 'clsx'
 import { useEffect, useRef, useState } from 'react'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { isSameTurn, useReadTurn } from '#ledger/encounters/use-read-turn.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -79,13 +80,16 @@ function useTurnSteps({ encounter }: MapFight) {
   const [isBusy, setBusy] = useState(false)
   const keepFocus = useKeptFocus(isBusy)
   const [fault, setFault] = useState('')
+  const [own, setOwn] = useState<Encounter>()
+  const isRead = useReadTurn(encounter?.body, !isSameTurn(encounter?.body, own))
   const step = async (change: (now: Encounter) => Encounter) => {
-    if (!encounter || isRunning.current) return
+    if (!encounter || isRunning.current || !isRead()) return
     const { current } = saved
     const isAhead = current?.id === encounter.id && current.revision > encounter.revision
     const { id, revision, body } = isAhead ? current : encounter
     const next = change(body)
     isRunning.current = true
+    setOwn(next)
     keepFocus()
     setBusy(true)
     setFault('')
