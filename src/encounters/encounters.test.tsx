@@ -395,6 +395,16 @@ test('whoever delays in their own turn hands it on, and who joins takes nobodyâ€
   expect(acting()).toBe('Ana')
 })
 
+test('who breaks a tie too late in the round is told', async () => {
+  const combatants = ['Ana', 'Bo'].map((name) => ({ ...newCustomEnemy(name), name, initiative: 14 }))
+  await open([{ combatants, activeId: 'Bo' }])
+  const initiative = await screen.findByRole('textbox', { name: 'Initiative' })
+  await userEvent.clear(initiative)
+  await userEvent.type(initiative, '14.5')
+  const title = 'Ana has acted already. Break the tie once Boâ€™s turn is over.'
+  await waitFor(() => expect(toast.getToasts()).toContainEqual(expect.objectContaining({ title })))
+})
+
 test('arrow keys lead along the fighters and to the next turn, past the open cards', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants }])

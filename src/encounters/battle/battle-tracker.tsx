@@ -10,8 +10,9 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
-import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
+import { actedBeforeTied, nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
+import { toast } from '#platform/toasts.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -68,6 +69,11 @@ export function BattleTracker(props: BattleTrackerProps) {
   const [turn, setTurn] = useState({ activeId, round, initiative: active?.initiative })
   if (turn.activeId !== activeId || turn.round !== round) setTurn({ activeId, round, initiative: active?.initiative })
   const isDelaying = typeof turn.initiative === 'number' && active?.initiative !== turn.initiative
+  const ahead = actedBeforeTied(encounter)
+  const tie = ahead && `${ahead.name} has acted already. Break the tie once ${active?.name}’s turn is over.`
+  useEffect(() => {
+    if (tie) toast.info(tie)
+  }, [tie])
   const inView = (isFirstTurn && findById(combatants, soughtId ?? '')) || active
   const rowInView = inView && placeOf(inView.id)
   const placeInView = inView && combatants.indexOf(inView)

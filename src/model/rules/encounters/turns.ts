@@ -30,13 +30,18 @@ const breaksTie = (one: Combatant) => scoreOf(one) % 1 !== 0
 /** No roll is a fraction: once 14.5 has broken a tie, it's 14. */
 const asRolled = (one: Combatant) => (breaksTie(one) ? { ...one, initiative: Math.floor(scoreOf(one)) } : one)
 
-/** Whoever breaks a tie in their own turn, after the other one acted, stays behind them: this turn would be lost. */
-function behindTied(encounter: Encounter): Encounter {
-  const { combatants, activeId } = encounter
+/** Who acted before the one who breaks their tie now, in the own turn. */
+export function actedBeforeTied({ combatants, activeId }: Encounter): Combatant | undefined {
   const acting = indexOfId(combatants, activeId)
   const [last, own] = [combatants[acting - 1], combatants[acting]]
-  if (!last || !own || scoreOf(last) !== Math.floor(scoreOf(own))) return encounter
-  return { ...encounter, combatants: combatants.map((one) => (one === own ? asRolled(one) : one)) }
+  return last && own && breaksTie(own) && scoreOf(last) === Math.floor(scoreOf(own)) ? last : undefined
+}
+
+/** Whoever breaks a tie in their own turn, after the other one acted, stays behind them: this turn would be lost. */
+function behindTied(encounter: Encounter): Encounter {
+  if (!actedBeforeTied(encounter)) return encounter
+  const { combatants, activeId } = encounter
+  return { ...encounter, combatants: combatants.map((one) => (one.id === activeId ? asRolled(one) : one)) }
 }
 
 /**
