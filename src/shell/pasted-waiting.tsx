@@ -6,11 +6,14 @@ import type { PastedGoods } from './pasted-goods.ts'
 const nameOf = ({ name }: PastedGoods) => name
 
 interface PastedWaitingProps {
+  inFields: PastedGoods
   waiting: readonly PastedGoods[]
   /** While one is being added. */
   isBusy: boolean
   /** Whether the one in the fields is there already: somebody decides about it alone. */
   isThere?: boolean
+  /** Whether the campaign has one just like it: of a list that is pasted each month, that is most. */
+  isKnown?: (good: PastedGoods) => boolean
   /** Puts the next one into the fields instead of this one. */
   onSkip: (following: PastedGoods, next: readonly PastedGoods[]) => void
 }
@@ -19,7 +22,14 @@ interface PastedWaitingProps {
  * Says how much of a pasted list is still to be added. Not all of it may be wanted, such as what is there already; and
  * "Add all" sends the form for one after the other, until it asks for something.
  */
-export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: PastedWaitingProps) {
+export function PastedWaiting({
+  inFields,
+  waiting,
+  isBusy,
+  isThere = false,
+  isKnown = () => false,
+  onSkip,
+}: PastedWaitingProps) {
   const all = useRef<{ form: HTMLFormElement | null; names: readonly string[] }>(undefined)
   useEffect(() => {
     // Another list that is pasted meanwhile is looked at first. What things are worth may be known later.
@@ -30,12 +40,29 @@ export function PastedWaiting({ waiting, isBusy, isThere = false, onSkip }: Past
   }, [isBusy, isThere, waiting])
   const [following, ...next] = waiting
   if (!following) return null
+  const news = [inFields, ...waiting].filter((good) => !isKnown(good))
+  const known = waiting.length + 1 - news.length
   return (
     <p role="status" className="small hint col-span-full py-1">
       {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
       <button type="button" className="link" onClick={() => onSkip(following, next)}>
         Skip this one
       </button>
+      {known > 0 && (
+        <>
+          {' · '}
+          <button
+            type="button"
+            className="link"
+            onClick={() => {
+              const [first = inFields, ...others] = news
+              onSkip(first, others)
+            }}
+          >
+            Skip what is there already ({known})
+          </button>
+        </>
+      )}
       {!isThere && (
         <>
           {' · '}

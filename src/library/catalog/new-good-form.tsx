@@ -36,6 +36,7 @@ export function NewGoodForm() {
     isSame: (a, b) => a.name.trim() === b.name.trim() && a.price.trim() === b.price.trim(),
   })
   const { name, price, rarity, category, next = [] } = edit.draft
+  const inFields = { name, price, quantity: '' }
   const take = (good: PastedGoods, waiting: readonly PastedGoods[]) => {
     edit.change({ name: good.name, price: good.price, next: waiting })
     setFault('')
@@ -81,7 +82,7 @@ export function NewGoodForm() {
           placeholder="New item"
           value={name}
           onPaste={(event) => {
-            const [first, ...waiting] = pastedQueue(event, { name, price, quantity: '' }, next)
+            const [first, ...waiting] = pastedQueue(event, inFields, next)
             if (first) take(first, waiting)
           }}
           onChange={(name) => edit.change({ name })}
@@ -89,7 +90,7 @@ export function NewGoodForm() {
         <TextField label="List price" {...asTyped} placeholder="List price, 2 gp" {...edit.field('price')} />
         <SelectField label="Category" options={shopCategoryOptions} {...edit.field('category')} />
         <SelectField label="Rarity" options={rarityOptions} {...edit.field('rarity')} />
-        <PastedWaiting waiting={next} isBusy={isBusy} onSkip={take} />
+        <PastedWaiting inFields={inFields} waiting={next} isBusy={isBusy} onSkip={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>

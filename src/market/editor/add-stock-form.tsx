@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
@@ -34,10 +35,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const nameField = useRef<HTMLInputElement>(null)
   /** The price that a pasted row came with. */
   const pasted = useRef('')
+  const stock = useLedgerValue((table) => table.stock) ?? []
   /** A list may be pasted again. */
-  const isThere = useLedgerValue(({ stock }) =>
-    stock.some((line) => line.shopId === shopId && line.name === draft.name.trim()),
-  )
+  const linesOf = ({ name }: PastedGoods) => stock.filter((line) => line.shopId === shopId && line.name === name.trim())
+  const [there] = linesOf(draft)
   useEffect(() => onAdding(isTyped), [isTyped, onAdding])
   const add = async () => {
     if (isBusy) return
@@ -88,14 +89,16 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         Add item
       </Button>
       <PastedWaiting
+        inFields={draft}
         waiting={draft.next}
         isBusy={isBusy}
-        isThere={isThere}
+        isThere={there !== undefined}
+        isKnown={(good) => linesOf(good).some(({ copper }) => !good.price || typedPrice(good.price) === copper)}
         onSkip={(following, next) => take([following, ...next])}
       />
-      {isThere && (
+      {there && (
         <p role="status" className="small hint col-span-full py-1">
-          {draft.name.trim()} is on the shelves already.
+          {there.name} is on the shelves already, for {formatCopper(there.copper)}.
         </p>
       )}
       <DraftNotice of={edit} />

@@ -385,9 +385,10 @@ test('rows of a spreadsheet are added one after the other', async () => {
   await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(7))
   await waitFor(() => expect(field('New item').value).toBe(''))
   // Of a list that is pasted again, nothing is there twice without a word.
-  await user.paste('Axe 5 gp\nOil 2 sp\nBow 9 gp')
+  await user.paste('Pike 5 gp\nAxe 5 gp\nOil 2 sp\nBow 9 gp\nSaw 2 gp')
+  await user.click(screen.getByRole('button', { name: 'Skip what is there already (2)' }))
   await user.click(screen.getByRole('button', { name: 'Add all 3' }))
-  await screen.findByText('Oil is on the shelves already.')
+  await screen.findByText('Oil is on the shelves already, for 1 sp.')
   await user.click(screen.getByRole('button', { name: 'Skip this one' }))
   await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(9))
   await waitFor(() => expect(field('New item').value).toBe(''))

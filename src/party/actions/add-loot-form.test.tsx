@@ -162,6 +162,20 @@ test('a list that is pasted again waits once, and what somebody has already is t
   expect([field('Holding name').value, field('Holding value').value]).toEqual(['Tent', '2 gp'])
 })
 
+test('of a list that is pasted each month, only what changed is looked at', async () => {
+  await user.selectOptions(field('Holding owner'), 'Party fund')
+  await user.click(field('Holding name'))
+  await user.paste('Ruby\t2\t50 gp\nSilk\t1\t10 gp\nOil\t3\t1 sp')
+  await user.click(screen.getByRole('button', { name: 'Add all 3' }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  await user.paste('Opal\t1\t9 gp\nRuby\t2\t50 gp\nSilk\t4\t10 gp\nOil\t3\t1 sp')
+  await user.click(screen.getByRole('button', { name: 'Skip what is there already (2)' }))
+  expect(field('Holding name').value).toBe('Opal')
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  expect(field('Holding name').value).toBe('Silk')
+  expect(screen.queryByText(/to add after this one/)).toBeNull()
+})
+
 test('a pasted hoard need not say what the rules know, and what stays without a value is asked for', async () => {
   await user.click(field('Holding name'))
   await user.paste('3x Potion of Greater Healing\nWand of Magic Missiles\nPortrait of Lady Venn\nGold: 2,340')

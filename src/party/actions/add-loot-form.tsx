@@ -113,10 +113,21 @@ export function AddLootForm(props: LinkedActionProps) {
   }
 
   const name = draft.name.trim()
+  const inFields = {
+    name,
+    price: draft.value,
+    quantity: draft.quantity,
+    notes: draft.notes,
+    category: draft.category,
+  }
+  const holdings = useLedgerValue((table) => table.holdings) ?? []
   /** A list may be pasted again. */
-  const there = useLedgerValue(({ holdings }) =>
-    holdings.reduce((sum, lot) => sum + (lot.purseId === owner?.id && lot.name === name ? lot.quantity : 0), 0),
-  )
+  const countThere = (sought: string, price = '') =>
+    holdings
+      .filter((lot) => lot.purseId === owner?.id && lot.name === sought)
+      .filter((lot) => !price || lot.unitCopper === readMoney(price, 'gp').copper)
+      .reduce((sum, lot) => sum + lot.quantity, 0)
+  const there = countThere(name)
   const { copper: unitCopper = draft.value ? undefined : sumNamed(name) } = readMoney(draft.value, 'gp')
   const quantity = readNumber(draft.quantity, { min: 1 }).number
   const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
@@ -251,13 +262,6 @@ export function AddLootForm(props: LinkedActionProps) {
         maxLength={200}
         {...text('name', 'Holding name')}
         onPaste={(event) => {
-          const inFields = {
-            name,
-            price: draft.value,
-            quantity: draft.quantity,
-            notes: draft.notes,
-            category: draft.category,
-          }
           const [first, ...next] = pastedQueue(event, inFields, draft.next)
           if (!first) return
           change({ ...pasted({ ...(draft.next.length === 0 && { category: draft.category }), ...first }), next })
@@ -265,8 +269,10 @@ export function AddLootForm(props: LinkedActionProps) {
         }}
       />
       <PastedWaiting
+        inFields={inFields}
         waiting={draft.next}
         isBusy={isBusy}
+        isKnown={(good) => countThere(good.name, good.price) === (readNumber(good.quantity, { min: 1 }).number ?? 1)}
         onSkip={(following, next) => change({ ...pasted(following), next })}
       />
       <div className="grid grid-cols-2 gap-3">
