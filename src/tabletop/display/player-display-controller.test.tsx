@@ -106,6 +106,28 @@ test('a fight on the next map is shown there with one press, and one that is onl
   expect(await isTold('ana')).toBe(false)
 })
 
+test('the table follows its fight to another map, and stays where the DM has turned it elsewhere', async () => {
+  await ensureDeviceCampaignReady()
+  const fight = await create('ana', 'orc')
+  await fightOn(fight)
+  onTestFinished(followCampaign())
+  render(
+    <>
+      <PlayerDisplayButton mapId="bridge" encounterId={fight} />
+      <PlayerDisplayController />
+    </>,
+  )
+  await userEvent.click(await screen.findByRole('button', { name: 'Player display' }))
+  const shown = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Display map' })
+  await fightOn(fight, 'cellar')
+  await act(showNewest)
+  expect(shown.value).toBe('cellar')
+  await userEvent.selectOptions(shown, 'No map')
+  await fightOn(fight)
+  await act(showNewest)
+  expect(shown.value).toBe('')
+})
+
 test('each map is seen as it was left, and a new one whole', async () => {
   await ensureDeviceCampaignReady()
   await fightOn('none')

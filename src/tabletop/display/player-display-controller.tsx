@@ -89,6 +89,13 @@ export function PlayerDisplayController() {
     if (fought !== undefined && detail && (hasLeft || combatStatus(detail.status) === 'concluded'))
       change({ encounterId: fought })
   }
+  const ground = shownCombat?.encounterId === encounterId ? shownCombat.mapId : undefined
+  const [last, setLast] = useState({ encounterId, ground })
+  if (last.encounterId !== encounterId || (ground !== undefined && ground !== last.ground)) {
+    setLast({ encounterId, ground })
+    // The table follows its fight to another map, unless it looks elsewhere.
+    if (last.encounterId === encounterId && last.ground === mapId) change({ mapId: ground })
+  }
   const frame = useLedgerValue(
     useCallback(
       (table) => {
