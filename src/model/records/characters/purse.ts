@@ -19,6 +19,8 @@ export const purseSchema = z.object({
   control: z.enum(['player', 'npc']).optional(),
   nonParty: z.boolean().optional(),
   sheet: characterSheetSchema.optional(),
+  /** Players who can't read the sheet know that there is one: whoever has none may only be part of the sample. */
+  hasSheet: told(z.literal(true).optional()),
   /** Raised at every change of the sheet, so that a roll made from an older one is noticed. */
   sheetRevision: z.int().min(0).optional(),
   /** What a fight last wrote on the sheet, and when: a player without a line may have counted the same hits. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { campaign, purse } from '../../testing/campaign.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { partyCombatants } from '../encounters/party-combatants.ts'
+import { playerView } from '../../view/player-view.ts'
 import { usualRecipients } from '../splits/plan-coin-split.ts'
 import { leftoverSample } from './sample-characters.ts'
 
@@ -24,6 +25,14 @@ test.each([
   const table = campaign({ purses })
   expect(usualRecipients(table, 'dm')).toEqual(sharing)
   expect(leftoverSample(table)).toHaveLength(left)
+})
+
+test('a player shares with the same people as the DM, whose sheets they can’t read', () => {
+  const party = [ana, { ...hemi, sheet }, purse({ id: 'kaito', name: 'Kaito' })]
+  const table = campaign({ purses: party })
+  const seen = playerView(table, { id: '', role: 'player', purseIds: ['ana'] }, { directory: true })
+  expect(usualRecipients(seen, 'player')).toEqual(usualRecipients(table, 'dm'))
+  expect(usualRecipients(table, 'dm')).toEqual(['ana', 'hemi'])
 })
 
 test.each([

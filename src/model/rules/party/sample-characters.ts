@@ -9,7 +9,7 @@ const hasSampleName = ({ name }: Purse) => sampleNames.some((sample) => sample =
 
 /** Once somebody gives it another name or a sheet, it is a character of their own. */
 export function isSampleCharacter(purse: Purse): boolean {
-  return !purse.sheet && hasSampleName(purse)
+  return !purse.sheet && !purse.hasSheet && hasSampleName(purse)
 }
 
 /** Without this one, nobody is left of the people with whom the campaign began. */

@@ -157,6 +157,7 @@ const shownPurse = viewPart(
         coins: own.has(id) || known.has(id) ? coins : emptyCoins(),
         ...(nonParty && { nonParty }),
         ...(control && { control }),
+        ...((sheet ?? purse.hasSheet) && visible.has(id) && !sheets.has(id) && { hasSheet: true }),
         ...(sheets.has(id) && {
           ...(sheet && { sheet }),
           ...(portrait && { portrait }),
