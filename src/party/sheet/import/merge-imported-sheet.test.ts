@@ -132,6 +132,14 @@ test('a hero of two tables keeps what was noted and earned at this one, and the 
   expect(merged('Mira owes me 3 gp. And a horse.')).toEqual({ notes: 'Mira owes me 3 gp. And a horse.' })
 })
 
+test('of a file that is brought again, only what changed joins the notes', () => {
+  const notes = 'Age: 20\n\nGrew up among gulls, as many did.\nTorch × 5'
+  const here = { ...sheet, notes: `${sheet.notes}\n\n${notes}` }
+  const later = notes.replace('0', '1').replace('gulls,', 'gulls,\n').replace('× 5', '× 2')
+  const merged = mergeImportedSheet(here, { ...sheet, notes: later }, ['notes'], () => true)
+  expect(merged).toEqual({ notes: `${here.notes}\n\nAge: 21\n\nTorch × 2` })
+})
+
 test('what a file left blank is asked for until somebody fills it in', () => {
   const read = reading({
     name: 'Ana',

@@ -41,11 +41,9 @@ export function mergeImportedSheet(
   taken.forEach(take)
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
-  // A player's own notes stay, and the file's texts follow them.
+  // A player's own notes stay, and what is new in the file follows them: it may be brought again at each level.
   if (taken.includes('notes') && !inOneLine(imported.notes).includes(inOneLine(sheet.notes)))
-    merged.notes = inOneLine(sheet.notes).includes(inOneLine(imported.notes))
-      ? sheet.notes
-      : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
+    merged.notes = longSheetText(`${sheet.notes}\n\n${newLines(imported.notes, sheet.notes)}`.trim())
   // The money of the application's own file is what was left after things were bought and used up elsewhere.
   const isCounted = !supplied && taken.includes('coins')
   if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment, isCounted)
@@ -83,6 +81,29 @@ function withNewThings(
 
 /** Paper breaks lines where it ends; a sheet’s own file has them as somebody wrote them. */
 const inOneLine = (text: string) => text.replaceAll(/\s+/g, ' ').trim()
+
+/** The lines of a text that aren't among others, however those are broken. */
+function newLines(text: string, others: string): string {
+  const known = ` ${inOneLine(others)} `
+  const lines = text.split('\n').filter((line) => !line.trim() || !known.includes(` ${inOneLine(line)} `))
+  return lines
+    .join('\n')
+    .replaceAll(/\n\s*\n/g, '\n\n')
+    .trim()
+}
+
+/** What is carried in another number than a file has: it stays so. */
+export function countedOtherwise(
+  { equipment: carried }: CharacterSheet,
+  { equipment: told }: CharacterSheet,
+): string[] {
+  const count = (lines: readonly SheetEquipmentLine[], sought: string) =>
+    lines.reduce((sum, { name, quantity }) => sum + (plainText(name) === plainText(sought) ? quantity : 0), 0)
+  return [...new Set(told.map(({ name }) => name))].flatMap((name) => {
+    const [here, there] = [count(carried, name), count(told, name)]
+    return here === 0 || here === there ? [] : `${name} × ${here} (not ${there})`
+  })
+}
 
 const isSameText = (one: unknown, other: unknown) =>
   typeof one === 'string' && typeof other === 'string' && inOneLine(one) === inOneLine(other)

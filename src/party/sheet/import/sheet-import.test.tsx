@@ -157,6 +157,19 @@ test('a review says when the file is somebody else’s', async () => {
   }
 })
 
+test('a review tells of what is carried in another number than the file has', async () => {
+  const thing = { weight: 0, equipped: false, notes: '' }
+  const carried = [
+    ['Torch', 5],
+    ['Torch', 1],
+    ['Rope', 1],
+  ] as const
+  const equipment = carried.map(([name, quantity]) => ({ ...thing, name, quantity }))
+  show(<SheetImport into={{ ...blankCharacterSheet(), equipment }} onImport={() => {}} />)
+  await choose('ana.json', { name: 'Ana', abilities: { str: 8 }, equipment: 'torch × 2\nRope\nLamp' })
+  await screen.findByText('Left in the number that is carried, not that of the file: torch × 6 (not 2).')
+})
+
 test('a review tells what the equipment is worth', async () => {
   show(<SheetImport onImport={() => {}} />)
   await choose('hero.json', {

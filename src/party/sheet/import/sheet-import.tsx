@@ -2,6 +2,7 @@ import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Coins } from '#model/base/money/coins.ts'
 import { plainText, searchTerms } from '#model/base/search.ts'
+import { joinNames } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
@@ -9,6 +10,7 @@ import { useAction } from '#shell/use-action.ts'
 import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { countedOtherwise } from './merge-imported-sheet.ts'
 import { sheetFileTypes } from './read-character-sheet-file.ts'
 import { type ReviewedSheet, reviewSheetFile } from './review-sheet-file.ts'
 import { SheetReview } from './sheet-review.tsx'
@@ -71,11 +73,13 @@ export function SheetImport(props: SheetImportProps) {
     const namesake = others.find(({ name }) => plainText(name) === plainText(next.sheet.name))
     const { name } = next.reading ?? next.sheet
     const isOfAnother = into && !isBlankSheet(into) && name && !shareWord(into.name, name)
+    const kept = into && next.supplied ? countedOtherwise(into, next.sheet) : []
     const warnings = [
       namesake &&
         `${namesake.name} is here already: this makes a second one. To renew a sheet, open it and choose “Import into this character” under “Sheet tools”.`,
       isOfAnother &&
         `This is the file of ${name}. It goes into the sheet of ${into.name}, whose things and notes stay.`,
+      kept.length > 0 && `Left in the number that is carried, not that of the file: ${joinNames(kept)}.`,
       ...next.warnings,
     ]
     setReviewed({ ...next, warnings: warnings.filter((warning) => typeof warning === 'string') })
