@@ -298,6 +298,17 @@ test('“+300” over experience points asks whether they are added, and “+3�
   expect(points.validationMessage).toBe('+300 can mean 300 or 1,200: write which.')
 })
 
+test('“Rogue 12”, as paper has it in one box, brings its level along, which stays when the number goes', async () => {
+  await openSheet('dm', { sheet: { ...hero, classes: '', level: 1 } })
+  await press('Edit sheet')
+  await turnTo('Character details')
+  const classes = field('Classes / subclasses')
+  await type('Classes / subclasses', 'Rogue 12')
+  expect(field('Character level').value).toBe('12')
+  await userEvent.type(classes, '{Backspace}{Backspace}')
+  expect([classes.value, field('Character level').value]).toEqual(['Rogue ', '12'])
+})
+
 test('a sheet that its player keeps is only read by the DM', async () => {
   await openSheet('dm', { sheetReadOnlyForDm: true })
   expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)

@@ -4,6 +4,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { usualProficiency, xpProgressText } from '#model/rules/characters/experience.ts'
+import { levelFromClasses } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -35,6 +36,8 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
   const usualBonus = usualProficiency(sheet.level)
+  /** On paper, one box says "Fighter 5". Whoever takes the number out again means the same level. */
+  const levelWith = (classes: string) => ({ level: Math.max(sheet.level, levelFromClasses(classes) ?? 1) })
   return (
     <div className="edit-columns">
       <EditGroup title="Character details">
@@ -46,7 +49,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               value={sheet[field]}
               disabled={!mayChange(field)}
               isAwaited={sheet[field] === unnamedCharacter}
-              onChange={(text) => change({ [field]: text })}
+              onChange={(text) => change({ [field]: text, ...(field === 'classes' && isLevelOpen && levelWith(text)) })}
             />
           ))}
           <SheetNumber
