@@ -38,7 +38,7 @@ const edges = [
 /** The map with the grid that it would have been given with its picture, as far as that picture's proportions are known. */
 function withNewGrid(map: Omit<MapRecord, 'grid'>): MapRecord {
   const { tabletop, scale } = map
-  const grid = defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, scale)
+  const grid = defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, map)
   return { ...map, grid, ...(scale && { tabletop: settingsOnGrid(grid, map) }) }
 }
 

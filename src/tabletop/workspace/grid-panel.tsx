@@ -59,7 +59,7 @@ export function AutomaticGridForm({ map }: { map: MapRecord }) {
   const submit = async () => {
     // Where there is a file, the campaign has only a small preview of it.
     const size = mapTabletopSettings(map).media ?? (await readImageSize(map.image))
-    const grid = defaultGridForImage(size, map.scale)
+    const grid = defaultGridForImage(size, map)
     const tabletop = { ...settingsOnGrid(grid, map), snap: false, gridHidden: true }
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
   }

@@ -97,12 +97,23 @@ export const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = {
   ft: 1 / feetPerMile,
 }
 
-/** The grid proposed for a new picture: 5-foot squares where its scale tells; on land, one for every 40 pixels. */
-export function defaultGridForImage(size: { width: number; height: number }, scale?: MapScale): MapGrid {
+/** Battle maps are called after their squares, such as "Crypt [30x20]". Other numbers don't have the picture's shape. */
+function columnsNamed(name: string, aspect: number): number | undefined {
+  const [, columns, rows] = /(?<!\d)(\d{1,3}) ?[x×] ?(\d{1,3})(?!\d)/i.exec(name) ?? []
+  return Math.abs(Number(columns) / Number(rows) / aspect - 1) < 0.03 ? Number(columns) : undefined
+}
+
+/** The grid proposed for a new picture: 5-foot squares where its scale or name tells; on land, one for every 40 pixels. */
+export function defaultGridForImage(
+  size: { width: number; height: number },
+  { scale, name = '' }: { scale?: MapScale | undefined; name?: string } = {},
+): MapGrid {
   const aspect = size.width / Math.max(1, size.height)
   const acrossByScale = scale?.unit === 'ft' ? scaleAcross(scale) / 5 : 0
   const isUsable = acrossByScale >= 4 && acrossByScale <= mostSquares
-  const usual = clamp(usualSquares, Math.ceil(fewestSquares * aspect), Math.floor(mostSquares * aspect))
+  const usual =
+    columnsNamed(name, aspect) ??
+    clamp(usualSquares, Math.ceil(fewestSquares * aspect), Math.floor(mostSquares * aspect))
   const wanted = Math.round(isUsable ? acrossByScale : scale ? size.width / pixelsPerSquare : usual)
   const feetAcross = scale && scale.unit !== 'ft' ? scaleAcross(scale) * milesPerUnit[scale.unit] * feetPerMile : 0
   // An ocean has more squares than its picture alone would get: none is wider than a grid can say.
@@ -115,7 +126,8 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
     const feetPerTile = clamp(Math.round(feetAcross / columns), 1, widestSquare)
     return { columns, rows, feetPerTile, diagonal: 'euclidean', x: 0, y: 0, width: 1, height: shareOf(rows) }
   }
-  const rows = rowsOf(Math.floor(columns / aspect + 1e-6))
+  // The last row of a picture may be cut a little short.
+  const rows = rowsOf(Math.floor(columns / aspect + 0.1))
   return { columns, rows, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: shareOf(rows) }
 }
 

@@ -58,10 +58,21 @@ test.each([
   expect(proposed.height).toBeCloseTo(share)
 })
 
+test.each([
+  ['Crypt of Ash [30x20]', 30, 20, 1],
+  ['Crypt 21 × 14 night', 21, 14, 1],
+  ['Crypt 1920x1080', 25, 16, 0.958],
+  ['Crypt 4x3', 25, 16, 0.958],
+])('a picture called “%s” gets %i × %i squares', (name, columns, rows, share) => {
+  const proposed = defaultGridForImage({ width: 2100, height: 1402 }, { name })
+  expect(proposed).toMatchObject({ columns, rows })
+  expect(proposed.height).toBeCloseTo(share)
+})
+
 test('a scale in feet gives five-foot squares, unless that is out of reason', () => {
   const scale = { a: at(0, 0), b: at(0.5, 0), distance: 150, unit: 'ft', aspect: 2 } as const
-  expect(defaultGridForImage({ width: 4000, height: 2000 }, scale).columns).toBe(60)
-  expect(defaultGridForImage({ width: 4000, height: 2000 }, { ...scale, distance: 9000 }).columns).toBe(100)
+  expect(defaultGridForImage({ width: 4000, height: 2000 }, { scale }).columns).toBe(60)
+  expect(defaultGridForImage({ width: 4000, height: 2000 }, { scale: { ...scale, distance: 9000 } }).columns).toBe(100)
 })
 
 test.each([
@@ -86,7 +97,7 @@ test.each([
   [12_000, 'km', 79],
 ] as const)('a route measured by %i %s stays as long once tokens stand there', (distance, unit, columns) => {
   const scale = { a: at(0, 0), b: at(0.5, 0), distance, unit, aspect: 1.5 } as const
-  const proposed = defaultGridForImage({ width: 2400, height: 1600 }, scale)
+  const proposed = defaultGridForImage({ width: 2400, height: 1600 }, { scale })
   expect(proposed.columns).toBe(columns)
   expect(proposed.height).toBeCloseTo(1)
   const [byScale = 0, byGrid = 0] = [{ scale }, { scale, grid: proposed }].flatMap((map) => {
@@ -105,7 +116,7 @@ test.each([
 ] as const)('%s, a grid tells lengths as people do', (_, distance, unit, own, unitLabel, unitsPerFoot) => {
   const scale = { a: at(0, 0), b: at(0.025, 0), distance, unit, aspect: 1 } as const
   const map = { scale, tabletop: tabletopSettingsSchema.parse(own) }
-  const squares = defaultGridForImage({ width: 1600, height: 1600 }, scale)
+  const squares = defaultGridForImage({ width: 1600, height: 1600 }, { scale })
   expect(settingsOnGrid(squares, map)).toMatchObject({ unitLabel, unitsPerFoot })
 })
 
