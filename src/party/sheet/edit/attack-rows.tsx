@@ -2,7 +2,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
-import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
 export function AttackRows({ open }: { open: OpenSheet }) {
@@ -12,36 +12,19 @@ export function AttackRows({ open }: { open: OpenSheet }) {
   return (
     <>
       <ul className="edit-entries">
-        {sheet.attacks.map(({ name, bonus, damage, notes }, index) => {
-          const field = { of: name, disabled }
+        {sheet.attacks.map((attack, index) => {
+          const { name } = attack
+          const { field } = sheetInputs(
+            attack,
+            (part) => rows.change(index, part),
+            () => !disabled,
+          )
           return (
             <li key={rows.keys[index]} className="edit-entry edit-attack">
-              <SheetText
-                label={`Attack ${index + 1} name`}
-                value={name}
-                disabled={disabled}
-                onChange={(text) => rows.change(index, { name: text })}
-              />
-              <SheetNumber
-                {...field}
-                label="attack bonus"
-                min={-100}
-                value={bonus}
-                onChange={(number) => rows.change(index, { bonus: number })}
-              />
-              <SheetText
-                {...field}
-                label="damage dice"
-                value={damage}
-                onChange={(text) => rows.change(index, { damage: text })}
-              />
-              <SheetLongText
-                {...field}
-                small
-                label="notes"
-                value={notes}
-                onChange={(text) => rows.change(index, { notes: text })}
-              />
+              <SheetText label={`Attack ${index + 1} name`} {...field('name')} />
+              <SheetNumber of={name} label="attack bonus" min={-100} {...field('bonus')} />
+              <SheetText of={name} label="damage dice" {...field('damage')} />
+              <SheetLongText of={name} small label="notes" {...field('notes')} />
               <div className="edit-rolls">
                 <SheetRoll kind="attack" of={index} label={`Roll ${name} attack`} />
                 <SheetRoll kind="damage" of={index} label={`Roll ${name} damage`} />

@@ -13,22 +13,17 @@ import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { ResourceRows } from './resource-rows.tsx'
-import { SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetNumber, SheetText } from './sheet-fields.tsx'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange, isEditable } = open
+  const { field, tick } = sheetInputs(sheet, change, mayChange)
   const full = useFullTotal()
   return (
     <div className="edit-columns">
       <EditGroup title="Health & defense">
         <div className="edit-fields">
-          <SheetNumber
-            isVital
-            label="Current HP"
-            value={sheet.hp}
-            disabled={!isEditable}
-            onChange={(hp) => change({ hp })}
-          />
+          <SheetNumber isVital label="Current HP" {...field('hp')} />
           <SheetNumber
             isVital
             label="Maximum HP"
@@ -37,64 +32,26 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             onFocus={() => full.onFocus(sheet.hp, sheet.maxHp)}
             onChange={(maxHp) => change({ maxHp, hp: full.follow(sheet.hp, sheet.maxHp, maxHp) })}
           />
-          <SheetNumber
-            label="Temporary HP"
-            value={sheet.tempHp}
-            disabled={!isEditable}
-            onChange={(tempHp) => change({ tempHp })}
-          />
-          <SheetNumber
-            label="Armor class"
-            value={sheet.ac}
-            disabled={!mayChange('ac')}
-            onChange={(ac) => change({ ac })}
-          />
+          <SheetNumber label="Temporary HP" {...field('tempHp')} />
+          <SheetNumber label="Armor class" {...field('ac')} />
         </div>
         <DamageHealControl open={open} disabled={!isEditable} />
-        <SheetText
-          label="Conditions"
-          value={sheet.conditions}
-          disabled={!isEditable}
-          onChange={(conditions) => change({ conditions })}
-        />
+        <SheetText label="Conditions" {...field('conditions')} />
         <div className="edit-fields">
-          <SheetNumber
-            label="Death save successes"
-            max={3}
-            value={sheet.deathSuccesses}
-            disabled={!isEditable}
-            onChange={(deathSuccesses) => change({ deathSuccesses })}
-          />
-          <SheetNumber
-            label="Death save failures"
-            max={3}
-            value={sheet.deathFailures}
-            disabled={!isEditable}
-            onChange={(deathFailures) => change({ deathFailures })}
-          />
+          <SheetNumber label="Death save successes" max={3} {...field('deathSuccesses')} />
+          <SheetNumber label="Death save failures" max={3} {...field('deathFailures')} />
         </div>
         <SheetRoll kind="death" label="Roll death saving throw" />
         <p className="small hint">
           Record the outcome in the counters above; rolls do not apply death-save rules automatically.
         </p>
-        <CheckboxRow
-          label="Inspiration"
-          checked={sheet.inspiration}
-          disabled={!isEditable}
-          onChange={(inspiration) => change({ inspiration })}
-        />
+        <CheckboxRow label="Inspiration" {...tick('inspiration')} />
       </EditGroup>
       <div className="edit-groups">
         <EditGroup title="Initiative & attacks">
           <div className="edit-fields edit-fields--roll">
             <SheetRoll kind="initiative" label={`Initiative ${signedNumber(initiativeBonus(sheet))}`} />
-            <SheetNumber
-              label="Initiative extra bonus"
-              min={-100}
-              value={sheet.initiative}
-              disabled={!mayChange('initiative')}
-              onChange={(bonus) => change({ initiative: bonus })}
-            />
+            <SheetNumber label="Initiative extra bonus" min={-100} {...field('initiative')} />
           </div>
           <AttackRows open={open} />
         </EditGroup>

@@ -12,7 +12,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { WhoReadsSheet } from '../who-reads-sheet.tsx'
 import { EditGroup } from './edit-group.tsx'
-import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 
 const texts = [
   ['name', 'Character name'],
@@ -33,6 +33,7 @@ const editions = ['2014', '2024', 'custom'] as const satisfies readonly Characte
 
 export function DetailsSection({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange } = open
+  const { field } = sheetInputs(sheet, change, mayChange)
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
   const usualBonus = usualProficiency(sheet.level)
@@ -42,24 +43,16 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
     <div className="edit-columns">
       <EditGroup title="Character details">
         <div className="edit-fields">
-          {texts.map(([field, label]) => (
+          {texts.map(([name, label]) => (
             <SheetText
-              key={field}
+              key={name}
               label={label}
-              value={sheet[field]}
-              disabled={!mayChange(field)}
-              isAwaited={sheet[field] === unnamedCharacter}
-              onChange={(text) => change({ [field]: text, ...(field === 'classes' && isLevelOpen && levelWith(text)) })}
+              {...field(name)}
+              isAwaited={sheet[name] === unnamedCharacter}
+              onChange={(text) => change({ [name]: text, ...(name === 'classes' && isLevelOpen && levelWith(text)) })}
             />
           ))}
-          <SheetNumber
-            label="Character level"
-            min={1}
-            max={20}
-            value={sheet.level}
-            disabled={!isLevelOpen}
-            onChange={(level) => change({ level })}
-          />
+          <SheetNumber label="Character level" min={1} max={20} {...field('level')} />
           {(sheet.xp !== undefined || isLevelOpen) && (
             <SheetNumber
               label="Experience points"
@@ -74,26 +67,12 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               label="Milestone level"
               min={1}
               max={20}
+              {...field('milestoneLevel')}
               value={sheet.milestoneLevel}
-              disabled={!isLevelOpen}
-              onChange={(milestoneLevel) => change({ milestoneLevel })}
             />
           )}
-          <SheetNumber
-            isTotal={false}
-            label="Proficiency bonus"
-            max={20}
-            value={sheet.proficiency}
-            disabled={!mayChange('proficiency')}
-            onChange={(proficiency) => change({ proficiency })}
-          />
-          <SelectField
-            label="Rules edition"
-            options={editions}
-            value={sheet.edition}
-            disabled={!mayChange('edition')}
-            onChange={(edition) => change({ edition })}
-          />
+          <SheetNumber isTotal={false} label="Proficiency bonus" max={20} {...field('proficiency')} />
+          <SelectField label="Rules edition" options={editions} {...field('edition')} />
         </div>
         <p className="small hint">
           Stats and class features are editable. Level changes do not automatically change proficiency, HP, spells or
@@ -115,14 +94,8 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
       </EditGroup>
       <div className="edit-groups">
         {open.purse && <WhoReadsSheet purse={open.purse} />}
-        {longTexts.map(([field, label]) => (
-          <SheetLongText
-            key={field}
-            label={label}
-            value={sheet[field]}
-            disabled={!mayChange(field)}
-            onChange={(text) => change({ [field]: text })}
-          />
+        {longTexts.map(([name, label]) => (
+          <SheetLongText key={name} label={label} {...field(name)} />
         ))}
       </div>
     </div>

@@ -15,7 +15,7 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { LedgerArt } from '../../ledger-art.tsx'
 import { MissingValues } from './missing-values.tsx'
-import { FieldLabel, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { FieldLabel, sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 import { type SheetRows, useSheetRows } from './use-sheet-rows.ts'
 
 interface EquipmentRowsProps {
@@ -88,8 +88,13 @@ interface EquipmentRowProps {
 
 const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const { line, index, holding, isEditable, mayEdit, onChange, onRemove, onSpread } = props
-  const { name, quantity, weight, unitCopper, equipped, notes } = line
+  const { name, quantity, unitCopper, notes } = line
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
+  const { field, tick } = sheetInputs(
+    line,
+    change,
+    (part) => mayEdit || (isEditable && (part === 'quantity' || part === 'equipped')),
+  )
   const paste = (event: ClipboardEvent) => {
     const [first, ...others] = pastedGoods(event, { name, notes, weight: '' }) ?? []
     if (first)
@@ -104,38 +109,16 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   return (
     <div className="edit-entry edit-item">
       {holding ? <LedgerArt holding={toldHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
-      <SheetText
-        label={`Item ${index + 1} name`}
-        value={name}
-        disabled={!mayEdit}
-        onPaste={paste}
-        onChange={(text) => change({ name: text })}
-      />
-      <SheetNumber
-        of={name}
-        label="quantity"
-        max={most}
-        value={quantity}
-        disabled={!isEditable}
-        onChange={(number) => change({ quantity: number })}
-      />
-      <SheetNumber
-        of={name}
-        label="unit weight"
-        step="any"
-        value={weight}
-        disabled={!mayEdit}
-        onChange={(number) => change({ weight: number })}
-      />
+      <SheetText label={`Item ${index + 1} name`} {...field('name')} onPaste={paste} />
+      <SheetNumber of={name} label="quantity" max={most} {...field('quantity')} />
+      <SheetNumber of={name} label="unit weight" step="any" {...field('weight')} />
       <CheckboxRow
         label={
           <>
             Equip<span className="read-aloud"> {name}</span>
           </>
         }
-        checked={equipped}
-        disabled={!isEditable}
-        onChange={(isEquipped) => change({ equipped: isEquipped })}
+        {...tick('equipped')}
       />
       {!mayEdit && unitCopper !== undefined && unitCopper > 0 && (
         <p className="small hint">Value each: {formatCopper(unitCopper)}</p>
@@ -151,16 +134,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
           />
         </div>
       )}
-      {(mayEdit || notes) && (
-        <SheetLongText
-          small
-          of={name}
-          label="notes"
-          value={notes}
-          disabled={!mayEdit}
-          onChange={(text) => change({ notes: text })}
-        />
-      )}
+      {(mayEdit || notes) && <SheetLongText small of={name} label="notes" {...field('notes')} />}
       {mayEdit && (
         <Button variant="remove" onClick={() => onRemove(index)}>
           Remove item<span className="read-aloud"> {name}</span>

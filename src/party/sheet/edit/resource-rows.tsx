@@ -8,7 +8,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { useFullTotal } from '#ui/use-full-total.ts'
-import { SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetNumber, SheetText } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
 const recoveries = ['short', 'long', 'manual'] as const satisfies readonly SheetResource['recovery'][]
@@ -30,12 +30,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
   return (
     <>
       <div className="edit-fields edit-fields--roll">
-        <SheetText
-          label="Hit dice"
-          value={sheet.hitDice}
-          disabled={!mayChange('hitDice')}
-          onChange={(hitDice) => change({ hitDice })}
-        />
+        <SheetText label="Hit dice" {...sheetInputs(sheet, change, mayChange).field('hitDice')} />
         {!disabled && (
           <div className="flex flex-wrap gap-2">
             <Button variant="secondary" onClick={() => change(afterShortRest(sheet))}>

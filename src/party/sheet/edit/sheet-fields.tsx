@@ -1,7 +1,21 @@
 import type { ClipboardEventHandler } from 'react'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
+
+/** Ties inputs to the sheet, or to a row in it, each to one field. What may not be changed is closed. */
+export function sheetInputs<T extends object>(
+  values: T,
+  change: (fields: Partial<NoInfer<T>>) => void,
+  mayChange: (name: keyof T) => boolean,
+) {
+  const { field, tick } = inputsFor(values, change)
+  return {
+    field: <Name extends keyof T>(name: Name) => ({ ...field(name), disabled: !mayChange(name) }),
+    tick: <Name extends keyof T>(name: Name) => ({ ...tick(name), disabled: !mayChange(name) }),
+  }
+}
 
 interface FieldProps<Value> {
   label: string

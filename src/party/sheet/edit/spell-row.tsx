@@ -4,7 +4,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
-import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 
 export const newSpell: SheetSpell = {
   name: 'New spell',
@@ -28,11 +28,12 @@ interface SpellRowProps {
 /** A character may know two hundred spells: the fields are there only while the row is open. */
 export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
   const { spell, index, disabled, canPrepare, onChange, onRemove } = props
-  const { name, level, prepared, formula, description, source } = spell
+  const { name, level, prepared, formula, source } = spell
   // Whoever has just added it goes on in its name.
   const [isNew] = useState(name === newSpell.name)
   const [isOpen, setOpen] = useState(isNew)
   const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
+  const { field } = sheetInputs(spell, change, () => !disabled)
   return (
     <div className="edit-spell">
       {/* Outside of the fold: many prepare a dozen anew each morning. */}
@@ -65,34 +66,10 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
       >
         {isOpen && (
           <div className="edit-entry edit-spell-fields">
-            <SheetText
-              label={`Spell ${index + 1} name`}
-              value={name}
-              disabled={disabled}
-              onChange={(text) => change({ name: text })}
-            />
-            <SheetNumber
-              of={name}
-              label="level"
-              max={9}
-              value={level}
-              disabled={disabled}
-              onChange={(number) => change({ level: number })}
-            />
-            <SheetText
-              of={name}
-              label="roll formula"
-              value={formula}
-              disabled={disabled}
-              onChange={(text) => change({ formula: text })}
-            />
-            <SheetLongText
-              of={name}
-              label="description"
-              value={description}
-              disabled={disabled}
-              onChange={(text) => change({ description: text })}
-            />
+            <SheetText label={`Spell ${index + 1} name`} {...field('name')} />
+            <SheetNumber of={name} label="level" max={9} {...field('level')} />
+            <SheetText of={name} label="roll formula" {...field('formula')} />
+            <SheetLongText of={name} label="description" {...field('description')} />
             <p className="small hint whitespace-pre-line">{source}</p>
             <div className="edit-rolls">
               {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}

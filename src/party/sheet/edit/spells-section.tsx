@@ -9,7 +9,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { Notches } from '../notches.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
-import { SheetNumber } from './sheet-fields.tsx'
+import { sheetInputs, SheetNumber } from './sheet-fields.tsx'
 import { newSpell, SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
@@ -87,6 +87,7 @@ function SlotRows({ open }: { open: OpenSheet }) {
 function CastingFields({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange } = open
   const { scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
+  const { field } = sheetInputs(sheet, change, mayChange)
   const bonus = abilityModifier(scores[spellAbility]) + proficiency
   return (
     <>
@@ -94,24 +95,10 @@ function CastingFields({ open }: { open: OpenSheet }) {
         <SelectField
           label="Spellcasting ability"
           options={abilityKeys.map((ability) => ({ value: ability, label: ability.toUpperCase() }))}
-          value={spellAbility}
-          disabled={!mayChange('spellAbility')}
-          onChange={(spellAbility) => change({ spellAbility })}
+          {...field('spellAbility')}
         />
-        <SheetNumber
-          label="Spell attack extra bonus"
-          min={-100}
-          value={spellAttackExtra}
-          disabled={!mayChange('spellAttackExtra')}
-          onChange={(extra) => change({ spellAttackExtra: extra })}
-        />
-        <SheetNumber
-          label="Spell DC extra bonus"
-          min={-100}
-          value={spellDcExtra}
-          disabled={!mayChange('spellDcExtra')}
-          onChange={(extra) => change({ spellDcExtra: extra })}
-        />
+        <SheetNumber label="Spell attack extra bonus" min={-100} {...field('spellAttackExtra')} />
+        <SheetNumber label="Spell DC extra bonus" min={-100} {...field('spellDcExtra')} />
       </div>
       <div className="edit-fields edit-fields--roll">
         <SheetRoll kind="spellAttack" label={`Spell attack ${signedNumber(bonus + spellAttackExtra)}`} />
