@@ -14,6 +14,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -93,6 +94,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
     edit.change(changes)
   }
 
+  const { field } = inputsFor(edit.draft, change)
   async function send(): Promise<void> {
     if (isBusy || locked) return
     setTold(undefined)
@@ -122,16 +124,10 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
           onChange={(id) => change({ chosen: id })}
         />
         <FormField label="Loan amount">
-          <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => change({ amount: text })} />
+          <MoneyInput placeholder="50 gp" {...field('amount')} />
         </FormField>
       </div>
-      <TextField
-        label="Loan reason"
-        placeholder="What it is for"
-        maxLength={1000}
-        value={reason}
-        onChange={(reason) => change({ reason })}
-      />
+      <TextField label="Loan reason" placeholder="What it is for" maxLength={1000} {...field('reason')} />
       <DraftNotice of={edit} />
       <ErrorLine>{fault}</ErrorLine>
       {done && <p role="status">{done}</p>}

@@ -87,29 +87,11 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 Remove picture
               </Button>
             </div>
-            <TextField
-              label="Display name"
-              value={draft.name}
-              required
-              maxLength={80}
-              onChange={(name) => change({ name })}
-            />
+            <TextField label="Display name" {...edit.field('name')} required maxLength={80} />
             <div className="account-part-wide">
-              <LongTextField
-                label="Introduction"
-                rows={4}
-                value={draft.introduction}
-                maxLength={2000}
-                onChange={(introduction) => change({ introduction })}
-              />
+              <LongTextField label="Introduction" rows={4} {...edit.field('introduction')} maxLength={2000} />
             </div>
-            <TextField
-              label="Messaging email"
-              type="email"
-              value={draft.contact_email}
-              maxLength={254}
-              onChange={(contact_email) => change({ contact_email })}
-            />
+            <TextField label="Messaging email" type="email" {...edit.field('contact_email')} maxLength={254} />
             <div className="account-part-wide">
               <CheckboxRow
                 label="Show my messaging email to moderators as well as administrators"

@@ -1,5 +1,6 @@
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 
@@ -8,6 +9,7 @@ const typeSizeLabels = ['Small', 'Standard', 'Large', 'Broadsheet']
 
 export function DisplaySettings() {
   const { prefs, setPrefs } = usePreferences()
+  const { field, tick } = inputsFor(prefs, setPrefs)
   return (
     <div className="grid gap-4">
       <SwitchRow
@@ -19,14 +21,12 @@ export function DisplaySettings() {
       <SwitchRow
         label="Ask before removing a line"
         hint="Applies to characters, items, catalog entries, names, and single shop lines. Deleting a whole shop always asks."
-        checked={prefs.confirmRemoves}
-        onChange={(confirmRemoves) => setPrefs({ confirmRemoves })}
+        {...tick('confirmRemoves')}
       />
       <SwitchRow
         label="Read entries on a dark page"
         hint="Changes the article page only. Off is a light page. On is a dark page."
-        checked={prefs.nightReading}
-        onChange={(nightReading) => setPrefs({ nightReading })}
+        {...tick('nightReading')}
       />
       <div className="settings-fields">
         <RangeField
@@ -34,27 +34,24 @@ export function DisplaySettings() {
           min={0}
           max={typeSizeLabels.length - 1}
           step={1}
-          value={prefs.readScale}
+          {...field('readScale')}
           display={typeSizeLabels[prefs.readScale] ?? ''}
-          onChange={(readScale) => setPrefs({ readScale })}
         />
         <RangeField
           label="Recent transactions in Home activity"
           min={4}
           max={24}
           step={1}
-          value={prefs.ledgerRows}
+          {...field('ledgerRows')}
           display={String(prefs.ledgerRows)}
-          onChange={(ledgerRows) => setPrefs({ ledgerRows })}
         />
         <RangeField
           label="Items generated per batch"
           min={1}
           max={12}
           step={1}
-          value={prefs.inventCount}
+          {...field('inventCount')}
           display={String(prefs.inventCount)}
-          onChange={(inventCount) => setPrefs({ inventCount })}
         />
       </div>
     </div>

@@ -16,6 +16,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -262,15 +263,10 @@ type WrittenFieldsProps = {
 }
 
 function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
+  const { field } = inputsFor(draft, change)
   return (
     <div className="quest-fields">
-      <TextField
-        label="Quest name"
-        data-autofocus={isNew || undefined}
-        maxLength={100}
-        value={draft.title}
-        onChange={(title) => change({ title })}
-      />
+      <TextField label="Quest name" data-autofocus={isNew || undefined} maxLength={100} {...field('title')} />
       <SwitchRow
         label="Main quest"
         hint="Listed first for everyone who can see it."
@@ -309,13 +305,7 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
           })
         }
       />
-      <LongTextField
-        label="What the players read"
-        rows={6}
-        maxLength={2000}
-        value={draft.summary}
-        onChange={(summary) => change({ summary })}
-      />
+      <LongTextField label="What the players read" rows={6} maxLength={2000} {...field('summary')} />
     </div>
   )
 }

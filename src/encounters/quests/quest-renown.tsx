@@ -15,6 +15,7 @@ import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -170,6 +171,7 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
       {rows.map((row, index) => {
         const change = (part: Partial<RewardRow>) =>
           onChange(rows.map((other) => (other === row ? { ...row, ...part } : other)))
+        const { field } = inputsFor(row, change)
         return (
           <div key={index} className="quest-renown-row">
             <FormField label="Faction">
@@ -177,25 +179,18 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
                 aria-label={`Reward ${index + 1} faction`}
                 factions={factions}
                 none="Choose…"
-                value={row.factionId}
-                onChange={(id) => change({ factionId: id })}
+                {...field('factionId')}
               />
             </FormField>
             <FormField label="Renown change">
-              <NumberText
-                {...changes}
-                aria-label={`Reward ${index + 1} renown change`}
-                value={row.change}
-                onChange={(text) => change({ change: text })}
-              />
+              <NumberText {...changes} aria-label={`Reward ${index + 1} renown change`} {...field('change')} />
             </FormField>
             <FormField label="Who">
               <WhoSelect
                 aria-label={`Reward ${index + 1} who`}
                 table={table}
                 party="The party (when completed)"
-                value={row.who}
-                onChange={(who) => change({ who })}
+                {...field('who')}
               />
             </FormField>
             <Button variant="remove" onClick={() => onChange(rows.filter((other) => other !== row))}>

@@ -8,6 +8,7 @@ import {
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -36,13 +37,9 @@ interface ParticularsFieldsetProps {
 export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
   const { draft, onChange, locationId, onLocationChange, market, disabled, onImageBusy } = props
   const change = (changes: Partial<ParticularsDraft>) => onChange({ ...draft, ...changes })
+  const { field } = inputsFor(draft, change)
   const text = (name: 'size' | 'address' | 'seller' | 'features', maxLength: number, placeholder?: string) => (
-    <TextInput
-      value={draft[name]}
-      maxLength={maxLength}
-      placeholder={placeholder}
-      onChange={(text) => change({ [name]: text })}
-    />
+    <TextInput {...field(name)} maxLength={maxLength} placeholder={placeholder} />
   )
   return (
     <fieldset disabled={disabled} className="property-profile-fields">
@@ -56,20 +53,10 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
           onChange={onLocationChange}
         />
       </div>
-      <SearchSelectField
-        label="Property type"
-        value={draft.type}
-        options={types}
-        onChange={(type) => change({ type })}
-      />
-      <SearchSelectField
-        label="Property condition"
-        value={draft.condition}
-        options={conditions}
-        onChange={(condition) => change({ condition })}
-      />
+      <SearchSelectField label="Property type" {...field('type')} options={types} />
+      <SearchSelectField label="Property condition" {...field('condition')} options={conditions} />
       <FormField label="Rooms">
-        <NumberText min={0} max={10_000} step={1} value={draft.rooms} onChange={(text) => change({ rooms: text })} />
+        <NumberText min={0} max={10_000} step={1} {...field('rooms')} />
       </FormField>
       <FormField label="Size or grounds">{text('size', 100, 'Three floors · 2 acres')}</FormField>
       <FormField label="Street or landmark">{text('address', 160, 'Beside the western gate')}</FormField>

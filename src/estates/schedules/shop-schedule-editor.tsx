@@ -89,13 +89,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
   }
   const number = (label: string, field: keyof ScheduleDraft, [min, max]: readonly [number, number]) => (
     <FormField label={label}>
-      <NumberText
-        required
-        step={1}
-        {...{ min, max }}
-        value={draft[field]}
-        onChange={(text) => change({ [field]: text })}
-      />
+      <NumberText required step={1} {...{ min, max }} {...edit.field(field)} />
     </FormField>
   )
   return (

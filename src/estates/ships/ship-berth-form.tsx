@@ -53,9 +53,8 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
       >
         <SearchSelectField
           label="Ship facility"
-          value={plan.draft.facilityId}
+          {...plan.field('facilityId')}
           options={[{ value: '', label: 'Moored without rented facility' }, ...(facilities ?? [])]}
-          onChange={(next) => plan.change({ facilityId: next })}
         />
         <SelectField label="Ship storage mode" options={modeLabels} {...plan.field('mode')} />
         <BerthFeeLine ship={holding} facilityId={plan.draft.facilityId} mode={plan.draft.mode} />

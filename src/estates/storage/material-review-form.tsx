@@ -41,12 +41,11 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
     >
       <SearchSelectField
         label="Material definition"
-        value={edit.draft.materialKey}
+        {...edit.field('materialKey')}
         options={[
           ...materials.map((each) => ({ value: each.key, label: `${each.name} (${each.unit})` })),
           { value: '', label: 'Not a material' },
         ]}
-        onChange={(key) => edit.change({ materialKey: key })}
       />
       <NumberField label="Weight per item" max={9999} step={0.01} {...edit.field('weight')} />
     </PropertyCommandForm>

@@ -27,7 +27,6 @@ interface SupplierFieldsProps {
 export function SupplierFields({ value, change, materials, withPrices = false }: SupplierFieldsProps) {
   const stock = useGoodsInShops()
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const { stockId, materialKey } = value
   const goods = stock.map(({ id, shopId, name, copper }) => ({
     value: id,
     label: `${findById(shops, shopId)?.name ?? 'Closed shop'}: ${name}${withPrices ? ` · ${formatCopper(copper)}` : ''}`,
@@ -36,18 +35,12 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
   return (
     <>
       <div className="supplier-goods">
-        <SearchSelectField
-          label="Supplier stock"
-          value={stockId}
-          options={goods}
-          onChange={(id) => change({ stockId: id })}
-        />
+        <SearchSelectField label="Supplier stock" {...field('stockId')} options={goods} />
       </div>
       <SearchSelectField
         label="Material definition"
-        value={materialKey}
+        {...field('materialKey')}
         options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} (${unit})` }))}
-        onChange={(key) => change({ materialKey: key })}
       />
       <NumberField label="Delivery delay (campaign days)" max={3650} {...field('deliveryDays')} />
       <CoinAmountField label="Delivery fee (copper per shipment)" {...field('deliveryCopper')} />

@@ -120,9 +120,8 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       />
       <SearchSelectField
         label="Completed building / upgrade template"
-        value={draft.resultTemplateKey}
+        {...edit.field('resultTemplateKey')}
         options={[{ value: '', label: 'No attached building result' }, ...templates.map(choice)]}
-        onChange={(resultTemplateKey) => change({ resultTemplateKey })}
       />
       <CheckboxRow label="Repair property to ready condition on completion" {...edit.tick('isRepair')} />
       <TextField label="Gathered / produced item name (optional)" maxLength={160} {...field('name')} />

@@ -4,6 +4,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
@@ -120,23 +121,19 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
       </p>
       {staff.map((post, place) => {
         const set = (changes: Partial<typeof post>) => change({ staff: staff.with(place, { ...post, ...changes }) })
+        const { field } = inputsFor(post, set)
         return (
           // oxlint-disable-next-line react/no-array-index-key -- posts have nothing else to be told apart by
           <div key={place} className="template-post">
             <label>
               <span className="template-label">Required staff role {place + 1}</span>
-              <TextInput required maxLength={160} value={post.role} onChange={(role) => set({ role })} />
+              <TextInput required maxLength={160} {...field('role')} />
             </label>
             <div>
               <span className="template-label" aria-hidden>
                 At least
               </span>
-              <NumberInput
-                aria-label={`${post.role}: minimum for ${post.purpose}`}
-                max={1000}
-                value={post.minimum}
-                onChange={(minimum) => set({ minimum })}
-              />{' '}
+              <NumberInput aria-label={`${post.role}: minimum for ${post.purpose}`} max={1000} {...field('minimum')} />{' '}
               <span className="small hint" aria-hidden>
                 for {post.purpose}
               </span>
@@ -145,12 +142,7 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
               <span className="template-label" aria-hidden>
                 Default wage
               </span>
-              <CoinInput
-                aria-label={`${post.role}: default wage (copper)`}
-                required
-                value={post.wageCopper}
-                onChange={(wageCopper) => set({ wageCopper })}
-              />
+              <CoinInput aria-label={`${post.role}: default wage (copper)`} required {...field('wageCopper')} />
             </div>
           </div>
         )

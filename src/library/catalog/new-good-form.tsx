@@ -80,12 +80,11 @@ export function NewGoodForm() {
           ref={nameField}
           autoComplete="off"
           placeholder="New item"
-          value={name}
+          {...edit.field('name')}
           onPaste={(event) => {
             const [first, ...waiting] = pastedQueue(event, inFields, next)
             if (first) take(first, waiting)
           }}
-          onChange={(name) => edit.change({ name })}
         />
         <TextField label="List price" {...asTyped} placeholder="List price, 2 gp" {...edit.field('price')} />
         <SelectField label="Category" options={shopCategoryOptions} {...edit.field('category')} />

@@ -18,7 +18,6 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
   const { parentMapId = '', defaultForLocation = '', ...rest } = connected
   const stored: Choice = { parent: parentMapId, purpose: defaultForLocation }
   const edit = useDraft({ form: `connections/${map.id}`, subject: 'map connections', stored })
-  const { change } = edit
   const { parent, purpose } = edit.draft
   return (
     <WorldActionForm
@@ -32,9 +31,8 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
     >
       <SearchSelectField
         label="Parent map"
-        value={parent}
+        {...edit.field('parent')}
         options={otherMaps(table, map, 'No parent map')}
-        onChange={(value) => change({ parent: value })}
       />
       <SelectField
         label="Default for this location"

@@ -73,9 +73,8 @@ export function EntranceForm(props: ConnectionFormProps) {
         <FormField label="Destination map">
           <SearchSelect
             label="Entrance destination"
-            value={target}
+            {...edit.field('target')}
             options={otherMaps(table, map, 'Choose a map')}
-            onChange={(id) => change({ target: id })}
           />
         </FormField>
         <CheckboxRow label="Use a destination entry camera" {...edit.tick('hasEntry')} />

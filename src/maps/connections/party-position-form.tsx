@@ -85,17 +85,11 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
         >
           <SearchSelectField
             label="Travel environment"
-            value={environment}
+            {...edit.field('environment')}
             options={options(travelEnvironments)}
-            onChange={(next) => edit.change({ environment: next })}
           />
           {environment === 'Wilderness' && (
-            <SearchSelectField
-              label="Wilderness biome"
-              value={biome}
-              options={options(wildernessBiomes)}
-              onChange={(next) => edit.change({ biome: next })}
-            />
+            <SearchSelectField label="Wilderness biome" {...edit.field('biome')} options={options(wildernessBiomes)} />
           )}
           <TextField
             label="Travel description"

@@ -180,9 +180,8 @@ export function CreateShopPanel() {
               min={0.5}
               max={2}
               step={0.05}
-              value={shop.sellRate}
+              {...field('sellRate')}
               display={percent(shop.sellRate)}
-              onChange={(sellRate) => changeShop({ sellRate })}
             />
             <RangeField
               label="Buys at"

@@ -23,17 +23,12 @@ interface StockFormProps {
 
 /** What kind of goods the shop has, and how many. */
 export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormProps) {
-  const { category, wealth, flags, selection, quantities, depth } = stock
+  const { wealth, flags, selection, quantities, depth } = stock
   const { field } = inputsFor(stock, onChange)
   return (
     <>
       <div className="composer-wide">
-        <ChipGroup
-          label="Type of shop"
-          value={category}
-          options={marketCategoryOptions}
-          onChange={(next) => onChange({ category: next })}
-        />
+        <ChipGroup label="Type of shop" {...field('category')} options={marketCategoryOptions} />
       </div>
       <div className="composer-wide">
         <ChipGroup label="Wealth" value={wealth} options={wealthOptions} onChange={onWealth} />
@@ -85,9 +80,8 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           min={0.4}
           max={1.6}
           step={0.1}
-          value={depth}
+          {...field('depth')}
           display={depth < 0.7 ? 'Low' : depth > 1.2 ? 'High' : 'Standard'}
-          onChange={(next) => onChange({ depth: next })}
         />
       )}
       {quantities === 'fixed' && (

@@ -8,6 +8,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Form } from '#ui/controls/form.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -61,6 +62,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     edit.change(part)
     setError('')
   }
+  const { field } = inputsFor(draft, type)
   const take = ([first, ...next]: readonly PastedGoods[]) => {
     if (!first) return
     pasted.current = first.price
@@ -74,17 +76,11 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         aria-label="New item"
         placeholder="New item"
         autoComplete="off"
-        value={draft.name}
+        {...field('name')}
         onPaste={(event) => take(pastedQueue(event, draft, draft.next))}
-        onChange={(name) => type({ name })}
       />
-      <MoneyInput aria-label="New price" placeholder="2 gp" value={draft.price} onChange={(price) => type({ price })} />
-      <NumberText
-        aria-label="New quantity"
-        placeholder="Unlimited"
-        value={draft.quantity}
-        onChange={(quantity) => type({ quantity })}
-      />
+      <MoneyInput aria-label="New price" placeholder="2 gp" {...field('price')} />
+      <NumberText aria-label="New quantity" placeholder="Unlimited" {...field('quantity')} />
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>

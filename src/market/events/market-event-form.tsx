@@ -40,7 +40,7 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
     subject: 'market event',
     stored: marketEventFormValues(event, today),
   })
-  const { draft: values, isDirty, change: set } = edit
+  const { draft: values, isDirty } = edit
   const { commandId, renew } = useCommandId(JSON.stringify(values))
   const { isBusy, error, notice, send } = useCommandForm({
     done: event ? 'Event saved.' : 'Event added.',
@@ -85,21 +85,19 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           <SearchSelectField
             label="Location"
             placeholder="Choose a location"
-            value={values.locationId}
+            {...edit.field('locationId')}
             options={locationOptions(market)}
-            onChange={(locationId) => set({ locationId })}
           />
         )}
         {values.where === 'shop' && (
           <SearchSelectField
             label="Shop"
             placeholder="Choose a shop"
-            value={values.shopId}
+            {...edit.field('shopId')}
             options={shops.map(({ id, name, blackMarket }) => ({
               value: id,
               label: blackMarket ? `${name} (black market)` : name,
             }))}
-            onChange={(shopId) => set({ shopId })}
           />
         )}
         <SelectField label="Items" none="All items" options={shopCategoryOptions} {...edit.field('category')} />

@@ -56,7 +56,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
   const settlements = useLedgerValue(({ journal }) => journal.settlements) ?? { places: {} }
   const stored = ownField(settlements.places, location.id) ?? null
   const edit = useDraft({ form: `size/${location.id}`, subject: 'settlement size', stored: fieldsOf(stored) })
-  const { draft: fields, isDirty, change: set } = edit
+  const { draft: fields, isDirty } = edit
   const isSavable = isDirty && !edit.isClashing
   const { isBusy, error, notice, send } = useLocationCommand(
     `settlement-profile|${location.id}|${JSON.stringify(stored)}|${JSON.stringify(fields)}`,
@@ -74,9 +74,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
     if (await send({ kind: 'settlement-profile', locationId: location.id, before: stored, profile }, done))
       edit.settle()
   }
-  const money = (name: 'purse' | 'refill' | 'saleLimit') => (
-    <MoneyInput value={fields[name]} onChange={(text) => set({ [name]: text })} />
-  )
+  const money = (name: 'purse' | 'refill' | 'saleLimit') => <MoneyInput {...edit.field(name)} />
 
   const title = `Size of ${location.name}`
   return (

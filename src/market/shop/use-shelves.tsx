@@ -4,6 +4,7 @@ import { matcher } from '#model/base/search.ts'
 import { countOf } from '#model/base/text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
@@ -44,6 +45,7 @@ export function useShelves(lines: readonly StockLine[]) {
     setFilter({ ...filter, ...part })
     letGo()
   }
+  const { field } = inputsFor(filter, change)
   const tools = (
     <div className="stock-filter">
       <FilterLine
@@ -51,25 +53,18 @@ export function useShelves(lines: readonly StockLine[]) {
           <SearchField
             label="Search shop inventory"
             placeholder="Search items, categories or notes"
-            value={filter.query}
-            onChange={(query) => change({ query })}
+            {...field('query')}
           />
         }
       >
-        <Select
-          aria-label="Inventory stock filter"
-          options={stockLabels}
-          value={filter.stock}
-          onChange={(stock) => change({ stock })}
-        />
+        <Select aria-label="Inventory stock filter" options={stockLabels} {...field('stock')} />
         <Select
           aria-label="Inventory rarity filter"
           options={[
             { value: 'all', label: 'All rarities' },
             ...rarities.map((rarity) => ({ value: rarity, label: rarity.charAt(0).toUpperCase() + rarity.slice(1) })),
           ]}
-          value={filter.rarity}
-          onChange={(rarity) => change({ rarity })}
+          {...field('rarity')}
         />
       </FilterLine>
       <FoundCount className="read-aloud">

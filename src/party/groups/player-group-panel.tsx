@@ -122,12 +122,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
             options={locationChoices(readMarket(table.journal.market))}
             {...edit.field('place')}
           />
-          <TextField
-            label="Message to the DM (optional)"
-            value={message}
-            maxLength={500}
-            onChange={(message) => edit.change({ message })}
-          />
+          <TextField label="Message to the DM (optional)" {...edit.field('message')} maxLength={500} />
           <DraftNotice of={edit} />
           <Button
             type="submit"

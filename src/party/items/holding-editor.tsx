@@ -28,7 +28,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
     subject: 'item',
     stored: itemForm(holding, categoryOf(holding)),
   })
-  const { draft: form, change } = edit
+  const { draft: form } = edit
   const [fault, setFault] = useState('')
   const { isBusy: isSaving, whileBusy } = useAction()
   const { updateHolding } = useLedgerActions()
@@ -45,13 +45,12 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
   }
   return (
     <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
-      <TextField label="Name" value={form.name} maxLength={200} onChange={(name) => change({ name })} />
+      <TextField label="Name" {...edit.field('name')} maxLength={200} />
       <TextField
         label="Inventory category"
         hint="Groups and filters use it."
-        value={form.category}
+        {...edit.field('category')}
         maxLength={80}
-        onChange={(category) => change({ category })}
       />
       <LongTextField
         label="Notes & source"

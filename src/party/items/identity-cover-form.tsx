@@ -51,7 +51,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
     subject: 'unidentified item',
     stored: coverForm(cover),
   })
-  const { draft: form, change } = edit
+  const { draft: form } = edit
   const [fault, setFault] = useState('')
   const { isBusy: isSaving, whileBusy } = useAction()
   const save = useCommandId([id, ...Object.values(form)].join('|'))
@@ -88,30 +88,21 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
       <TextField
         label="Name players see"
         data-autofocus
-        value={form.name}
+        {...edit.field('name')}
         maxLength={160}
         placeholder="Plain brass ring"
-        onChange={(name) => change({ name })}
       />
       <LongTextField
         label="Description players see (optional)"
         rows={3}
-        value={form.description}
+        {...edit.field('description')}
         maxLength={4000}
-        onChange={(description) => change({ description })}
       />
       <FormField label="Value players see (optional)" hint="Empty: players see “unknown value”.">
         <MoneyInput placeholder="25 gp" {...edit.field('value')} />
       </FormField>
       {fields.map(({ key, label, hint, ...rest }) => (
-        <TextField
-          key={key}
-          label={label}
-          hint={hint}
-          {...rest}
-          value={form[key]}
-          onChange={(text) => change({ [key]: text })}
-        />
+        <TextField key={key} label={label} hint={hint} {...rest} {...edit.field(key)} />
       ))}
       <FormField label="Weight players see (optional)" hint="Empty: the item's own weight, which the holder can feel.">
         <NumberText {...weightRange} {...edit.field('weight')} />

@@ -66,13 +66,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
               </span>
             }
           >
-            <CoinCountInput
-              aria-label={coinLabels[coin]}
-              className="input--count"
-              coin={coin}
-              value={coins[coin]}
-              onChange={(count) => edit.change({ [coin]: count })}
-            />
+            <CoinCountInput aria-label={coinLabels[coin]} className="input--count" coin={coin} {...edit.field(coin)} />
           </FormField>
         ))}
       </div>

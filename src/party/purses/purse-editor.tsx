@@ -105,10 +105,9 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
         </span>
       }
       aria-label="Funds name"
-      value={name}
+      {...edit.field('name')}
       maxLength={160}
       ref={input}
-      onChange={(name) => edit.change({ name })}
       onBlur={save}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />

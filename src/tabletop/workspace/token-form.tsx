@@ -165,9 +165,8 @@ function TokenFields({
           </div>
           <SearchSelectField
             label="Character / ship link"
-            value={chosenLink}
+            {...edit.field('link')}
             options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
-            onChange={(next) => edit.change({ link: next })}
           />
           <TextField label="Token label" maxLength={160} {...edit.field('label')} />
           <CheckboxRow label="DM-only token" {...edit.tick('isHidden')} />

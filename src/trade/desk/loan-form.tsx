@@ -87,21 +87,14 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
       >
         <fieldset disabled={!isIdle} className="desk-fields">
           <TextField label="Loan name" required maxLength={100} {...field('name')} />
-          <AccountSelect
-            label="Borrower"
-            purses={purses}
-            value={terms.purseId}
-            disabled={isOpenTerms}
-            onChange={(purseId) => change({ purseId })}
-          />
+          <AccountSelect label="Borrower" purses={purses} {...field('purseId')} disabled={isOpenTerms} />
           <AccountSelect
             label="Lender"
             none="External / NPC lender"
             // One that became the borrower stays in sight, since it has to be changed.
             purses={purses.filter(({ id }) => id !== terms.purseId || id === terms.lenderId)}
-            value={terms.lenderId}
+            {...field('lenderId')}
             disabled={isOpenTerms}
-            onChange={(lenderId) => change({ lenderId })}
           />
           {!loanId && (
             <CoinAmountField
@@ -109,8 +102,8 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
               min={1}
               max={maxCopper}
               value={principal}
-              disabled={requestId !== ''}
               onChange={(copper) => change({ principal: copper })}
+              disabled={requestId !== ''}
             />
           )}
           <div className="desk-pair">

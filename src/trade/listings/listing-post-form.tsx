@@ -11,6 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -50,10 +51,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
     hush()
     edit.change(part)
   }
-  const field = (key: keyof typeof blank) => ({
-    value: draft[key],
-    onChange: (text: string) => change({ [key]: text }),
-  })
+  const { field } = inputsFor(draft, change)
   return (
     <Form
       className="listing-post sheet"
@@ -70,12 +68,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         <span className="label" aria-hidden>
           Kind
         </span>
-        <SegmentedControl
-          label="Listing kind"
-          value={kind}
-          options={kinds}
-          onChange={(next) => edit.change({ kind: next })}
-        />
+        <SegmentedControl label="Listing kind" {...edit.field('kind')} options={kinds} />
       </div>
       <TextField
         label="Name"
@@ -84,19 +77,10 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         {...field('name')}
       />
       <FormField label="Price">
-        <MoneyInput
-          aria-label="Listing price"
-          placeholder="80 gp"
-          value={draft.price}
-          onChange={(price) => change({ price })}
-        />
+        <MoneyInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
       </FormField>
       <FormField label="Quantity" hint="Blank if unlimited">
-        <NumberText
-          aria-label="Listing quantity"
-          value={draft.quantity}
-          onChange={(quantity) => change({ quantity })}
-        />
+        <NumberText aria-label="Listing quantity" {...field('quantity')} />
       </FormField>
       <div className="listing-note">
         <TextField label="Note, optional" aria-label="Listing note, optional" {...field('notes')} />

@@ -49,24 +49,10 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
       />
       <div className="workshop-fields">
         {percents.map(([field, label, max]) => (
-          <NumberField
-            key={field}
-            label={label}
-            max={max}
-            value={draft[field]}
-            onChange={(value) => change({ [field]: value })}
-          />
+          <NumberField key={field} label={label} max={max} {...edit.field(field)} />
         ))}
         {multipliers.map(([field, label]) => (
-          <NumberField
-            key={field}
-            label={label}
-            min={0.05}
-            max={10}
-            step={0.05}
-            value={draft[field]}
-            onChange={(value) => change({ [field]: value })}
-          />
+          <NumberField key={field} label={label} min={0.05} max={10} step={0.05} {...edit.field(field)} />
         ))}
       </div>
       <p className="small hint">

@@ -7,6 +7,7 @@ import type { TradeEconomySettings } from '#model/records/trade/trade-economy-se
 import type { ExchangeOffer } from '#model/records/trade/trade-exchange.ts'
 import { bidFor } from '#model/rules/trade/exchange-offer.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -163,46 +164,23 @@ function OfferFields({
   offer,
   onChange,
 }: { name: string; offer: ExchangeOffer } & Pick<OfferRowProps, 'onChange'>) {
+  const { field, tick } = inputsFor(offer, onChange)
   return (
     <div className="offer-fields">
       <div className="workshop-fields">
-        {prices.map(([field, label, min]) => (
-          <CoinAmountField
-            key={field}
-            label={`${name}: ${label}`}
-            min={min}
-            value={offer[field]}
-            onChange={(copper) => onChange({ [field]: copper })}
-          />
+        {prices.map(([part, label, min]) => (
+          <CoinAmountField key={part} label={`${name}: ${label}`} min={min} {...field(part)} />
         ))}
-        {amounts.map(([field, label]) => (
-          <NumberField
-            key={field}
-            label={`${name}: ${label}`}
-            max={1_000_000_000}
-            value={offer[field]}
-            onChange={(units) => onChange({ [field]: units })}
-          />
+        {amounts.map(([part, label]) => (
+          <NumberField key={part} label={`${name}: ${label}`} max={1_000_000_000} {...field(part)} />
         ))}
-        {indices.map(([field, label]) => (
-          <NumberField
-            key={field}
-            label={`${name}: ${label}`}
-            min={1}
-            max={1000}
-            value={offer[field]}
-            onChange={(index) => onChange({ [field]: index })}
-          />
+        {indices.map(([part, label]) => (
+          <NumberField key={part} label={`${name}: ${label}`} min={1} max={1000} {...field(part)} />
         ))}
       </div>
       <div className="workshop-checks">
-        {locks.map(([field, label]) => (
-          <CheckboxRow
-            key={field}
-            label={`${name}: ${label}`}
-            checked={offer[field]}
-            onChange={(isLocked) => onChange({ [field]: isLocked })}
-          />
+        {locks.map(([part, label]) => (
+          <CheckboxRow key={part} label={`${name}: ${label}`} {...tick(part)} />
         ))}
       </div>
     </div>

@@ -49,7 +49,7 @@ const switches = [
 /** How NPCs answer offers, unless one has its own way. */
 export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; revision: number }) {
   const edit = useDraft({ form: 'barter-rules', subject: 'barter rules', stored: rules })
-  const { draft, change } = edit
+  const { draft } = edit
   return (
     <FoldSection
       look="line"
@@ -70,20 +70,12 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
           />
           <SelectField label="Default haggling stance" options={stanceLabels} {...edit.field('stance')} />
           {numbers.map(([rule, label, min, max, hint]) => (
-            <NumberField
-              key={rule}
-              label={label}
-              hint={hint}
-              min={min}
-              max={max}
-              value={draft[rule]}
-              onChange={(number) => change({ [rule]: number })}
-            />
+            <NumberField key={rule} label={label} hint={hint} min={min} max={max} {...edit.field(rule)} />
           ))}
         </div>
         <div>
           {switches.map(([rule, label]) => (
-            <CheckboxRow key={rule} label={label} checked={draft[rule]} onChange={(isOn) => change({ [rule]: isOn })} />
+            <CheckboxRow key={rule} label={label} {...edit.tick(rule)} />
           ))}
         </div>
         <ResultingDcs rules={draft} />

@@ -1,6 +1,7 @@
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { materialRarities, type SmithMaterial } from '#model/records/smithing/smith-profile.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -40,7 +41,8 @@ interface MaterialProps {
 }
 
 function Material({ material, onChange }: MaterialProps) {
-  const { name, unit, rarity, unitCopper, rarityMultiplier, quantity } = material
+  const { name, unit, rarity, unitCopper, quantity } = material
+  const { field } = inputsFor(material, onChange)
   const stock = quantity === null ? 'unlimited' : `${formatCount(quantity)} in stock`
   return (
     <Disclosure
@@ -62,18 +64,8 @@ function Material({ material, onChange }: MaterialProps) {
           value={rarity}
           onChange={(rarity) => onChange({ rarity, rarityMultiplier: rarityPresets[rarity] })}
         />
-        <NumberField
-          label={`${name} rarity multiplier`}
-          value={rarityMultiplier}
-          max={1000}
-          step={0.01}
-          onChange={(factor) => onChange({ rarityMultiplier: factor })}
-        />
-        <CoinAmountField
-          label={`${name} base unit value (cp)`}
-          value={unitCopper}
-          onChange={(copper) => onChange({ unitCopper: copper })}
-        />
+        <NumberField label={`${name} rarity multiplier`} {...field('rarityMultiplier')} max={1000} step={0.01} />
+        <CoinAmountField label={`${name} base unit value (cp)`} {...field('unitCopper')} />
         <div>
           <CheckboxRow
             label={`${name} unlimited stock`}

@@ -81,35 +81,17 @@ export function SmithProfileForm({ table, shop, profile }: SmithProfileFormProps
             onChange={(skill) => change({ skill, ...craftsmanshipPresets[skill] })}
           />
           <CheckboxRow label="Magical forge" {...edit.tick('magicalForge')} />
-          <NumberField
-            label="Labor price multiplier"
-            value={draft.priceMultiplier}
-            max={1000}
-            step={0.01}
-            onChange={(priceMultiplier) => change({ priceMultiplier })}
-          />
-          <NumberField
-            label="Item value multiplier"
-            value={draft.valueMultiplier}
-            max={1000}
-            step={0.01}
-            onChange={(valueMultiplier) => change({ valueMultiplier })}
-          />
+          <NumberField label="Labor price multiplier" {...edit.field('priceMultiplier')} max={1000} step={0.01} />
+          <NumberField label="Item value multiplier" {...edit.field('valueMultiplier')} max={1000} step={0.01} />
           <NumberField
             label="Work time multiplier"
-            value={draft.timeMultiplier}
+            {...edit.field('timeMultiplier')}
             min={0.01}
             max={1000}
             step={0.01}
-            onChange={(timeMultiplier) => change({ timeMultiplier })}
           />
           <CoinAmountField label="Engraving price (cp)" {...edit.field('engravingCopper')} />
-          <NumberField
-            label="Engraving work days"
-            value={draft.engravingDays}
-            max={3650}
-            onChange={(engravingDays) => change({ engravingDays })}
-          />
+          <NumberField label="Engraving work days" {...edit.field('engravingDays')} max={3650} />
           <LongTextField
             label="Craftsmanship description"
             required

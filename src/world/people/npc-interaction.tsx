@@ -208,7 +208,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
     blank: () => noItem,
     isSame: (draft, other) => sameParts({ ...draft, quantity: other.quantity, copper: other.copper }, other),
   })
-  const { draft: item, change } = edit
+  const { draft: item } = edit
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const funds = useDraft({ form: `npc-funds/${npcId}`, subject: 'NPC funds', stored: { copper: total } })
   return (
@@ -243,7 +243,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             maxLength={4000}
             {...edit.field('notes')}
           />
-          <ItemDetailsFields value={item.details} itemName={item.name} onChange={(details) => change({ details })} />
+          <ItemDetailsFields {...edit.field('details')} itemName={item.name} />
         </WorldActionForm>
         <WorldActionForm
           label="Set NPC funds"

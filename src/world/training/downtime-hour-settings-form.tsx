@@ -15,7 +15,7 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
     subject: 'downtime hour',
     stored: { hoursPerDay, trainingHoursPerDay },
   })
-  const { draft, change } = edit
+  const { draft } = edit
   return (
     <FoldSection
       look="plain"
@@ -34,14 +34,7 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
       >
         <div className="training-pair">
           {(['hoursPerDay', 'trainingHoursPerDay'] as const).map((name) => (
-            <NumberField
-              key={name}
-              label={fields[name]}
-              min={1}
-              max={24}
-              value={draft[name]}
-              onChange={(hours) => change({ [name]: hours })}
-            />
+            <NumberField key={name} label={fields[name]} min={1} max={24} {...edit.field(name)} />
           ))}
         </div>
         <p className="small hint">

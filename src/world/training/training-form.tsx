@@ -107,9 +107,8 @@ export function TrainingForm(props: TrainingFormProps) {
           <SearchSelectField
             label="NPC receiving training"
             placeholder="Choose an NPC"
-            value={npcId}
+            {...edit.field('npcId')}
             options={options(npcs.filter(({ id }) => id !== trainerId))}
-            onChange={(id) => change({ npcId: id })}
           />
         </div>
         {npcId && (

@@ -47,7 +47,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   const { draft, change } = edit
   const today = useTimely(() => formatDay(campaignNow()))
   const { writerId, question, askAgain } = useWriter(useLedgerValue((table) => table.purses))
-  const { title, text, reportIds } = draft
+  const { reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify([draft, writerId]))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
   const { isBroughtBack } = edit
@@ -77,9 +77,8 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         placeholder="Title of this chapter"
         required
         maxLength={100}
-        value={title}
+        {...edit.field('title')}
         onFocus={onBegun}
-        onChange={(title) => change({ title })}
       />
       <TextArea
         grows
@@ -87,9 +86,8 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         aria-label="Journal entry text"
         placeholder="Record the places, promises and discoveries worth remembering…"
         maxLength={12_000}
-        value={text}
+        {...edit.field('text')}
         onFocus={onBegun}
-        onChange={(text) => change({ text })}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
       <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>

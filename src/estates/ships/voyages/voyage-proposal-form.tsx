@@ -140,12 +140,11 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         )}
         <SearchSelectField
           label="Arrival berth"
-          value={berthId}
+          {...edit.field('berthId')}
           options={[
             { value: '', label: 'Moored without rented facility' },
             ...berths.map((berth) => ({ value: berth.id, label: berth.name })),
           ]}
-          onChange={(chosen) => change({ berthId: chosen })}
         />
         <BerthFeeLine ship={holding} facilityId={berthId} mode="docked" />
         <VoyageRouteMap
@@ -189,9 +188,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         />
         <SearchSelectField
           label="Authorized hired captain"
-          value={captainId}
+          {...edit.field('captainId')}
           options={[{ value: '', label: 'Character crew will sail' }, ...captainOptions(table, id)]}
-          onChange={(chosen) => change({ captainId: chosen })}
         />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">

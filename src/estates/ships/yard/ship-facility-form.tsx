@@ -63,10 +63,9 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         <TextField label="Facility name" required maxLength={160} {...edit.field('name')} />
         <SearchSelectField
           label="Facility location"
-          value={draft.locationId}
+          {...edit.field('locationId')}
           placeholder="Choose location"
           options={known.places}
-          onChange={(locationId) => change({ locationId })}
         />
         <SearchSelectField
           label="Shipyard property"

@@ -99,12 +99,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
             ))}
         </div>
         {costs.map(([field, label]) => (
-          <CoinAmountField
-            key={field}
-            label={label}
-            value={draft[field]}
-            onChange={(copper) => change({ [field]: copper })}
-          />
+          <CoinAmountField key={field} label={label} {...edit.field(field)} />
         ))}
         <NumberField
           label="HP repaired per full worker day"

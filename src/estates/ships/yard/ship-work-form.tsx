@@ -100,12 +100,11 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         ) : (
           <SearchSelectField
             label="Ship upgrade"
-            value={upgradeKey}
+            {...plan.field('upgradeKey')}
             options={[
               { value: '', label: 'Choose upgrade' },
               ...open.map(({ key, name }) => ({ value: key, label: name })),
             ]}
-            onChange={(key) => change({ upgradeKey: key })}
           />
         )}
         {(isRepair || upgrade) && (
@@ -114,18 +113,12 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             <strong>{countOf(quote.days, 'worker day')}</strong> · {quote.gain}
           </p>
         )}
-        <PurseField
-          label="Ship work payer"
-          value={payerId}
-          purses={purses}
-          onChange={(id) => change({ payerId: id })}
-        />
+        <PurseField label="Ship work payer" {...plan.field('payerId')} purses={purses} />
         <NumberField label="Paid shipwright workers" max={100} {...plan.field('paidWorkers')} />
         <SearchSelectField
           label="Character repair worker"
-          value={workerId}
+          {...plan.field('workerId')}
           options={[{ value: '', label: 'No character labor' }, ...purses.filter(({ kind }) => kind === 'character')]}
-          onChange={(id) => change({ workerId: id })}
         />
         {workerId && <NumberField label="Worker downtime share (%)" min={1} max={100} {...plan.field('share')} />}
         <p className="small hint work-wide">
