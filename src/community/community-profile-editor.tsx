@@ -7,7 +7,8 @@ import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
-import { AccountError, isTold } from '#rooms/account-service/account-request.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
+import { useAction } from '#shell/use-action.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -21,7 +22,6 @@ import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameSuggestions } from './community-marks.tsx'
 import { fetchOwnCommunityProfile, saveOwnCommunityProfile } from './community-requests.ts'
 import { timeZoneChoices, timeZoneLabel } from './time-zones.ts'
@@ -87,28 +87,22 @@ function Editor({ loaded, onSaved, onConflict }: EditorProps) {
     stored: written(loaded),
     merge: mergeProfile,
   })
-  const [error, setError] = useState('')
+  const { isBusy: isSaving, fault: error, carryOut } = useAction()
   const [notice, setNotice] = useState('')
   const [send] = useState(() => revisedSave(saveOwnCommunityProfile))
-  const [isSaving, setSaving] = useState(false)
-  const keepFocus = useKeptFocus(isSaving)
   const save = async () => {
     if (isSaving) return
-    keepFocus()
-    setSaving(true)
-    setError('')
     setNotice('')
     const { gamesText, isVisibilityChosen: _, ...profile } = edit.draft
-    try {
-      const saved = await send({ ...profile, games: splitAtCommas(gamesText) })
+    await carryOut(async () => {
+      const saved = await send({ ...profile, games: splitAtCommas(gamesText) }).catch((fault: unknown) => {
+        if (fault instanceof AccountError && fault.status === 409) onConflict()
+        throw fault
+      })
       edit.settle(written(saved))
       onSaved(saved)
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
-    } catch (fault) {
-      if (!isTold(fault)) setError(failureText(fault, 'Could not save your community profile.'))
-      if (fault instanceof AccountError && fault.status === 409) onConflict()
-    }
-    setSaving(false)
+    }, 'Could not save your community profile.')
   }
   return (
     <>

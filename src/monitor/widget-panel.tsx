@@ -7,8 +7,8 @@ import {
   ownerWidget,
   widgetDisconnectText,
 } from '#platform/phone-bridge.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { connectOwnerWidget, endWidgetSession, onAppResume } from './owner-widget.ts'
 import './widget-panel.css'
 
@@ -83,9 +83,8 @@ type WidgetAction = () => Promise<string>
 
 function Controls({ widget, isSought }: ControlsProps) {
   const [status, setStatus] = useState<OwnerWidgetStatus>()
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const [message, setMessage] = useState('')
-  const keepFocus = useKeptFocus(isBusy)
   const connectButton = useRef<HTMLButtonElement>(null)
 
   const readStatus = useCallback(
@@ -105,19 +104,16 @@ function Controls({ widget, isSought }: ControlsProps) {
     if (isSought && isDisconnected) connectButton.current?.focus({ preventScroll: true })
   }, [isSought, isDisconnected])
 
-  async function run(action: WidgetAction) {
-    keepFocus()
-    setBusy(true)
-    setMessage('')
-    try {
-      setMessage(await action())
-      setStatus(await widget.status())
-    } catch (fault) {
-      setMessage(failureText(fault, 'Widget action could not finish.'))
-    } finally {
-      setBusy(false)
-    }
-  }
+  const run = (action: WidgetAction) =>
+    whileBusy(async () => {
+      setMessage('')
+      try {
+        setMessage(await action())
+        setStatus(await widget.status())
+      } catch (fault) {
+        setMessage(failureText(fault, 'Widget action could not finish.'))
+      }
+    })
 
   const { connected = false, pinSupported = false, mainWidgets = [], companions = [] } = status ?? {}
   const action = (label: string, act: WidgetAction, isOff = false) => (

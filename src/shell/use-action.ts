@@ -6,15 +6,15 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 /**
  * For what takes a moment after a press: `isBusy` turns its controls off meanwhile, and the focus comes back to the one that
- * was pressed.
+ * was pressed. Name the `control` if a dialog has the focus by then.
  */
 export function useAction() {
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useFault()
   const keepFocus = useKeptFocus(isBusy)
 
-  async function whileBusy<Result>(action: () => Promise<Result>): Promise<Result> {
-    keepFocus()
+  async function whileBusy<Result>(action: () => Promise<Result>, control?: Element | null): Promise<Result> {
+    keepFocus(control)
     setBusy(true)
     try {
       return await action()
@@ -29,10 +29,14 @@ export function useAction() {
     fault,
     setFault,
     /** Tells in place what went wrong; `otherwise` is for what fails without words. True when it worked. */
-    carryOut: async (action: () => Promise<unknown>, otherwise?: string): Promise<boolean> => {
+    carryOut: async (
+      action: () => Promise<unknown>,
+      otherwise?: string,
+      control?: Element | null,
+    ): Promise<boolean> => {
       setFault('')
       try {
-        await whileBusy(action)
+        await whileBusy(action, control)
         return true
       } catch (error) {
         if (!isTold(error)) setFault(failureText(error, otherwise))

@@ -7,6 +7,7 @@ import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useAction } from '#shell/use-action.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
@@ -45,10 +46,8 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
   const [detail, setDetail] = useState<StaffMemberDetail>()
   /** How long the last ban was to last. */
   const [usualDays, setUsualDays] = useState<MemberActionDraft['days']>('7')
-  const [error, setError] = useState('')
+  const { isBusy: busy, fault: error, setFault: setError, carryOut } = useAction()
   const [notice, setNotice] = useState('')
-  const [busy, setBusy] = useState(false)
-  const keepFocus = useKeptFocus(busy)
   const returnFocus = useKeptFocus(busy || selected !== undefined)
 
   const mayAct = canActOnMember(userId, role, selected)
@@ -86,26 +85,13 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
       (page) => page && showPage(page, 0),
       (fault: unknown) => setError(failureText(fault, sorry)),
     )
-  }, [readLatest, showPage])
+  }, [readLatest, showPage, setError])
 
   const load = async (from: number) => {
     const page = await readLatest(search, status, from)
     if (page) showPage(page, from)
   }
   const turnPage = (from: number) => load(from).catch((fault: unknown) => setError(failureText(fault, sorry)))
-
-  /** One thing at a time; what went wrong is told. */
-  async function run(action: () => Promise<void>) {
-    setBusy(true)
-    setError('')
-    try {
-      await action()
-    } catch (fault) {
-      setError(failureText(fault, sorry))
-    } finally {
-      setBusy(false)
-    }
-  }
 
   const confirmDiscard = async (body: string) =>
     !unsaved || askConfirm({ title: 'Discard the unsaved moderation action and reason?', body, tone: 'discard' })
@@ -119,7 +105,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     setNotice('')
     setSelected(member)
     setDetail(undefined)
-    await run(async () => setDetail(await accountRequest('staff/member', { id: member.id })))
+    await carryOut(async () => setDetail(await accountRequest('staff/member', { id: member.id })), sorry)
   }
 
   function leaveDraft() {
@@ -158,9 +144,8 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
       confirmLabel: 'Apply member action',
     })
     if (!isConfirmed) return
-    keepFocus(pressed)
     setNotice('')
-    await run(async () => {
+    const apply = async () => {
       await accountRequest('staff/action', { id, revision, action, reason, role: newRole, until })
       close()
       setNotice('Member action saved.')
@@ -168,7 +153,8 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
         const why = failureText(fault, 'Use Search / refresh members to try again.')
         setError(`The action was saved, but the member list could not refresh. ${why}`)
       })
-    })
+    }
+    await carryOut(apply, sorry, pressed)
   }
 
   return (
@@ -192,12 +178,11 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
         className="staff-search"
         onSend={() => {
           if (busy) return
-          keepFocus()
-          void run(async () => {
+          void carryOut(async () => {
             await load(0)
             // Whoever has to decide once more sees what was done meanwhile.
             if (selected) setDetail(await accountRequest('staff/member', { id: selected.id }))
-          })
+          }, sorry)
         }}
       >
         <TextField label="Search members" type="search" maxLength={100} value={search} onChange={setSearch} />

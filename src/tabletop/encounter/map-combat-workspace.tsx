@@ -2,7 +2,6 @@ import { type ReactNode, Suspense, useEffect, useEffectEvent, useReducer, useRef
 import { clsx } from 'clsx'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
-import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { cutText } from '#model/base/text.ts'
@@ -18,6 +17,7 @@ import { onePress } from '#platform/one-press.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -26,8 +26,6 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useFault } from '#ui/messages/use-fault.ts'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { MissingFighters } from '../turns/missing-fighters.tsx'
@@ -366,10 +364,8 @@ type Run = (action: () => Promise<string>, control?: Element | null) => Promise<
 function useSteps() {
   const { joined, live, viewOnly, pending = 0 } = useRoomLink()
   const running = useRef(false)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useFault()
+  const { isBusy, fault: error, carryOut } = useAction()
   const [notice, setNotice] = useState('')
-  const keepFocus = useKeptFocus(isBusy)
   useDraftGuard(isBusy, 'encounter map transition')
   // By turns, it is usual that something waits for the end of one.
   const isWaiting = joined && live && pending > 0
@@ -378,19 +374,10 @@ function useSteps() {
     // A second press can come before the first one has been drawn.
     if (running.current || isOff) return
     running.current = true
-    keepFocus(control)
-    setBusy(true)
-    setError('')
     setNotice('')
-    try {
-      setNotice(await onePress(action))
-    } catch (fault) {
-      const otherwise = 'The transition could not finish. Its saved preparation is retained.'
-      setError(failureText(fault, otherwise))
-    } finally {
-      running.current = false
-      setBusy(false)
-    }
+    const otherwise = 'The transition could not finish. Its saved preparation is retained.'
+    await carryOut(async () => setNotice(await onePress(action)), otherwise, control)
+    running.current = false
   }
   return { error, notice, run, isBusy, isOff, isWaiting }
 }

@@ -14,10 +14,10 @@ import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encount
 import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
+import { useAction } from '#shell/use-action.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { MissingFighters } from './missing-fighters.tsx'
 import { type MapFight, type SeenEncounter, useEncounterOnMap } from './use-map-fight.ts'
@@ -77,9 +77,7 @@ function useTurnSteps({ encounter }: MapFight) {
   const isRunning = useRef(false)
   /** What was saved last: the next press may come before it is read again. */
   const saved = useRef<Pick<SeenEncounter, 'id' | 'revision' | 'body'>>(undefined)
-  const [isBusy, setBusy] = useState(false)
-  const keepFocus = useKeptFocus(isBusy)
-  const [fault, setFault] = useState('')
+  const { isBusy, whileBusy, fault, setFault } = useAction()
   const [own, setOwn] = useState<Encounter>()
   const isRead = useReadTurn(encounter?.body, !isSameTurn(encounter?.body, own))
   const step = async (change: (now: Encounter) => Encounter) => {
@@ -90,27 +88,25 @@ function useTurnSteps({ encounter }: MapFight) {
     const next = change(body)
     isRunning.current = true
     setOwn(next)
-    keepFocus()
-    setBusy(true)
     setFault('')
-    try {
-      await encounterRequest('encounters/save', { id, revision, encounter: next, before: body })
-      const guess = { id, revision: revision + 1, body: next }
-      // Read again: others' changes may lie beneath, and what is on its way here may know those, but not this turn.
-      saved.current = await encounterRequest('encounters/detail', { id }).catch(() => guess)
-    } catch (error) {
-      const text = failureText(error, 'The turn was not saved.')
-      const isLate = text === encounterChangedElsewhere
-      setFault(
-        isLate
-          ? 'The encounter changed meanwhile. Look at the order and try again.'
-          : `${text} Refresh the tracker and try again.`,
-      )
-      encounterDetailPoller.refresh(id)
-    } finally {
-      isRunning.current = false
-      setBusy(false)
-    }
+    await whileBusy(async () => {
+      try {
+        await encounterRequest('encounters/save', { id, revision, encounter: next, before: body })
+        const guess = { id, revision: revision + 1, body: next }
+        // Read again: others' changes may lie beneath, and what is on its way here may know those, but not this turn.
+        saved.current = await encounterRequest('encounters/detail', { id }).catch(() => guess)
+      } catch (error) {
+        const text = failureText(error, 'The turn was not saved.')
+        const isLate = text === encounterChangedElsewhere
+        setFault(
+          isLate
+            ? 'The encounter changed meanwhile. Look at the order and try again.'
+            : `${text} Refresh the tracker and try again.`,
+        )
+        encounterDetailPoller.refresh(id)
+      }
+    })
+    isRunning.current = false
   }
   return { step: (change: (now: Encounter) => Encounter) => void onePress(() => step(change)), isBusy, fault }
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -9,6 +9,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { lotClaims } from '#model/rules/treasure/pool-lots.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
@@ -33,7 +34,7 @@ export function Marked({ part }: { part: number }) {
 
 /** Passes on all that isn't marked yet. */
 export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }: PassAllControlProps) {
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const { lootClaim } = useLedgerActions()
   const covered = isDm && chosen ? [chosen] : options
   const open = lots.flatMap((lot) => {
@@ -55,16 +56,14 @@ export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }:
       confirmLabel: 'Claim all as Pass',
     })
     if (!isSure) return
-    setBusy(true)
+    await whileBusy(markAll)
+  }
+  const markAll = async () => {
     for (const [index, { lot, purseId }] of open.entries()) {
       const claim = { holdingId: lot.id, purseId, choice: 'pass', before: null } as const
       const fault = await lootClaim(claim, { commandId: subCommandId(commandId, String(index)) })
-      if (fault === null) continue
-      setBusy(false)
-      toast.error(`${lot.name}: ${fault}`)
-      return
+      if (fault !== null) return void toast.error(`${lot.name}: ${fault}`)
     }
-    setBusy(false)
     renew()
     toast.success(`Marked Pass on ${countOf(open.length, 'claim')}.`)
   }
