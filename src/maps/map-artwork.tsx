@@ -29,8 +29,6 @@ interface MapArtworkProps {
   map: MapRecord
   /** Hears the picture's width divided by its height, as soon as that is known. */
   onRatio?: (ratio: number) => void
-  /** Films and moving pictures can be played. */
-  animated?: boolean
   /** The buttons and messages stand in the frame around the map, and not on the picture. */
   controlsInWorkspace?: boolean
 }
@@ -43,13 +41,7 @@ export function MapArtwork(props: MapArtworkProps) {
   return <Artwork key={key} {...props} isDm={role === 'dm'} />
 }
 
-function Artwork({
-  map,
-  isDm,
-  onRatio,
-  animated = true,
-  controlsInWorkspace = false,
-}: MapArtworkProps & { isDm: boolean }) {
+function Artwork({ map, isDm, onRatio, controlsInWorkspace = false }: MapArtworkProps & { isDm: boolean }) {
   const [tries, setTries] = useState(0)
   /** Nothing but what is drawn for this player: the map's own picture is a single black pixel. */
   const isCovered = map.image === redactedMapImage
@@ -66,7 +58,7 @@ function Artwork({
   const { media } = mapTabletopSettings(map)
   const isFilm = media?.mime.startsWith('video/') ?? false
   const isMoving = isFilm || media?.animated === true
-  const isShowing = !isMoving || (animated && isPlaying)
+  const isShowing = !isMoving || isPlaying
   const tellRatio = (width: number, height: number) => {
     const [across, down] = media ? [media.width, media.height] : [width, height]
     onRatio?.(across > 0 && down > 0 ? across / down : 1)
@@ -120,7 +112,7 @@ function Artwork({
         )}
       </div>
       <Controls inWorkspace={controlsInWorkspace}>
-        {isMoving && animated && addresses.length > 0 && (
+        {isMoving && addresses.length > 0 && (
           <Button variant="secondary" aria-pressed={isPlaying} onClick={() => setPlaying(!isPlaying)}>
             {isPlaying ? <Pause className="ico" aria-hidden /> : <Play className="ico" aria-hidden />}
             {isPlaying ? 'Pause map animation' : 'Play map animation'}

@@ -7,7 +7,6 @@ interface CopperFieldProps {
   label: ReactNode
   value: number
   onChange: (value: number) => void
-  min?: number
   max?: number
   hint?: (copper: number) => string
 }
