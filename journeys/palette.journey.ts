@@ -14,7 +14,7 @@ test('the DM goes everywhere by keyboard alone', async () => {
   await keyboard.type('mule')
   await page.getByRole('option', { name: 'Pack mule Item · Party fund', selected: true }).waitFor()
   await keyboard.press('Enter')
-  await page.locator('.is-revealed').getByText('Pack mule').waitFor()
+  await page.locator('.is-revealed:focus').getByText('Pack mule').waitFor()
 
   // In a field, letters are letters; the palette opens all the same, and gives the focus back.
   const field = page.getByRole('searchbox', { name: 'Find inventory item' })

@@ -17,6 +17,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { comeAlong } from '../use-addressed.ts'
 import { useIsPrinting } from '../use-is-printing.ts'
 import { ScrollBoxContext } from './scroll-box.ts'
 
@@ -64,7 +65,10 @@ function WholeList<T>({ items, keyOf, children, label, reveal, className }: Long
   )
 }
 
-const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'center' })
+const bringIntoSight = (row: HTMLElement | null) => {
+  row?.scrollIntoView({ block: 'center' })
+  comeAlong(row)
+}
 
 /** By the names of lists, which rows were how high when they were left: Back then leads to the same ones. */
 const leftRows = new Map<string, VirtualItem[]>()
@@ -159,6 +163,10 @@ function DrawnRows<T>(props: DrawnRowsProps<T>) {
   useEffect(() => {
     if (isThere) showRevealed()
   }, [reveal, isThere])
+  const isInSight = drawn.some(({ index }) => index === revealed)
+  useEffect(() => {
+    if (isInSight) comeAlong(list.current?.querySelector<HTMLElement>('.is-revealed') ?? null)
+  }, [reveal, isInSight, list])
   return (
     <ul ref={list} aria-label={label} className="relative print:hidden" style={{ height: rows.getTotalSize() }}>
       {drawn.map(({ key, index, start }) => {

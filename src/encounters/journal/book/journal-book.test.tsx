@@ -75,6 +75,7 @@ describe('the book', () => {
   test('opens at the page that an address names, and stays there while others are found', async () => {
     const router = await open(journalEntryHref('the ford #1'))
     expect(page()).toContain('It was cold.')
+    expect(document.activeElement).toBe(screen.getByRole('article'))
     await userEvent.type(screen.getByRole('searchbox'), 'PLOT')
     await press(/plot/)
     expect(screen.getByRole('searchbox')).toHaveProperty('value', 'PLOT')

@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Feather } from 'lucide-react'
-import { useDeferredValue, useRef, useState } from 'react'
+import { useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -14,6 +14,7 @@ import { journalEntryHref, parseJournalAnchor } from '#shell/links/journal-ancho
 import { Button } from '#ui/controls/button.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { comeAlong } from '#ui/use-addressed.ts'
 import { BookContents } from './book-contents.tsx'
 import { type EntryFilter, filterEntries } from './filter-entries.ts'
 import { EntryPage } from './entry-page.tsx'
@@ -74,6 +75,10 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
   // Whoever is reading keeps the page while others write new ones.
   if (open && selected === undefined) setSelected(open.id)
   const openAnchor = open && onThisPage(journalEntryHref(open.id))
+  // Between the top of the screen and a page that a link leads to lie the names of all others.
+  useLayoutEffect(() => {
+    if (addressed !== undefined) comeAlong(page.current?.querySelector('article') ?? null)
+  }, [addressed])
 
   const read = (id: string) => {
     void playSound('page')
