@@ -32,6 +32,7 @@ export function ImportIntoSheet({
     <SheetImport
       label={label}
       into={sheet}
+      purseId={open.purse?.id}
       purse={{
         now: sheet.coins,
         after: (imported, supplied) => mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,

@@ -113,6 +113,7 @@ function ImportFile({ table, purse }: { table: CampaignTable; purse: Purse }) {
       text="Import a D&D 5e (2014) character sheet"
       className="import-file"
       into={importOf(table, purse).sheet}
+      purseId={purse.id}
       purse={{
         now: purse.coins,
         // A player's own file may bring money where the DM allows it; any other file only brings the DM's.

@@ -66,6 +66,14 @@ test('out of a campaign’s locked copy comes whom the open one has lost, or who
   expect(earlier).toMatchObject({ purse: { id: 'ben' }, carried: [{ id: 'rope' }] })
 })
 
+test('out of a party’s copy, a sheet that became somebody else’s is mended with its own', async () => {
+  const [ana, ben] = [purse({ id: 'ana', name: 'Ana' }), purse({ id: 'ben', name: 'Ben' })]
+  const { realm: settings, ...copy } = campaign({ purses: [ana, ben] })
+  show(<SheetImport into={{ ...blankCharacterSheet(), name: 'Ana 2' }} purseId="ben" onImport={() => {}} />)
+  await choose('copy.json', { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings, ...copy })
+  expect(await screen.findByLabelText('Character in this file')).toHaveProperty('value', 'ben')
+})
+
 test('a file is reviewed before it is used, and stays until it could be', async () => {
   const taken: unknown[] = []
   const onImport = (...given: unknown[]) => {

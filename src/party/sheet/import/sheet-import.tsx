@@ -38,6 +38,8 @@ interface SheetImportProps {
   }
   /** The character that the file is for, where there is one. */
   into?: CharacterSheet
+  /** Who that is in the campaign. */
+  purseId?: string | undefined
   /** Whom the campaign has, where a new character joins them. */
   others?: readonly { name: string }[]
   disabled?: boolean
@@ -60,6 +62,7 @@ export function SheetImport(props: SheetImportProps) {
     onImport,
     purse,
     into,
+    purseId,
     others = [],
     disabled = false,
     label = 'Import character sheet',
@@ -84,7 +87,13 @@ export function SheetImport(props: SheetImportProps) {
     ]
     setReviewed({ ...next, warnings: warnings.filter((warning) => typeof warning === 'string') })
   }
-  const read = (file: File) => carryOut(async () => review(await reviewSheetFile(file)), 'Unable to read sheet')
+  const read = (file: File) =>
+    carryOut(async () => {
+      const found = await reviewSheetFile(file)
+      // Out of a whole party's copy, a sheet is mended with its own, whatever it says by now.
+      const own = found.among?.find(({ purse: { id: ownId } }) => ownId === purseId)
+      review({ ...found, ...(own && { sheet: own.sheet }) })
+    }, 'Unable to read sheet')
   const use = ({ sheet, among, supplied, reading }: ReviewedSheet) =>
     carryOut(async () => {
       await onImport(
