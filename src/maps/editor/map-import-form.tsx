@@ -19,7 +19,6 @@ import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
 import { sameMap } from '#model/rules/maps/same-map.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
-import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
@@ -40,6 +39,7 @@ import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDroppedFile } from '#ui/use-dropped-file.ts'
+import { shareWithPlayers } from '../share-with-players.ts'
 import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
 import { mapFileTypes } from './map-file-types.ts'
@@ -351,7 +351,7 @@ function wayBack(before: MapRecord, lastPicture: PicturePlace | undefined): () =
 function wayToPlayers(mapId: string) {
   const share = async () => {
     const saved = findById((await storedWorld()).maps, mapId)
-    if (saved) await runCommand(shareMap(saved))
+    if (saved) await shareWithPlayers(saved)
   }
   return { reason: 'Players don’t see it yet.', label: 'Share it', onClick: () => void reportFailure(share) }
 }

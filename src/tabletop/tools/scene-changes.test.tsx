@@ -8,7 +8,7 @@ import { byId } from '#model/base/text.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
 import { Chance } from '#model/testing/random/chance.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openTools, type Scene, square } from '../testing/open-tools.tsx'
@@ -113,6 +113,20 @@ test.each<[SceneToolId, string, object[], object]>([
     expect(await settings()).toMatchObject({ vision, ambientLight, fog })
   },
 )
+
+test('a map that players shouldn’t see yet is the DM’s alone again, with what else became of it', async () => {
+  const { tools } = await openTools({ map: { visible: false } })
+  const stored = async () => readWorld((await readCampaign()).journal.world).maps[0]
+  act(() => tools().views.share({ x: 0.5, y: 0.5, zoom: 1 }))
+  await waitFor(async () => expect(await stored()).toMatchObject({ visible: true }))
+  await changeCampaign(({ journal, ...table }) => {
+    const { maps, ...world } = readWorld(journal.world)
+    const renamed = maps.map((map) => ({ ...map, name: 'Ford' }))
+    return { ...table, journal: { ...journal, world: { ...world, maps: renamed } } }
+  })
+  await waitFor(pressUndo)
+  await waitFor(async () => expect(await stored()).toMatchObject({ name: 'Ford', visible: false }))
+})
 
 test('what was removed from a list comes back as it was', async () => {
   const { tools, settings, view } = await openTools({ map: { tabletop: { walls: [wall, { id: 'other', a, b: c }] } } })

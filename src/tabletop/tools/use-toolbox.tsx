@@ -6,8 +6,8 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
-import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { shareWithPlayers } from '#maps/share-with-players.ts'
 import { latinKey } from '#platform/latin-key.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -215,16 +215,14 @@ export function useToolbox(input: ToolboxInput): Toolbox {
     toggleDoor: (door) => toggleWall(desk, door),
     placesAreas: mayPlaceAreas({ seat, scene }),
     views: {
-      share: (view) =>
-        act(
-          map.visible
-            ? {
-                kind: 'tabletop-session',
-                before: readWorld(table.journal.world).tabletop ?? null,
-                session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
-              }
-            : shareMap(map),
-        ),
+      share(view) {
+        if (!map.visible) return void shareWithPlayers(map)
+        act({
+          kind: 'tabletop-session',
+          before: readWorld(table.journal.world).tabletop ?? null,
+          session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
+        })
+      },
       saveInitial: (initialView) =>
         act({
           kind: 'map-tabletop',

@@ -38,7 +38,7 @@ export function toggleTabletopSession(
   }
 }
 
-/** Lets players open a map that was the DM's alone. */
-export function shareMap(map: MapRecord) {
-  return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, visible: true } }
+/** Lets players open a map that was the DM's alone, or makes it so again. */
+export function shareMap(map: MapRecord, visible = true) {
+  return { kind: 'map-save' as const, mapId: map.id, before: { ...map, visible: !visible }, map: { ...map, visible } }
 }
