@@ -157,7 +157,8 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             <span className="help">
               A delegated controller can speak and accept or counter offers for this NPC. Configuration and stock remain
               DM-controlled. Their player also reads all that others have said to this NPC so far, and can accept offers
-              that they made themselves. While their character is elsewhere, you are asked instead.
+              that they made themselves. While their character is elsewhere, you are asked instead. The NPC offers no
+              services meanwhile.
             </span>
           </div>
         </FoldSection>

@@ -148,7 +148,17 @@ function SetUpNotice({ provider, table, npc }: SetUpNoticeProps) {
   const { kind, shopId, destinations } = provider
   const shop = findById(table.shops, shopId)
   if (!npc || !shop) return null
-  const { services = [], name } = npc
+  const { services = [], name, controllerPurseId } = npc
+  if (controllerPurseId !== null) {
+    return (
+      <div className="banner">
+        <p>Nobody can order: a player speaks for {name}.</p>
+        <WorldActionButton input={{ kind: 'npc-save', before: npc, npc: { ...npc, controllerPurseId: null } }}>
+          {`Speak for ${name} yourself`}
+        </WorldActionButton>
+      </div>
+    )
+  }
   if (services.includes(kind)) {
     if (!npcPresentAt(table, npc.id, shop.locationId)) {
       return (

@@ -118,6 +118,14 @@ test.each<[string, Order]>([
   ],
   ['The Full Sack is closed.', { kind: 'temple', table: { shops: [shop({ locationId: 'docks', closed: true })] } }],
   ['Not taking new orders: “A wake”', { kind: 'temple', provider: { paused: { reason: 'A wake' } } }],
+  [
+    'Tobin offers no services while a player speaks for them.',
+    {
+      kind: 'temple',
+      provider: { npcId: 'tobin' },
+      table: { people: [person('tobin', { controllerPurseId: 'ben' })] },
+    },
+  ],
   ['Choose an offer the DM has approved.', { kind: 'temple', offer: { approved: false } }],
   ['Only in a city. Port is a town.', { kind: 'temple', offer: { spellLevel: 6 }, provider: { settlement: 'town' } }],
   ['Choose between 1 and 10 for this offer.', { kind: 'workshop', request: { units: 11 } }],

@@ -33,6 +33,8 @@ export function serviceUnavailableReason(
   const { npcs, blackMarketActive } = readWorld(table.journal.world)
   const npc = findById(npcs, provider.npcId)
   if (!npc) return noLongerOffered
+  // A player answers what is written to them, and takes no orders.
+  if (npc.controllerPurseId !== null) return `${npc.name} offers no services while a player speaks for them.`
   if (!npc.services?.includes(provider.kind))
     return `${npc.name} doesn't offer ${serviceKindLabels[provider.kind].toLowerCase()} services right now.`
   if (provider.kind === 'fence' && !blackMarketActive) return `${npc.name} isn't dealing right now.`
