@@ -195,11 +195,15 @@ export function accountRoutes(service: AccountService, rooms: RoomService | Work
 
     'GET activity': async (_, context) => {
       const account = await signedIn(context)
-      const lastThere = await noteActivity(db, account.id)
-      const hasNotice = (await readNotices(db, account.id)).some(({ created_at }) => created_at > lastThere)
+      await noteActivity(db, account.id)
+      const [notice] = await readNotices(db, account.id)
       const reportedAt = await lastReportedAt(db, account)
       // A new password by recovery ends all sessions: who has one knew the password that counts.
-      return { deviceProof: await deviceProof(db, hash, account.email), hasNotice, ...(reportedAt && { reportedAt }) }
+      return {
+        deviceProof: await deviceProof(db, hash, account.email),
+        ...(notice && { noticeAt: notice.created_at }),
+        ...(reportedAt && { reportedAt }),
+      }
     },
 
     'POST lost-accounts': async ({ ids }, context) => {

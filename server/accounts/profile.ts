@@ -60,17 +60,11 @@ export async function saveProfile(
   return readProfile(db, { ...account, name })
 }
 
-/** Notes that somebody is there, and gives back when they were the last time. */
-export async function noteActivity(db: Kysely<Schema>, userId: string, now = Date.now()): Promise<number> {
-  const before = await db
-    .selectFrom('memberProfile')
-    .select('lastOnline')
-    .where('userId', '=', userId)
-    .executeTakeFirst()
+/** Notes that somebody is there. */
+export async function noteActivity(db: Kysely<Schema>, userId: string, now = Date.now()): Promise<void> {
   await db
     .insertInto('memberProfile')
     .values({ userId, lastOnline: now })
     .onConflict((conflict) => conflict.column('userId').doUpdateSet({ lastOnline: now }))
     .execute()
-  return before?.lastOnline ?? 0
 }

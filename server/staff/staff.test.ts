@@ -161,10 +161,10 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     expect((await detail(people.admin)).contact_email).toBe('wim@example.org')
     expect((await detail(people.moderator)).contact_email).toBe('')
 
-    const hasNotice = async () => (await server.ask('activity', { token })).answer.hasNotice
-    expect(await hasNotice()).toBe(false)
+    const noticeAt = async () => (await server.ask('activity', { token })).answer.noticeAt
+    expect(await noticeAt()).toBeUndefined()
     await act(people.moderator, wim, 'warn', { reason: 'Mind your words.' })
-    expect([await hasNotice(), await hasNotice()]).toEqual([true, false])
+    expect(await noticeAt()).toBeGreaterThan(0)
     const { answer: shown } = await server.ask('community', { token })
     await server.ask('community', {
       token,

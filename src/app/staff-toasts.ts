@@ -1,7 +1,8 @@
 import type { AnyRouter } from '@tanstack/react-router'
-import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { toast } from '#platform/toasts.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 
 const toldKey = anybodysKey('coinreckon.staff.reported.v1')
 
@@ -15,10 +16,22 @@ export function tellReported(router: AnyRouter, reportedAt: number): void {
   })
 }
 
-/** Tells a member on whatever screen that the staff wrote to them. Nothing tells so again, so it stays until it is closed. */
-export function tellNotice(router: AnyRouter): void {
+/** Tells a member on whatever screen that the staff wrote to them, again and again until they close it or look at it. */
+export function tellNotice(router: AnyRouter, noticeAt: number): void {
+  const key = ownersKey`coinreckon.staff.notice.v1.${verifiedAccountId() ?? ''}`
+  if (Number(readValue(key)) >= noticeAt) return
+  const remember = () => keepValue(key, String(noticeAt))
   toast('The staff of this site sent you a notice.', {
+    id: 'staff-notice',
     duration: Infinity,
-    action: { label: 'View', onClick: () => navigateTo(router, '/account') },
+    // Messages are also taken away, such as from a device that is handed over.
+    onDismiss: (message) => message.delete || remember(),
+    action: {
+      label: 'View',
+      onClick: () => {
+        remember()
+        navigateTo(router, '/account')
+      },
+    },
   })
 }

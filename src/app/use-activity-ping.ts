@@ -34,9 +34,9 @@ function tellActivity(router: AnyRouter): void {
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.
   accountRequest('activity').then(
-    ({ deviceProof, hasNotice, reportedAt }) => {
+    ({ deviceProof, noticeAt, reportedAt }) => {
       keepDeviceProof(deviceProof)
-      if (hasNotice) void import('./staff-toasts.ts').then(({ tellNotice }) => tellNotice(router))
+      if (noticeAt) void import('./staff-toasts.ts').then(({ tellNotice }) => tellNotice(router, noticeAt))
       if (reportedAt) void import('./staff-toasts.ts').then(({ tellReported }) => tellReported(router, reportedAt))
     },
     () => {},

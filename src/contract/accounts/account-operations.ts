@@ -128,10 +128,10 @@ export const accountOperations = {
   'POST recover': takes(recoverInput).answers<{ key: string } & DeviceProof>(),
   /** Devices that signed in before there were proofs get theirs here. */
   /**
-   * Also whether the staff wrote to the member since they were last there. For the staff also when somebody last reported a
-   * profile, until it is decided about.
+   * Also when the staff last wrote to the member. For the staff also when somebody last reported a profile, until it is
+   * decided about.
    */
-  'GET activity': answers<DeviceProof & { hasNotice: boolean; reportedAt?: number }>(),
+  'GET activity': answers<DeviceProof & { noticeAt?: number; reportedAt?: number }>(),
   /** Which of these accounts are none of this server any more; ids are too long to guess. */
   'POST lost-accounts': takes(lostAccountsInput).answers<{ ids: string[] }>(),
   'POST character': takes(characterInput).answers<Done>(),
