@@ -122,9 +122,11 @@ export function shortSheetText(text: string): string {
   return cutText(text.trim(), shortLength).trimEnd()
 }
 
-/** As much of a text as a sheet's long fields hold. */
+const lackOfRoom = '\n\n(There was no room for the rest.)'
+
+/** As much of a text as a sheet's long fields hold; what is missing is told there, since nobody typed it just now. */
 export function longSheetText(text: string): string {
-  return cutText(text, longLength)
+  return text.length <= longLength ? text : cutText(text, longLength - lackOfRoom.length) + lackOfRoom
 }
 
 export type CharacterSheet = z.infer<typeof characterSheetSchema>

@@ -2,6 +2,7 @@ import { addCoins, coinNames, copperToCoins, emptyCoins } from '../../base/money
 import { readCoinCount, readMoney, withEnglishCoins } from '../../base/money/read-money.ts'
 import { numberText } from '../../base/money/read-number.ts'
 import { cutText } from '../../base/text.ts'
+import { longSheetText } from '../../records/characters/character-sheet.ts'
 import {
   abilityKeys,
   type AbilityKey,
@@ -89,7 +90,7 @@ export function sheetFromForm(
     const isRepeated = /\p{L}{2}/u.test(text) && told.has(text)
     return isMark || isRepeated || asked.has(normalizeFieldKey(name)) ? [] : [`${name.trim()}: ${text}`]
   })
-  return reading && { ...reading, other: cutText([reading.other, ...other].join('\n').trim(), 3 * longest) }
+  return reading && { ...reading, other: longSheetText([reading.other, ...other].join('\n').trim()) }
 }
 
 /**

@@ -1,6 +1,6 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { withEnglishCoins } from '#model/base/money/read-money.ts'
-import { cutText } from '#model/base/text.ts'
+import { longSheetText } from '#model/records/characters/character-sheet.ts'
 import { type SheetReading, sheetTextFields } from '#model/records/characters/imported-sheet.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
 import { saysNothing } from '#model/rules/sheet-import/sheet-fields.ts'
@@ -19,8 +19,6 @@ const goodsHeadings = {
   count: /^(?:qty|quantity|amount|count|number|#)/i,
   price: /^(?:value|cost|price)/i,
 }
-
-const longestRest = 12_000
 
 const label = new RegExp(`\\b(?:${labelPattern})\\b:?`, 'i')
 /** "AC: 14", "HP 27", or a label alone. */
@@ -131,7 +129,7 @@ export function withUntold(reading: SheetReading, text: string, companions = '')
       (line) =>
         withoutField.test(line) || !line.split(label).every((part) => isTold(part.trim().replaceAll(/\s+/g, ' '))),
     )
-  return { ...reading, other: cutText([reading.other, ...untold, companions].join('\n').trim(), longestRest) }
+  return { ...reading, other: longSheetText([reading.other, ...untold, companions].join('\n').trim()) }
 }
 
 /** With each row of a table in a line: "STR: 8 (-1)", "Dagger × 2 (2 gp)". Empty where a form was printed. */
