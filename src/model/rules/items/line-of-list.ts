@@ -14,9 +14,9 @@ export const withOurCoins = (price: string) =>
 /** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
 export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
 
-/** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem". */
+/** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem"; but no "Total eclipse ring". */
 export const sumLine =
-  /^(?:grand |sub-?|sous-)?total\b|^\D*\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
+  /^(?:grand |sub-?|sous-)total\b|^total\b(?! (?!(?:all|carried|coins?|costs?|for|gear|g[eé]n[eé]ral|geral|gold|goods|in|items|loot|of|paid|party|prices?|spent|treasure|value|wealth|weight|worth)\b)\p{L})|^\D*\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
 /** What stands alone above some of the rows, and would be a thing without a price. */
 export const groupLine =
   /^(?:(?:adventuring )?gear|ammunition|(?:(?:light|medium|heavy) )?armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
@@ -101,7 +101,7 @@ const ofWeapons = part(
 )
 /** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. No price has 45 sp beside gold. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p, \d{2,} ?[sc]p\b)|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p(?:, \d{2,} ?[sc]p\b| \d{2,} ?[sc]p,(?!.*(?::|${price}))))|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
   String.raw`(?:(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L}))?`,
 )
 /** "2 potions, a ring and 35 gp": or it ends with them. */
