@@ -85,11 +85,14 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
   // Some write all of it into the notes, and cut the name out of them. Those of another thing go with it.
   const [first] = goods
-  if (first && form.notes && (!form.name || !first.notes || form.name === first.name))
-    // What is pasted twice stands there once.
-    first.notes = form.notes.includes(first.notes ?? '') ? form.notes : `${form.notes}\n${first.notes}`
+  if (first && (!form.name || !first.notes || form.name === first.name)) keepNotes(first, form.notes)
   if (guessed.length > 0) toast.warning(`The first line was taken as headings: ${joinNames(guessed)}.`)
   return goods
+}
+
+/** What is pasted twice stands there once. */
+function keepNotes(good: PastedGoods, typed = ''): void {
+  if (typed) good.notes = typed.includes(good.notes ?? '') ? typed : `${typed}\n${good.notes}`
 }
 
 function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[]; guessed?: string[] } {
@@ -130,10 +133,12 @@ export function pastedQueue(
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
 ): PastedGoods[] {
-  // With others waiting, the notes in the fields are of one that waits again.
+  // With others waiting, the notes in the fields are of one that waits again, or is pasted again.
   const isWaiting = waiting.length > 0 && inFields.notes
   const goods = pastedGoods(event, isWaiting ? { ...inFields, notes: '' } : inFields) ?? []
   const nameOf = ({ name }: PastedGoods) => name
+  const same = goods.find(({ name }) => name === inFields.name)
+  if (isWaiting && same) keepNotes(same, inFields.notes)
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
 }

@@ -149,6 +149,20 @@ test('notes stay beside a thing that is pasted after them', async () => {
   ])
 })
 
+test('notes stay beside their thing when its whole list is pasted again', async () => {
+  const paste = async () => {
+    await user.click(field('Holding name'))
+    await user.paste('Rope\t1 gp\nTent\t2 gp\nOil\t1 sp')
+  }
+  await paste()
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  await user.type(field('Holding notes'), 'Torn')
+  await paste()
+  expect(field('Holding notes').value).toBe('')
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  expect([field('Holding name').value, field('Holding notes').value]).toEqual(['Tent', 'Torn'])
+})
+
 test('a list that is pasted again waits once, and what somebody has already is told', async () => {
   await user.selectOptions(field('Holding owner'), 'Party fund')
   await user.click(field('Holding name'))
