@@ -77,6 +77,14 @@ test('a second file takes away nothing that it doesn’t tell', () => {
   expect(result[0]).toBe('Hit points')
 })
 
+test('of a file that is brought again, the notes get only what changed', () => {
+  const notes = ['Age: 20\nGrew up among gulls.', 'Age: 21\nGrew up among gulls.'].reduce(
+    (table, other) => applyEdit(table, dm, importSheet({ ...imported(), other })).table,
+    campaign(),
+  ).purses[0]?.sheet?.notes
+  expect(notes).toBe('Sword\n\nAge: 20\nGrew up among gulls.\n\nAge: 21')
+})
+
 test('a second file brings no money or goods that only the first one told of, and that are spent', () => {
   const first = applyEdit(campaign({ purses: [purse({ copper: 0 })] }), dm, importSheet(imported())).table
   const [ana] = first.purses

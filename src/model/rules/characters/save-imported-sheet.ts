@@ -13,11 +13,11 @@ import {
 import {
   type CharacterSheet,
   characterSheetSchema,
-  longSheetText,
   type TrainingEntry,
 } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, type SheetReading, sheetTextFields } from '../../records/characters/imported-sheet.ts'
 import { fieldsInReading } from '../sheet-import/fields-in-reading.ts'
+import { notesWith } from '../sheet-import/notes-with.ts'
 import { boundedIntegerText, sheetFromReading } from '../sheet-import/sheet-from-reading.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
@@ -111,11 +111,7 @@ export function saveImportedSheet(
   if (isChanged('attacks') && incoming.attacks.length > 0) take('attacks')
   if (isChanged('spells') && incoming.spells.length > 0) take('spells')
   if (isChanged('features') && incoming.resources.length > 0) take('resources')
-  for (const source of notedTexts) {
-    const text = sent[source].trim()
-    if (isChanged(source) && text && !next.notes.includes(text))
-      next.notes = longSheetText([next.notes, text].filter(Boolean).join('\n\n'))
-  }
+  for (const source of notedTexts) if (isChanged(source)) next.notes = notesWith(next.notes, sent[source])
   assertSheetUnlocked(purse, actor, current, next)
 
   const saved =

@@ -2,15 +2,11 @@ import { sameCanonical } from '#model/base/canonical-json.ts'
 import { coinNames } from '#model/base/money/coins.ts'
 import { plainText } from '#model/base/search.ts'
 import { abilityKeys, abilityModifier, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
-import {
-  type CharacterSheet,
-  longSheetText,
-  type SheetEquipmentLine,
-  type TrainingEntry,
-} from '#model/records/characters/character-sheet.ts'
+import type { CharacterSheet, SheetEquipmentLine, TrainingEntry } from '#model/records/characters/character-sheet.ts'
 import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withEarned } from '#model/rules/characters/experience.ts'
 import { entryWithBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { inOneLine, notesWith } from '#model/rules/sheet-import/notes-with.ts'
 
 type SheetField = keyof CharacterSheet
 
@@ -41,9 +37,9 @@ export function mergeImportedSheet(
   taken.forEach(take)
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
-  // A player's own notes stay, and what is new in the file follows them: it may be brought again at each level.
+  // A player's own notes stay, and what is new in the file follows them.
   if (taken.includes('notes') && !inOneLine(imported.notes).includes(inOneLine(sheet.notes)))
-    merged.notes = longSheetText(`${sheet.notes}\n\n${newLines(imported.notes, sheet.notes)}`.trim())
+    merged.notes = notesWith(sheet.notes, imported.notes)
   // The money of the application's own file is what was left after things were bought and used up elsewhere.
   const isCounted = !supplied && taken.includes('coins')
   if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment, isCounted)
@@ -77,19 +73,6 @@ function withNewThings(
   const quantityOf = (line: SheetEquipmentLine) => (isCounted && known.get(line)?.quantity) || line.quantity
   const kept = carried.map((line) => ({ ...line, quantity: quantityOf(line) }))
   return [...kept, ...added.map(({ id: _, ...item }) => item)]
-}
-
-/** Paper breaks lines where it ends; a sheet’s own file has them as somebody wrote them. */
-const inOneLine = (text: string) => text.replaceAll(/\s+/g, ' ').trim()
-
-/** The lines of a text that aren't among others, however those are broken. */
-function newLines(text: string, others: string): string {
-  const known = ` ${inOneLine(others)} `
-  const lines = text.split('\n').filter((line) => !line.trim() || !known.includes(` ${inOneLine(line)} `))
-  return lines
-    .join('\n')
-    .replaceAll(/\n\s*\n/g, '\n\n')
-    .trim()
 }
 
 /** What is carried in another number than a file has: it stays so. */
