@@ -258,6 +258,13 @@ test.each([
   expect((await list()).encounters).toHaveLength(1)
 })
 
+test('a later version of an encounter that comes as a file has a name of its own', async () => {
+  await open([{ name: 'Mill' }])
+  const text = JSON.stringify({ body: { ...newEncounter(), name: 'Mill' } })
+  await userEvent.upload(await screen.findByLabelText('Import encounter JSON'), new File([text], 'file.json'))
+  await screen.findByRole('heading', { name: 'Mill 2' })
+})
+
 test('a number field keeps what is being typed, and blows stay within what somebody has', async () => {
   await open([{ combatants: goblins(1) }])
   const [hp, step, initiative] = ['HP', 'HP adjustment', 'Initiative'].map((name) =>

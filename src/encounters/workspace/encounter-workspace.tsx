@@ -158,7 +158,9 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     try {
       checkEncounterFileSize(file.size)
       const encounter = encounterFromFile(await readJsonFile(file, notAnEncounter))
-      await create(withoutGone(encounter, campaignOfEncounter({ code })))
+      // It may be a later version of one that is here.
+      const name = freeName(encounter.name, list?.encounters.filter((row) => row.code === code) ?? [])
+      await create({ ...withoutGone(encounter, campaignOfEncounter({ code })), name })
     } catch (failure) {
       setError(failureText(failure, 'This file can’t be read.'))
     }
