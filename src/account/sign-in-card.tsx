@@ -166,7 +166,8 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
         {mode === 'signup' && (
           <p className="small hint">
             See what an account stores and how to delete it in the{' '}
-            <AppLink href="/privacy" className="underline">
+            {/* Whoever reads it comes back to what they typed. */}
+            <AppLink href="/privacy" target="_blank" className="underline">
               privacy policy
             </AppLink>
             .
