@@ -15,6 +15,8 @@ export function nextUndecidedCard(card: HTMLElement | null, step: 1 | -1): HTMLE
  */
 export function focusReviewCard(card: HTMLElement | null | undefined): void {
   if (!card?.isConnected) return
+  // Of the card that was decided by a key, the name has changed: readers tell it of what gets the focus, not of what has it.
+  card.blur()
   card.focus({ preventScroll: true })
   const { top, bottom } = card.getBoundingClientRect()
   if (card.matches(':focus-visible') || bottom <= 0 || top >= window.innerHeight)

@@ -100,9 +100,12 @@ describe('a card', () => {
     await userEvent.keyboard('kj')
     // What is decided is passed over.
     expect(document.activeElement).toBe(card(/Cleo/))
+    const focused = vi.fn()
+    card(/Cleo/).addEventListener('focus', focused)
     await userEvent.keyboard('a')
     await screen.findByRole('article', { name: /^Approved: .*Cleo/ })
     // The focus stays with the last one, whose name says the answer.
+    await waitFor(() => expect(focused).toHaveBeenCalledOnce())
     const said = screen.getAllByRole('status').map(({ textContent }) => textContent)
     expect(said.map((text) => text.includes('Cleo'))).toEqual([false, false])
   })
