@@ -12,6 +12,8 @@ export interface PaletteEntry {
   called?: string
   /** Further words that find it. */
   keywords?: string
+  /** When it was written, for what grows each evening: it stands behind all that answers as well, the latest first. */
+  at?: number
   /** Opens what lies over every screen. The DM stays where they are: another screen would close it again. */
   opens?: () => void
 }

@@ -247,7 +247,6 @@ describe('what a seat finds', () => {
       'Bó and Ana',
       'Feast',
       'Letter',
-      'Monday',
       'Old mill',
       'The ball',
       'The Choir',
@@ -256,8 +255,10 @@ describe('what a seat finds', () => {
       'The seal',
       'The will',
       'Trapdoor',
-      'Truth',
       'Why the bell is silent',
+      // A year of pages would hide all else.
+      'Monday',
+      'Truth',
     ])
     for (const secret of ['Truth', 'Feast', 'Why the bell is silent']) expect(found(player)).not.toContain(secret)
     const asked = (query: string) => labels(rankPaletteEntries(paletteEntries(told, defaultSeat), query))
@@ -267,7 +268,7 @@ describe('what a seat finds', () => {
     ])
   })
 
-  test('namesakes say where they are, and pages of the journal when they were written', () => {
+  test('namesakes say where they are, and pages of the journal when they were written, the latest first', () => {
     const place = (id: string, name: string) => ({ id, name, kind: 'region' as const, parentId: null, description: '' })
     const page = { authorId: 'x', purseId: '', reportIds: [], title: 'Recap', text: '', visibility: 'party' as const }
     const told = campaign({
@@ -284,7 +285,7 @@ describe('what a seat finds', () => {
     const hints = (query: string) =>
       rankPaletteEntries(paletteEntries(told, defaultSeat), query).map(({ hint }) => hint)
     expect(hints('general')).toEqual(['Shop · Vale', 'Shop · Isle', 'Shop'])
-    expect(hints('recap').slice(0, 2).toSorted()).toEqual(['Journal · Jan 7, 2025', 'Journal · Jan 8, 2025'])
+    expect(hints('recap').slice(0, 2)).toEqual(['Journal · Jan 8, 2025', 'Journal · Jan 7, 2025'])
   })
 
   test('the session that runs can be ended', () => {

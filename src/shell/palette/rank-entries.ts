@@ -41,7 +41,9 @@ export function rankPaletteEntries(entries: readonly PaletteEntry[], query: stri
 }
 
 function isBetter(a: Ranked, b: Ranked): boolean {
-  return a.score === b.score ? compareNames(a.entry.label, b.entry.label) < 0 : a.score > b.score
+  if (a.score !== b.score) return a.score > b.score
+  const [at = Infinity, otherAt = Infinity] = [a.entry.at, b.entry.at]
+  return at === otherAt ? compareNames(a.entry.label, b.entry.label) < 0 : at > otherAt
 }
 
 /** Keeps the best only: sorting every match of a single letter by name takes longer than finding them. */

@@ -126,6 +126,7 @@ const pages = listEntries(
     hint: `Journal · ${formatDay(at)}`,
     href: journalEntryHref(id),
     keywords: text,
+    at,
   }),
 )
 
