@@ -239,6 +239,20 @@ describe('purses', () => {
     ])
   })
 
+  test('what they wrote in the journal keeps their name, unless players don’t know them', () => {
+    const page = { at: 1, authorId: 'x', reportIds: [], title: 'A dream', text: '', visibility: 'party' as const }
+    const entries = ['ana', 'ben'].map((purseId) => ({ ...page, id: purseId, purseId }))
+    const writers = [true, false].map((visible) => {
+      const world = { ...emptyWorld(), characterPositions: [position({ visible })] }
+      const { table: after } = applyEdit(campaign({ journal: { entries, world } }), dm, removePurse('ana'))
+      return after.journal.entries?.map(({ writer }) => writer)
+    })
+    expect(writers).toEqual([
+      ['Ana', undefined],
+      ['Hidden character', undefined],
+    ])
+  })
+
   test('broken coins are refused', () =>
     expect(() => applyEdit(table, dm, storeNewPurse({ ...fund, coins: { ...fund.coins, gp: 2.5 } }))).toThrow(
       'Coin balances must be nonnegative whole numbers.',

@@ -12,6 +12,7 @@ import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { publicName } from '#model/rules/party/public-name.ts'
 import { isLastOfSample, leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { storePlacement } from '#model/rules/party/store-placement.ts'
 import { writtenSheets } from '#model/rules/journal/what-goes.ts'
@@ -104,7 +105,8 @@ function hasReceived(now: CampaignTable, seen: CampaignTable, purseId: string): 
 function takeOut(context: CommandContext, purseId: string): void {
   const { before, draft } = context
   assertPurseRemovable(before, purseId)
-  const { name = removedPurse, coins = emptyCoins() } = findById(before.purses, purseId) ?? {}
+  const purse = findById(before.purses, purseId)
+  const { name = removedPurse, coins = emptyCoins() } = purse ?? {}
   const held = before.holdings.filter((holding) => holding.purseId === purseId)
   for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
   dropCharacterFromWorld(context, purseId)
@@ -112,6 +114,8 @@ function takeOut(context: CommandContext, purseId: string): void {
   if (held.length > 0) draft.holdings = draft.holdings.filter((holding) => holding.purseId !== purseId)
   if (before.sheets.some((sheet) => sheet.purseId === purseId))
     draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
+  for (const entry of draft.journal.entries ?? [])
+    if (purse && entry.purseId === purseId) entry.writer = publicName(before, purse)
   context.remove('purses', purseId)
   const copper = -coinsToCopper(coins)
   const line = { purseId, summary: `Left the campaign with ${name}`, copper, transactionType: 'adjustment' } as const

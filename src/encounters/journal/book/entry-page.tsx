@@ -18,7 +18,7 @@ interface EntryPageProps {
 /** One page of the book, to read. */
 export function EntryPage({ entry, page }: EntryPageProps) {
   const { title, text, visibility, at, purseId, provenance, reportIds } = entry
-  const writer = useLedgerValue(({ purses }) => findById(purses, purseId)?.name)
+  const writer = useLedgerValue(({ purses }) => findById(purses, purseId)?.name) ?? entry.writer
   return (
     <article className="leaf" data-tone="paper" aria-labelledby="leaf-title">
       <h3 id="leaf-title" className="leaf-title">

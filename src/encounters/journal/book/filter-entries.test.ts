@@ -40,7 +40,11 @@ test('a page is found by what somebody remembers of a word in it', () => {
   expect(filterEntries([asked, stay], { query: 'king', visibility: 'all' })).toEqual([stay])
 })
 
-test('a page is found by the character who wrote it', () => {
+test('a page is found by the character who wrote it, though they have left', () => {
   const [hers, another] = [{ ...page(9, 'I lied.'), purseId: 'ana' }, page(10, 'We danced.')]
-  expect(filterEntries([hers, another], { query: 'ana lied', visibility: 'all' }, [purse()])).toEqual([hers])
+  const left = { ...page(8, 'I lied, too.'), purseId: 'gone', writer: 'Anaïs' }
+  expect(filterEntries([left, hers, another], { query: 'ana lied', visibility: 'all' }, [purse()])).toEqual([
+    left,
+    hers,
+  ])
 })

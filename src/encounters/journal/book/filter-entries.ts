@@ -21,7 +21,7 @@ export function filterEntries(
   return halfRemembered(query, (match) =>
     shown.filter((entry) => {
       const [title, text] = textsOf(entry)
-      return match(title, text, writers.get(entry.purseId)) > 0
+      return match(title, text, writers.get(entry.purseId) ?? plainText(entry.writer ?? '')) > 0
     }),
   )
 }

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly, told } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /** The encounter whose loot an entry sums up. */
@@ -24,6 +24,8 @@ export const journalEntrySchema = z.object({
   authorId: id,
   /** The character it is written for; empty for none. */
   purseId: z.string(),
+  /** Its name, once it has left the campaign. */
+  writer: told(z.string().optional()),
   /** The seat that played the character then, where somebody else may play it by now. */
   seatId: dmOnly(id.optional()),
   visibility: z.enum(['dm', 'party', 'player']),
