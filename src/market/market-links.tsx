@@ -7,7 +7,7 @@ import { activeEventsId, useActiveEvents } from './events/active-market-events.t
 
 export const preparationsId = 'prepare-market'
 
-/** Where everything stands in one column, what follows the shops would be a long way down. */
+/** After a year of towns, what follows their shops is a long way down. */
 export function MarketJumps() {
   const isDm = useSeat().role === 'dm'
   const { length } = useActiveEvents()

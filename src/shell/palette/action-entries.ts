@@ -229,6 +229,12 @@ const dmTasks: readonly Action[] = [
     '/market',
     'new shop, delete shop, remove shop, create shop, paste, spreadsheet, excel',
   ],
+  [
+    'Add or remove a place',
+    'Market → Prepare the market',
+    '/market#market-locations',
+    'new town, add city, create location, edit place, rename town, delete town, remove location, region, village',
+  ],
   ['Add or remove an NPC', 'People & NPCs', '/features/npcs', 'new npc, delete npc, remove npc, create npc'],
   [
     'Import or remove a map',

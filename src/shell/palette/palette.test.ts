@@ -134,6 +134,7 @@ describe('what a seat finds', () => {
       '/encounters': 'fight, combat, initiative, monsters, start a fight with goblins, damage, hitpoints, add enemies',
       '/maps': 'fog of war, map, tv, travel, photo',
       '/market': 'shop, buy, sell, cost',
+      '/market#market-locations': 'new town, delete town, add location, village',
       '/share?tab=room': 'invite, invite players, join link, invite friends tonight',
       '/account#bug-reports': 'bug, support',
     },

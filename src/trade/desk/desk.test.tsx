@@ -213,11 +213,13 @@ test('a loan’s terms are the DM’s, and nobody pays back more than there is',
 })
 
 test('links to a loan and to a property’s money show their sheets', async () => {
-  const loan = { ...debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' }), principal: 0 }
+  const debt = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
+  const loan = { ...debt, lenderId: 'ben', principal: 0 }
   const finance = { day: 0, loans: [loan], rules: [{ ...rent, holdingId: 'mill' }], downtime: [] }
   const table = campaign({ purses, journal: { finance } })
   await open(table, 'bank', `#loan-${loan.id}`)
   within(await screen.findByRole('region', { name: 'A mule' })).getByText('Paid in full')
+  screen.getByText('Ana · lent by Ben')
   cleanup()
   await open(table, 'settings', '#property-mill')
   await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('A room'))

@@ -239,8 +239,9 @@ interface LoanRowProps {
 }
 
 function LoanRow({ loan, table, isChosen, onChoose }: LoanRowProps) {
-  const { id, name, purseId, principal, interest, due, paid, rateBps, compound, periodDays, payment } = loan
+  const { id, name, purseId, lenderId, principal, interest, due, paid, rateBps, compound, periodDays, payment } = loan
   const borrower = findById(table.purses, purseId)
+  const lender = findById(table.purses, lenderId)?.name ?? loan.lenderName
   return (
     <SheetRow
       name={name}
@@ -249,6 +250,7 @@ function LoanRow({ loan, table, isChosen, onChoose }: LoanRowProps) {
       about={
         <>
           {borrower?.name ?? removedPurse}
+          {lender && ` · lent by ${lender}`}
           {due > 0 && <span className="loss"> · overdue {formatCopper(due)}</span>}
         </>
       }
