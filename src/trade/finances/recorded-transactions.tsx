@@ -217,7 +217,8 @@ function Transactions(props: ShownProps & { ledger: readonly LedgerLine[] }) {
         <p className="hint py-4">
           {Object.values(filter).some(Boolean)
             ? 'No transactions match. Clear filters to see every available record.'
-            : `${none}${hasReports ? ' Choose a session above for what came before.' : ''}`}
+            : none}
+          {hasReports && !filter.session && ' Choose a session above for what came before.'}
         </p>
       ) : (
         <ActivityBook greatest={entries.reduce((most, entry) => Math.max(most, Math.abs(copperOf(entry))), 0)}>
