@@ -16,11 +16,10 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 
 /** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
@@ -123,9 +122,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
           value={purse?.id}
           onChange={(id) => change({ chosen: id })}
         />
-        <FormField label="Loan amount">
-          <MoneyInput placeholder="50 gp" {...field('amount')} />
-        </FormField>
+        <MoneyField label="Loan amount" placeholder="50 gp" {...field('amount')} />
       </div>
       <TextField label="Loan reason" placeholder="What it is for" maxLength={1000} {...field('reason')} />
       <DraftNotice of={edit} />

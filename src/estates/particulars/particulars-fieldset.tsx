@@ -11,7 +11,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import type { ParticularsDraft } from './particulars-draft.ts'
 import './particulars.css'
@@ -55,9 +55,7 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
       </div>
       <SearchSelectField label="Property type" {...field('type')} options={types} />
       <SearchSelectField label="Property condition" {...field('condition')} options={conditions} />
-      <FormField label="Rooms">
-        <NumberText min={0} max={10_000} step={1} {...field('rooms')} />
-      </FormField>
+      <NumberTextField label="Rooms" min={0} max={10_000} step={1} {...field('rooms')} />
       <FormField label="Size or grounds">{text('size', 100, 'Three floors · 2 acres')}</FormField>
       <FormField label="Street or landmark">{text('address', 160, 'Beside the western gate')}</FormField>
       <FormField label="Seller or steward">{text('seller', 160)}</FormField>

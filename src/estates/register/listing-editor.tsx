@@ -16,7 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -159,9 +159,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             {...field('name')}
           />
         </div>
-        <FormField label="Listing asking price">
-          <MoneyInput required placeholder="750 gp" {...field('price')} />
-        </FormField>
+        <MoneyField label="Listing asking price" required placeholder="750 gp" {...field('price')} />
         <SelectField
           label="Listing status"
           options={{ available: 'For sale', reserved: 'Reserved', withdrawn: 'Withdrawn' }}

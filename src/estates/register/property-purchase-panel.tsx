@@ -21,7 +21,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -129,20 +129,19 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               </span>
             </FormField>
             {left !== 1 && !notice && (
-              <FormField label="Property purchase quantity">
-                <NumberText
-                  min={1}
-                  max={left ?? most}
-                  step={1}
-                  className="input--count"
-                  value={typed}
-                  disabled={isWaiting}
-                  onChange={(text) => {
-                    setTyped(text)
-                    goBack()
-                  }}
-                />
-              </FormField>
+              <NumberTextField
+                label="Property purchase quantity"
+                min={1}
+                max={left ?? most}
+                step={1}
+                className="input--count"
+                value={typed}
+                disabled={isWaiting}
+                onChange={(text) => {
+                  setTyped(text)
+                  goBack()
+                }}
+              />
             )}
             <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds ?? 0))}>
               {/* Once it is bought, prices would tell of buying it again, at whatever it costs by then. */}

@@ -11,8 +11,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { OpeningDays } from './opening-days.tsx'
 import {
@@ -88,9 +87,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
     if (await reload('Discard unsaved shop schedule changes?', 'Current settings reload.')) form.hush()
   }
   const number = (label: string, field: keyof ScheduleDraft, [min, max]: readonly [number, number]) => (
-    <FormField label={label}>
-      <NumberText required step={1} {...{ min, max }} {...edit.field(field)} />
-    </FormField>
+    <NumberTextField label={label} required step={1} {...{ min, max }} {...edit.field(field)} />
   )
   return (
     <Form

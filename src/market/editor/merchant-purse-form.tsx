@@ -12,7 +12,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 
 const amountText = (copper: number | undefined) => (copper === undefined ? '' : formatCopper(copper))
 const notSaved = 'Merchant purse settings were not saved.'
@@ -86,9 +86,7 @@ export function MerchantPurseForm({ shop, fields, onChange }: MerchantPurseFormP
     )
   }
   const input = (label: string, field: keyof PurseFields, hint: string) => (
-    <FormField label={label} hint={hint}>
-      <MoneyInput value={fields[field]} onChange={(text) => onChange({ [field]: text })} />
-    </FormField>
+    <MoneyField label={label} hint={hint} value={fields[field]} onChange={(text) => onChange({ [field]: text })} />
   )
   return (
     <>

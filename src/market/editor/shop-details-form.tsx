@@ -14,9 +14,8 @@ import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { locationOfAddress, shopAddress } from '../shop-address.ts'
 import { MarkupPreview, premiumRange } from './markup-preview.tsx'
@@ -121,9 +120,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           hint={draft.hidden ? 'Normally hidden.' : 'An ordinary shop.'}
         >
           <CheckboxRow label="Normally hidden black-market vendor" {...drafts.edit.tick('hidden')} />
-          <FormField label="Price premium multiplier">
-            <NumberText {...premiumRange} {...drafts.edit.field('premium')} />
-          </FormField>
+          <NumberTextField label="Price premium multiplier" {...premiumRange} {...drafts.edit.field('premium')} />
           <MarkupPreview premium={draft.premium} />
           <p className="small hint">
             The multiplier applies to the existing shop asking price before the usual Charisma adjustment. The DM's live

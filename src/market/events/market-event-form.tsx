@@ -17,7 +17,7 @@ import { Form } from '#ui/controls/form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberText, NumberTextField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { eventRanges, marketEventFormValues, marketEventFromDraft } from './market-event-draft.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
@@ -104,12 +104,8 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
           <NumberText {...eventRanges.multiplier} {...edit.field('multiplier')} />
         </FormField>
-        <FormField label="Start day" hint={`Today is day ${today}.`}>
-          <NumberText {...edit.field('startDay')} />
-        </FormField>
-        <FormField label="Lasts (days)">
-          <NumberText {...eventRanges.days} {...edit.field('days')} />
-        </FormField>
+        <NumberTextField label="Start day" hint={`Today is day ${today}.`} {...edit.field('startDay')} />
+        <NumberTextField label="Lasts (days)" {...eventRanges.days} {...edit.field('days')} />
         <div className="event-wide">
           <CheckboxRow
             label='Secret: players see only "Other adjustments" in Why this price?, and no list entry.'

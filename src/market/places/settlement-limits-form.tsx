@@ -16,10 +16,9 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 
 const salePolicyOptions = [
   { value: 'off', label: 'Off: shops pay whatever an item is worth' },
@@ -68,13 +67,12 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
         {tiers.map(({ id, name, saleLimit }) => (
           <fieldset key={id} className="places-tier">
             <legend>{name}</legend>
-            <FormField label="Most paid for one item, gp">
-              <MoneyInput
-                placeholder={formatGoldDecimal(saleLimit)}
-                value={fields.saleLimits[id] ?? ''}
-                onChange={(text) => set({ saleLimits: { ...fields.saleLimits, [id]: text } })}
-              />
-            </FormField>
+            <MoneyField
+              label="Most paid for one item, gp"
+              placeholder={formatGoldDecimal(saleLimit)}
+              value={fields.saleLimits[id] ?? ''}
+              onChange={(text) => set({ saleLimits: { ...fields.saleLimits, [id]: text } })}
+            />
             <SelectField
               label="Rarest generated stock"
               options={rarityOptions}

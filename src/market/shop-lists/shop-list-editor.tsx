@@ -10,10 +10,9 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
@@ -128,22 +127,20 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 onPaste={(event) => paste(event, row)}
                 onChange={(name) => changeRow(row.key, { name })}
               />
-              <FormField label="Price">
-                <MoneyInput
-                  aria-label={`${place} price`}
-                  placeholder="2 gp"
-                  value={row.price}
-                  onChange={(price) => changeRow(row.key, { price })}
-                />
-              </FormField>
-              <FormField label="Quantity">
-                <NumberText
-                  aria-label={`${place} quantity`}
-                  placeholder="Unlimited"
-                  value={row.quantity}
-                  onChange={(text) => changeRow(row.key, { quantity: text })}
-                />
-              </FormField>
+              <MoneyField
+                label="Price"
+                aria-label={`${place} price`}
+                placeholder="2 gp"
+                value={row.price}
+                onChange={(price) => changeRow(row.key, { price })}
+              />
+              <NumberTextField
+                label="Quantity"
+                aria-label={`${place} quantity`}
+                placeholder="Unlimited"
+                value={row.quantity}
+                onChange={(text) => changeRow(row.key, { quantity: text })}
+              />
               <Button
                 variant="remove"
                 aria-label={`Remove ${row.name.trim() || `item ${index + 1}`}`}

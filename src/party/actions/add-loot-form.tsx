@@ -24,15 +24,14 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { useFoundCoins } from '../split/use-found-coins.ts'
@@ -276,20 +275,19 @@ export function AddLootForm(props: LinkedActionProps) {
         onSkip={(following, next) => change({ ...pasted(following), next })}
       />
       <div className="grid grid-cols-2 gap-3">
-        <FormField label="Value" hint="Each, for example 80 gp.">
-          <MoneyInput
-            placeholder="80 gp"
-            {...named('value', 'Holding value')}
-            onChange={(value) => change({ value })}
-          />
-        </FormField>
-        <FormField label="Quantity">
-          <NumberText
-            min={1}
-            {...named('quantity', 'Holding quantity')}
-            onChange={(quantity) => change({ quantity })}
-          />
-        </FormField>
+        <MoneyField
+          label="Value"
+          hint="Each, for example 80 gp."
+          placeholder="80 gp"
+          {...named('value', 'Holding value')}
+          onChange={(value) => change({ value })}
+        />
+        <NumberTextField
+          label="Quantity"
+          min={1}
+          {...named('quantity', 'Holding quantity')}
+          onChange={(quantity) => change({ quantity })}
+        />
       </div>
       <SelectField
         label="Owner"

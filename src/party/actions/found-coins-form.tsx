@@ -6,10 +6,9 @@ import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
 import { orNewFund, useFoundCoins } from '../split/use-found-coins.ts'
 import type { LinkedActionProps } from './party-actions.ts'
@@ -41,16 +40,15 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
   }
   return (
     <Form ref={receivedIds.length === 0 ? focusAmount : undefined} className="grid gap-4" onSend={add}>
-      <FormField label="Amount">
-        <MoneyInput
-          aria-label="Amount found"
-          placeholder="1,234 gp 5 sp"
-          required
-          fault={copper === 0 && 'Enter at least 1 cp.'}
-          value={amount}
-          onChange={setAmount}
-        />
-      </FormField>
+      <MoneyField
+        label="Amount"
+        aria-label="Amount found"
+        placeholder="1,234 gp 5 sp"
+        required
+        fault={copper === 0 && 'Enter at least 1 cp.'}
+        value={amount}
+        onChange={setAmount}
+      />
       <SelectField
         label="Goes to"
         required

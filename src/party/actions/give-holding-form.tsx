@@ -11,12 +11,11 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { giversAway, useGiveRecipients } from '../give-recipients.ts'
 import type { PartyActionProps } from './party-actions.ts'
 
@@ -108,15 +107,15 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
             />
           </div>
           {/* A table that counts in silver would give ten times what it means by a number alone. */}
-          <FormField label="Coins" hint={copper ? `= ${formatCopper(copper)}` : 'Blank sends only a holding.'}>
-            <MoneyInput
-              aria-label="Coins to give"
-              data-autofocus
-              placeholder="5 gp"
-              value={coins}
-              onChange={setCoins}
-            />
-          </FormField>
+          <MoneyField
+            label="Coins"
+            hint={copper ? `= ${formatCopper(copper)}` : 'Blank sends only a holding.'}
+            aria-label="Coins to give"
+            data-autofocus
+            placeholder="5 gp"
+            value={coins}
+            onChange={setCoins}
+          />
           {/* Whoever pays back by hand would pay once more as the days pass. */}
           {debt && (
             <p className="small">

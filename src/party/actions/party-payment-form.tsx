@@ -10,11 +10,10 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
 
@@ -67,17 +66,17 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
         value={purse?.id}
         onChange={setChosen}
       />
-      <FormField label="Amount" hint={copper ? `= ${formatCopper(copper)}` : 'A number alone counts gold.'}>
-        <MoneyInput
-          aria-label="Payment amount"
-          placeholder="Amount, 5 gp"
-          data-autofocus
-          required
-          onKeyDown={ask}
-          fault={copper === 0 && 'Enter at least 1 cp.'}
-          {...edit.field('amount')}
-        />
-      </FormField>
+      <MoneyField
+        label="Amount"
+        hint={copper ? `= ${formatCopper(copper)}` : 'A number alone counts gold.'}
+        aria-label="Payment amount"
+        placeholder="Amount, 5 gp"
+        data-autofocus
+        required
+        onKeyDown={ask}
+        fault={copper === 0 && 'Enter at least 1 cp.'}
+        {...edit.field('amount')}
+      />
       <TextField
         label="Note"
         aria-label="Payment note"

@@ -12,12 +12,11 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import { takeOver } from '#ui/take-over.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { planReturn, type ReturnChoices } from './plan-return.ts'
@@ -144,20 +143,17 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         )}
       </fieldset>
       <div className="return-to">
-        <FormField
+        <MoneyField
           label="Coins"
           hint={`${purse.name} holds ${formatCopper(total)}. Whole copper; change is made from the smallest coins first.`}
-        >
-          <MoneyInput
-            aria-label="Coins"
-            fault={
-              choices.coins.trim() === ''
-                ? 'Enter an amount such as 42 gp or 0 cp.'
-                : isOver && `That is more than ${purse.name} holds.`
-            }
-            {...field('coins')}
-          />
-        </FormField>
+          aria-label="Coins"
+          fault={
+            choices.coins.trim() === ''
+              ? 'Enter an amount such as 42 gp or 0 cp.'
+              : isOver && `That is more than ${purse.name} holds.`
+          }
+          {...field('coins')}
+        />
         <SelectField
           label="To"
           options={partyFunds(table)}

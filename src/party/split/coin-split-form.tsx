@@ -18,12 +18,11 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 import type { LinkedActionProps } from '../actions/party-actions.ts'
 import { LeftoverRulePicker } from './leftover-rule-picker.tsx'
 import { SplitOutcome } from './split-outcome.tsx'
@@ -138,7 +137,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
           {...(mayFind && !fundId && orNewFund)}
         />
         <div>
-          <FormField
+          <MoneyField
             label="Amount"
             hint={
               mayFind
@@ -147,15 +146,12 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
                   ? 'Type a smaller amount, for example 50 gp.'
                   : 'Or type a smaller amount.'
             }
-          >
-            <MoneyInput
-              aria-label="Amount to split"
-              data-autofocus
-              fault={isOver && `More than the balance.${isDm ? '' : ' The DM puts in coins that were found.'}`}
-              value={amount}
-              onChange={setAmount}
-            />
-          </FormField>
+            aria-label="Amount to split"
+            data-autofocus
+            fault={isOver && `More than the balance.${isDm ? '' : ' The DM puts in coins that were found.'}`}
+            value={amount}
+            onChange={setAmount}
+          />
           {source && coinsToCopper(source.coins) > 0 && (
             <button
               type="button"

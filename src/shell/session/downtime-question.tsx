@@ -2,9 +2,8 @@ import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -45,9 +44,7 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
             change this in Campaign finances &amp; downtime.
           </p>
         )}
-        <FormField label="Downtime days">
-          <NumberText data-autofocus max={3650} value={text} onChange={setText} />
-        </FormField>
+        <NumberTextField label="Downtime days" data-autofocus max={3650} value={text} onChange={setText} />
         <ErrorLine>{error}</ErrorLine>
         <DialogFoot>
           <Button type="submit" disabled={isBusy || days === undefined}>

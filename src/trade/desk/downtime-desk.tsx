@@ -21,8 +21,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -137,9 +136,7 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
         value={draft.name}
         onChange={(name) => change({ name })}
       />
-      <FormField label="In-game days">
-        <NumberText required min={1} max={3650} value={draft.days} onChange={changeDays} />
-      </FormField>
+      <NumberTextField label="In-game days" required min={1} max={3650} value={draft.days} onChange={changeDays} />
       <Button type="submit" variant={pending ? 'secondary' : 'primary'} disabled={isBusy}>
         {pending ? 'Recalculate downtime' : 'Preview downtime'}
       </Button>

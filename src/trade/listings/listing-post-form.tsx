@@ -14,7 +14,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
-import { MoneyInput } from '#ui/money/money-input.tsx'
+import { MoneyField } from '#ui/money/money-input.tsx'
 
 type NewListing = Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>
 
@@ -76,9 +76,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
         {...field('name')}
       />
-      <FormField label="Price">
-        <MoneyInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
-      </FormField>
+      <MoneyField label="Price" aria-label="Listing price" placeholder="80 gp" {...field('price')} />
       <FormField label="Quantity" hint="Blank if unlimited">
         <NumberText aria-label="Listing quantity" {...field('quantity')} />
       </FormField>

@@ -24,6 +24,7 @@ export function NumberInput({ min = 0, max = 9999, step, ...rest }: NumberInputP
 }
 
 export const NumberField = inField(NumberInput)
+export const NumberTextField = inField(NumberText)
 
 function numberField(range: NumberRange) {
   const { min = 0, step = 1 } = range

@@ -10,6 +10,7 @@ import {
   type FigureTextProps,
   type FigureValue,
 } from '../controls/figure-input.tsx'
+import { inField } from '../controls/form-field.tsx'
 
 interface MoneyRange {
   /** The coins that a number without a coin counts: those that the field's name tells, or else gold. */
@@ -22,6 +23,8 @@ interface MoneyRange {
 export function MoneyInput({ bare = 'gp', ...rest }: Omit<FigureTextProps, 'kind'> & Pick<MoneyRange, 'bare'>) {
   return <FigureText {...rest} kind={moneyKind({ bare })} />
 }
+
+export const MoneyField = inField(MoneyInput)
 
 export type CoinInputProps = Omit<FigureAttributes, 'min' | 'max'> & MoneyRange & FigureValue
 

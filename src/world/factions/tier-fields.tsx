@@ -1,9 +1,8 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { factionRanges, type ShopPricesDraft, type TierDraft } from './faction-form.ts'
 
@@ -26,23 +25,21 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
         {tiers.map(({ id, name, min, percent }, place) => (
           <div key={id} role="group" aria-label={name || `Tier ${place + 1}`} className="faction-tier">
             <TextField label="Tier" maxLength={40} value={name} onChange={(name) => set(id, { name })} />
-            <FormField label="Starts at">
-              <NumberText
-                className="figure"
-                value={place === 0 ? '−1000' : min}
-                disabled={place === 0}
-                {...factionRanges.renown}
-                onChange={(text) => set(id, { min: text })}
-              />
-            </FormField>
-            <FormField label="Price %">
-              <NumberText
-                className="figure"
-                value={percent}
-                {...factionRanges.percent}
-                onChange={(text) => set(id, { percent: text })}
-              />
-            </FormField>
+            <NumberTextField
+              label="Starts at"
+              className="figure"
+              value={place === 0 ? '−1000' : min}
+              disabled={place === 0}
+              {...factionRanges.renown}
+              onChange={(text) => set(id, { min: text })}
+            />
+            <NumberTextField
+              label="Price %"
+              className="figure"
+              value={percent}
+              {...factionRanges.percent}
+              onChange={(text) => set(id, { percent: text })}
+            />
           </div>
         ))}
       </div>
@@ -82,15 +79,15 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
             </div>
             <div className="faction-percents">
               {tiers.map(({ id, name, percent }) => (
-                <FormField key={id} label={`${name} %`}>
-                  <NumberText
-                    className="figure"
-                    placeholder={percent}
-                    value={percents[id] ?? ''}
-                    {...factionRanges.percent}
-                    onChange={(text) => set(shopId, id, text)}
-                  />
-                </FormField>
+                <NumberTextField
+                  key={id}
+                  label={`${name} %`}
+                  className="figure"
+                  placeholder={percent}
+                  value={percents[id] ?? ''}
+                  {...factionRanges.percent}
+                  onChange={(text) => set(shopId, id, text)}
+                />
               ))}
             </div>
           </div>

@@ -26,9 +26,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { QuickTimes } from './quick-times.tsx'
 import { TimeHistory } from './time-history.tsx'
@@ -135,9 +134,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           {heard}
         </p>
         <div className="session-time-choices">
-          <FormField label="Hours to advance">
-            <NumberText required {...hoursRange} value={typed} onChange={choose} />
-          </FormField>
+          <NumberTextField label="Hours to advance" required {...hoursRange} value={typed} onChange={choose} />
           <SelectField
             label="Award rest"
             options={rests}

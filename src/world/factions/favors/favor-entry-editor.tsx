@@ -8,9 +8,8 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Form } from '#ui/controls/form.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useFactionDraft } from '../use-faction-draft.ts'
 import { favorKindLabels } from './favor-request-line.tsx'
@@ -135,9 +134,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           </div>
         )}
         <TextField label="Name" maxLength={80} {...edit.field('name')} />
-        <FormField label="Cost (Favor)">
-          <NumberText max={mostFavor} {...edit.field('cost')} />
-        </FormField>
+        <NumberTextField label="Cost (Favor)" max={mostFavor} {...edit.field('cost')} />
         <SelectField label="Kind" options={favorKindLabels} {...edit.field('kind')} />
         <SelectField
           label="Shown to players"
