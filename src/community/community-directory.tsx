@@ -274,7 +274,7 @@ function ProfileCard({ profile, sought }: ProfileCardProps) {
             <ZoneClock zone={zone} />
             <span>
               <span className="meta">{timeZoneLabel(zone)}</span>
-              <span className="community-ad-dot"> · </span>
+              <span className="read-aloud"> · </span>
               <b>now {localTimeInZone(zone)}</b>
             </span>
           </>

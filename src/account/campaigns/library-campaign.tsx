@@ -54,7 +54,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
             </button>
           </h3>
           <p className="small hint">
-            <span className={archived ? undefined : 'sr-only'}>{archived ? 'ARCHIVED' : 'SHARED CAMPAIGN'} · </span>
+            <span className={archived ? undefined : 'read-aloud'}>{archived ? 'ARCHIVED' : 'SHARED CAMPAIGN'} · </span>
             {seatNames[role]} · {code} · Last opened or saved {formatMoment(member.updated_at)}
           </p>
           <OpeningStatus code={code} />
@@ -62,7 +62,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
         <p className="small account-campaign-room">
           {/* “Live” would say that somebody plays now. */}
           <span>{closed || viewOnly ? room : mode}</span>
-          <span className="sr-only"> · </span>
+          <span className="read-aloud"> · </span>
           <span className="hint">{play}</span>
         </p>
         <Button

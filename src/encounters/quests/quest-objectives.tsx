@@ -149,7 +149,7 @@ function QuestObjectiveEditRow(props: RowProps) {
         <CheckboxRow
           label={
             <>
-              Hidden<span className="objective-from-whom"> from players</span>
+              Hidden<span className="phone:read-aloud"> from players</span>
             </>
           }
           checked={objective.hidden ?? false}

@@ -118,7 +118,7 @@ function ArchivedReportEntry({ report, result, seat, onRead }: EntryProps) {
         </Button>
         <Button
           variant="ghost"
-          className="records-download"
+          className="as-icon"
           disabled={result?.available === false}
           onClick={() => void reportFailure(download)}
         >

@@ -20,7 +20,7 @@ export function LedgerCsvButton({ seat }: { seat: ViewerIdentity }) {
     }, 'The CSV could not be built. Nothing was downloaded.')
   }
   return (
-    <Button variant="secondary" className="records-download" disabled={isBusy} onClick={() => void download()}>
+    <Button variant="secondary" className="as-icon" disabled={isBusy} onClick={() => void download()}>
       <Download className="ico" aria-hidden />
       <span>{isBusy ? 'Preparing CSV…' : 'Download CSV'}</span>
     </Button>

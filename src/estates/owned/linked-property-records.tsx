@@ -24,7 +24,7 @@ export function LinkedPropertyRecords({ records }: { records: readonly PropertyR
             <p className="property-record">
               <span>
                 {formatMoment(at)} · {toldSummary(summary)}
-                <span className="sr-only"> · </span>
+                <span className="read-aloud"> · </span>
               </span>
               <strong className={copper < 0 ? 'loss' : 'gain'}>{formatCopper(copper)}</strong>
             </p>

@@ -63,7 +63,7 @@ export const PropertyCard = memo(function PropertyCard(props: PropertyCardProps)
         {onEdit && (
           <button type="button" className="chip" aria-haspopup="dialog" onClick={() => onEdit(listing)}>
             <span>
-              Edit <span className="sr-only">{name}</span> listing
+              Edit <span className="read-aloud">{name}</span> listing
             </span>
           </button>
         )}

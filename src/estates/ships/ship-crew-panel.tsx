@@ -34,7 +34,7 @@ export function ShipCrewPanel(props: ShipProps) {
   return (
     <>
       <div className={clsx('work-records', isDm && 'work-wide')}>
-        <p className={aboard.length > 0 ? 'sr-only' : undefined}>
+        <p className={aboard.length > 0 ? 'read-aloud' : undefined}>
           Aboard: {aboard.map(({ name }) => name).join(', ') || 'None'}.
         </p>
         {aboard.length > 0 && (

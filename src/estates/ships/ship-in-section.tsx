@@ -62,7 +62,7 @@ export function ShipInSection({ holding, vessel }: { holding: Holding; vessel: V
         </div>
       </div>
       {voyage && <VoyageLog voyage={voyage} from={from} to={to} />}
-      <figcaption className="sr-only">
+      <figcaption className="read-aloud">
         <p>{whereabouts(vessel, { voyage, port, from, to })}</p>
         <p>Aboard: {people.map(({ name }) => name).join(', ') || 'nobody'}.</p>
         <p>In the hold: {cargoInWords(lots)}.</p>

@@ -70,7 +70,7 @@ function PartyLocation({ market }: { market: MarketState }) {
     <>
       <label className="party-place">
         <MapPin className="ico" aria-hidden />
-        <span className="party-place-label">Party location</span>
+        <span className="party-place-label phone:read-aloud">Party location</span>
         <SearchSelect
           label="Party location"
           value={whereOut ? outOnMap : (market.currentLocationId ?? '')}

@@ -42,7 +42,7 @@ export function ShareShopSheet({ shop, isDirty }: ShareProps) {
     <>
       <Button
         variant="secondary"
-        className="share-sheet"
+        className="as-icon share-sheet"
         onClick={() => void reportFailure(share, 'Could not share the shop sheet.')}
       >
         <FileDown aria-hidden />

@@ -96,7 +96,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
             {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
             <AppLink href="#sell" className="link shop-way-to-sell">
               <span>
-                Sell<span className="shop-way-rest"> to this shop</span>
+                Sell<span className="phone:read-aloud"> to this shop</span>
               </span>
               <span className="arrow arrow--down">↓</span>
             </AppLink>
@@ -128,7 +128,9 @@ function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
   if (!labels?.length && !isDm) return null
   return (
     <AppLink href={labels?.[0] === forge ? '#forge' : '#services'} className="link">
-      <span>Services{labels && labels.length > 0 && <span className="shop-way-rest">: {labels.join(', ')}</span>}</span>
+      <span>
+        Services{labels && labels.length > 0 && <span className="phone:read-aloud">: {labels.join(', ')}</span>}
+      </span>
       <span className="arrow arrow--down">↓</span>
     </AppLink>
   )

@@ -67,7 +67,7 @@ export function GroupEditor(props: GroupEditorProps) {
           onChange={onName}
         />
         <fieldset>
-          <legend className="sr-only">Color</legend>
+          <legend className="read-aloud">Color</legend>
           <div className="group-colours">
             {groupColours.map((option) => {
               const isTaken = option !== colour && taken.includes(option)

@@ -38,7 +38,7 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
         <input
           type="file"
           accept="image/png,image/jpeg,image/webp"
-          className="sr-only"
+          className="read-aloud"
           disabled={isSaving}
           onChange={({ currentTarget }) => void choose(currentTarget)}
         />

@@ -47,7 +47,7 @@ export const Message = memo(function Message(props: MessageProps) {
   return (
     <li ref={ref} className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
       {!isOwn && !isAgain && <ChatFace name={author} portrait={portrait} isDm={note.from === 'dm'} />}
-      <span className={isOwn || isAgain ? 'sr-only' : 'name'}>
+      <span className={isOwn || isAgain ? 'read-aloud' : 'name'}>
         {isOwn ? 'You' : author}
         {player && <span className="hint"> ({player})</span>}
         {recipient && <span className="hint"> to {recipient}</span>}
@@ -91,7 +91,7 @@ export function UnsentMessage({ scope, entry, isLocked, onRetry, onEdit }: Unsen
       // It is heard once: as sent, or that it failed.
       aria-live={isSending ? 'off' : undefined}
     >
-      <span className="sr-only">You</span>
+      <span className="read-aloud">You</span>
       <p data-tone="paper">{command.text}</p>
       {isSending ? (
         <span className="chat-at">

@@ -135,7 +135,7 @@ function ConversationChoice({ conversations, value, onChange, unreadIn }: Conver
   const name = useId()
   return (
     <fieldset className="chat-talks">
-      <legend className="sr-only">Conversation</legend>
+      <legend className="read-aloud">Conversation</legend>
       {conversations.map((conversation) => {
         const { id } = conversation
         const unread = unreadIn(id)
@@ -158,7 +158,7 @@ function ConversationChoice({ conversations, value, onChange, unreadIn }: Conver
             <span className="name">{conversation.name}</span>
             {unread > 0 && (
               <>
-                <span className="sr-only"> ({unread} unread)</span>
+                <span className="read-aloud"> ({unread} unread)</span>
                 <span className="count" aria-hidden>
                   {unread > 99 ? '99+' : unread}
                 </span>

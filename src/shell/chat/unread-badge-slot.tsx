@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const PlainName = ({ name }: UnreadBadgeProps) => name && <span className="sr-only">{name}</span>
+const PlainName = ({ name }: UnreadBadgeProps) => name && <span className="read-aloud">{name}</span>
 const UnreadBadge = lazyPart(async () => (await import('./unread-badge.tsx')).UnreadBadge, PlainName)
 
 export interface UnreadBadgeProps {

@@ -4,13 +4,13 @@ import { useChatUnread } from './use-chat-unread.ts'
 
 export function UnreadBadge({ name }: UnreadBadgeProps) {
   const { count } = useChatUnread()
-  if (count === 0) return name && <span className="sr-only">{name}</span>
+  if (count === 0) return name && <span className="read-aloud">{name}</span>
   return (
     <>
       <span className="count" aria-hidden>
         {count > 99 ? '99+' : count}
       </span>
-      <span className="sr-only">{name ? `${name}, ${count} unread` : countOf(count, 'unread message')}</span>
+      <span className="read-aloud">{name ? `${name}, ${count} unread` : countOf(count, 'unread message')}</span>
     </>
   )
 }

@@ -44,7 +44,7 @@ export function MapWorkspaceFrame(props: MapWorkspaceFrameProps) {
       data-interface-hidden={interfaceHidden || undefined}
     >
       <PortalContainerContext value={frame}>
-        <h1 className="sr-only">{title}</h1>
+        <h1 className="read-aloud">{title}</h1>
         {head}
         {play}
         {setup}

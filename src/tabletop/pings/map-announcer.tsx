@@ -33,7 +33,7 @@ export function MapAnnouncer({ map, table, pings }: MapAnnouncerProps) {
     if (texts.length > 0) setLine(({ count }) => ({ text: texts.join(' '), count: count + 1 }))
   }, [now, shown, map])
   return (
-    <p className="sr-only" aria-live="polite" aria-atomic>
+    <p className="read-aloud" aria-live="polite" aria-atomic>
       <span key={line.count}>{line.text}</span>
     </p>
   )

@@ -20,7 +20,7 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
   const isRefused = useIsRefused(moving)
   return (
     <>
-      <p role="status" className="sr-only">
+      <p role="status" className="read-aloud">
         {notice}
       </p>
       <ErrorLine>{error}</ErrorLine>
@@ -70,7 +70,7 @@ export function RoomLine() {
       </p>
     )
   return (
-    <p role={isSent ? undefined : 'status'} className={isIdle ? 'sr-only' : 'map-room-line'}>
+    <p role={isSent ? undefined : 'status'} className={isIdle ? 'read-aloud' : 'map-room-line'}>
       {connectionText(status, pending, error)}
       {!mine && ` · Waiting for ${who}`}
       {!mine && role === 'dm' && (

@@ -58,7 +58,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
           </>
         )}
       </p>
-      <p role="status" className="sr-only">
+      <p role="status" className="read-aloud">
         {planner.told}
       </p>
       <DraftNotice of={planner.edit} />

@@ -95,7 +95,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
                 text={tokenInitial({ label, sizeClass })}
                 className={clsx(kind && kind !== 'character' && 'is-foe')}
               />
-              <span className="sr-only">{own ? `${label} (you)` : label}</span>
+              <span className="read-aloud">{own ? `${label} (you)` : label}</span>
             </li>
           )
         })}

@@ -268,7 +268,7 @@ export function MapViewport(props: MapViewportProps) {
       <Suspense>
         {askedId !== undefined && <AskedMove key={askedId} requestId={askedId} onClose={() => lookAt(undefined)} />}
       </Suspense>
-      <p role="status" className="sr-only">
+      <p role="status" className="read-aloud">
         {menus.announcement || announcement}
       </p>
       {seat.role === 'player' && table.journal.world?.zoneRequests && (

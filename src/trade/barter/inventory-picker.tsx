@@ -52,7 +52,7 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
   return (
     <>
       <div className="barter-tray">
-        <h3 className="caps">{trayTitles[direction]}</h3>
+        <h3 className="caps phone:read-aloud">{trayTitles[direction]}</h3>
         <ul className="barter-slots">
           {laid.map(({ lot, count, held }) => (
             <li key={lot.id}>

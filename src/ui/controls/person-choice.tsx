@@ -16,7 +16,7 @@ interface PersonChoiceProps {
 export function PersonChoice({ label, name, people, value, onChange, disabled }: PersonChoiceProps) {
   return (
     <fieldset className="faces" disabled={disabled}>
-      <legend className="sr-only">{label}</legend>
+      <legend className="read-aloud">{label}</legend>
       {people.map((person) => (
         <label key={person.id} className={clsx('face-choice', person.id === value && 'is-chosen')}>
           <Person name={person.name} portrait={person.portrait} />

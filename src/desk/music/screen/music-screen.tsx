@@ -43,7 +43,7 @@ function MusicLibrary({ stored }: { stored: AudioLibrary }) {
         not receive audio.
       </p>
       <section className="music-playlists" aria-label="Playlists">
-        <h2 className="sr-only">Playlists</h2>
+        <h2 className="read-aloud">Playlists</h2>
         {playlists.map((each) => (
           <button key={each.id} type="button" aria-pressed={each === playlist} onClick={() => setChosenId(each.id)}>
             <span>{each.name}</span> <small>{countTracks(each)}</small>

@@ -105,7 +105,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
     <section id="journal" className="book" aria-labelledby="book-title">
       <header className="book-head">
         <div>
-          <p className="caps hint">The campaign chronicle</p>
+          <p className="caps hint phone:read-aloud">The campaign chronicle</p>
           <h2 id="book-title" className="heading">
             Session journal
           </h2>

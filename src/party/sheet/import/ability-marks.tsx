@@ -13,7 +13,7 @@ export function AbilityMarks({ score, modifier }: AbilityMarksProps) {
     <p className="import-marks">
       {abilityKeys.map((ability, index) => (
         <Fragment key={ability}>
-          {index > 0 && <span className="sr-only"> · </span>}
+          {index > 0 && <span className="read-aloud"> · </span>}
           <span>
             <span className="small hint">{ability.toUpperCase()}</span> <strong>{score(ability) || '–'}</strong>
             {modifier && <span className="small"> {modifier(ability)}</span>}

@@ -44,7 +44,7 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
             <span className="vital-temp">
               {' '}
               +{tempHp}
-              <span> temp</span>
+              <span className="phone:read-aloud"> temp</span>
             </span>
           )}
         </button>
