@@ -59,7 +59,7 @@ test.each([
   ['Item\tQty\tTotal value\tEach (gp)\nPearl\t12\t1200\t100\nTotal\t\t1200\t', ['Pearl | 100 gp | 12']],
   ['Item\tQty\tTotal\nPearl\t12\t1200\nRuby\t2\t1000', ['Pearl |  | 12', 'Ruby |  | 2']],
   ['Ring\tSilver\nCup\tGold', ['Ring |  | ', 'Cup |  | ']],
-  ['Item\tValue\nGold\t1340\nSP\t55\nRuby\t50', ['1340 Gold |  | ', '55 SP |  | ', 'Ruby | 50 | ']],
+  ['Ware\tPreis\tLager\nSeil\t1 GM\t3', ['Seil | 1 gp | 3']],
   [
     'Gold\tSP\tCP\n1,340\t\t21\n\t\t\nItem\t#\tValue\nRuby\t3\t50\nOpal\t1\t100',
     ['1,340 gp, 21 cp |  | ', 'Ruby | 50 | 3', 'Opal | 100 | 1'],
@@ -288,6 +288,13 @@ test.each(['.', ' .', '1', '1,000', '1 gp, ', '1 gp and '])(
     expect(pastedGoods(eventWith(`Rope\n${text}`))?.map(({ name }) => name.length)).toEqual([4, text.length])
   },
 )
+
+test('a party has so many coins, and a smith sells metal for as much', () => {
+  const table = eventWith('Item\tValue\nSilver\t55\nCP\t210\nRuby\t50')
+  const read = (form: object) => pastedGoods(table, form)?.map(({ name, price }) => `${name} | ${price}`)
+  expect(read({ notes: '' })).toEqual(['55 Silver | ', '210 CP | ', 'Ruby | 50'])
+  expect(read({})).toEqual(['Silver | 55', 'CP | 210', 'Ruby | 50'])
+})
 
 test('columns without a field are left out with a word, and forms differ in what they have', () => {
   const warn = vi.spyOn(toast, 'warning')

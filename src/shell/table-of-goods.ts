@@ -30,7 +30,7 @@ const headings = {
   price:
     /price(?!less)|cost|^worth$|pri[js]|^each$|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価|价|가격|hinta|^giá(?: |$)|ราคา|मूल्य|कीमत/i,
   quantity:
-    /quanti|qty|avail|^qt[eéd]|stock|vorrat|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
+    /quanti|qty|avail|^qt[eéd]|stock|vorrat|lager|bestand|amount|(?<!dis)count|how many|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数|수량|määrä|^số l|จำนวน|मात्रा|संख्या/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム|^tên|ชื่อ|^नाम/i,
 }
 
@@ -143,7 +143,7 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
       .join(' ')
   return {
     goods: goods.map((cells) => ({
-      ...withCoinsAsSum(withToldCount({ ...nameIn(cells, places), price: priceOf(cells) })),
+      ...withCoinsAsSum(withToldCount({ ...nameIn(cells, places), price: priceOf(cells) }), 'notes' in form),
       ...Object.fromEntries(further.map(([field, at]) => [field, withUnit(cells[at], head[at])])),
       ...('notes' in form && { notes: notesOf(cells) }),
     })),
@@ -154,12 +154,12 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
 }
 
 /**
- * "Gold", 340 of them: that is a sum, whatever a column says that it is worth, and whichever the 340 stand in. But of one
- * for 50 gp, the price tells how much it is; and at fifty coins a pound, merchants sell the metal.
+ * "Gold", 340 of them: that is a sum, whatever a column says that it is worth. What somebody has may tell them as the
+ * worth itself. But of one for 50 gp, the price tells how much it is; and at fifty coins a pound, merchants sell the metal.
  */
-function withCoinsAsSum(good: Good): Good {
+function withCoinsAsSum(good: Good, isOwned: boolean): Good {
   const { name, price, quantity } = good
-  const told = quantity || (/^[\d.,]+$/.test(price) ? price : '')
+  const told = quantity || (isOwned && /^[\d.,]+$/.test(price) ? price : '')
   const sum = `${told} ${name}`
   if (!told || !isSum(sum) || (quantity === '1' && price)) return good
   const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
