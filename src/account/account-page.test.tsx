@@ -437,6 +437,16 @@ test.each([
   },
 )
 
+test('whoever makes an account on the way to a friend’s table is led there, not to a campaign of their own', async () => {
+  setSeat({ ...defaultSeat, role: 'player' })
+  if (library) Object.assign(library, { members: [], backups: [] })
+  const invitation = '/share?join=K7MQ2P&session=evening'
+  await openPage(`?${new URLSearchParams({ from: invitation }).toString()}`)
+  const back = await screen.findByRole('link', { name: 'Back to the invitation' })
+  expect(back.getAttribute('href')).toBe(invitation)
+  expect(screen.queryByRole('link', { name: 'Start your first campaign' })).toBeNull()
+})
+
 test('a DM in a room hears how to leave it before a copy can be restored', async () => {
   if (library) library.backups = [backup('a', 1)]
   act(() => publishRoomState({ joined: true, role: 'dm', code: 'K7MQ2P' }))

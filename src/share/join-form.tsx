@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -99,11 +100,12 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
 
 /** On a new device, a seat that belongs to an account is there again for whoever signs in. */
 export function AccountSeat() {
+  const invitation = useLocation({ select: ({ href }) => href })
   if (useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)) return null
   return (
     <>
       Did you play here with an account?{' '}
-      <AppLink href="/account" className="link">
+      <AppLink href={`/account?${new URLSearchParams({ from: invitation }).toString()}`} className="link">
         Sign in
       </AppLink>{' '}
       to go on at your table.

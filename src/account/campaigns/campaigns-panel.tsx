@@ -139,10 +139,12 @@ function Allowance({ hosting }: Pick<AccountLibrary, 'hosting'>) {
 
 /** What this device does next. */
 function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean }) {
-  const startsFirst = useHasNoCampaign() && isFirst
+  const wanted = useWantedPage()
+  // Many friends make an account on their way to the table: a campaign of their own would lead them away from it.
+  const isInvited = wanted.includes('join=')
+  const startsFirst = useHasNoCampaign() && isFirst && !isInvited
   const { ready } = useLedgerState()
   const { joined, code } = useRoomState()
-  const wanted = useWantedPage()
 
   async function saveMembership() {
     const [seat] = listGuestSeats()
@@ -158,7 +160,7 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
 
   return (
     <div data-tone="paper" className="sheet account-slip">
-      {ready && !startsFirst && (
+      {ready && !startsFirst && !isInvited && (
         <p className="subheading">{joined ? `Current room · ${code}` : 'Current device campaign'}</p>
       )}
       {startsFirst && (
@@ -167,9 +169,9 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
         </AppLink>
       )}
       <AppLink href={wanted} returnLink className={buttonClass(startsFirst ? 'secondary' : 'primary', 'account-great')}>
-        Continue on this device
+        {isInvited ? 'Back to the invitation' : 'Continue on this device'}
       </AppLink>
-      {!startsFirst && (
+      {!startsFirst && !isInvited && (
         <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>
           <Plus className="ico" aria-hidden />
           Keep this campaign in my account
