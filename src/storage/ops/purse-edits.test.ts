@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
@@ -42,6 +44,17 @@ describe('purses', () => {
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
     expect([without.holdings, without.sheets].map((list) => list.length)).toEqual([1, 0])
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
+  })
+
+  test('who comes back brings the coins along, and the ledger doesn’t give them once more', () => {
+    const { table: without } = applyEdit(table, dm, removePurse('ana'))
+    const back = { ...without, purses: table.purses }
+    const [line] = back.ledger
+    expect(line).toMatchObject({ purseId: 'ana', copper: -10_000 })
+    const undo = { kind: 'ledger-void', target: { kind: 'ledger', id: line?.id ?? '' }, reason: 'A slip' } as const
+    expect(() => applyCommand(back, dm, { id: 'undo', before: canonicalJson(line), ...undo })).toThrow(
+      'cannot be reversed',
+    )
   })
 
   test('what they are given while the DM removes them isn’t lost unasked', () => {

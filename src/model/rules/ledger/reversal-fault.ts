@@ -9,8 +9,12 @@ const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved
 /** Finances and properties book payments as well: nothing but their text tells them. */
 const settledDebt = /^(?:Finance|Property arrears):/
 
-/** A sheet's adjustment tells only here that goods changed as well, and doesn't say which. */
-const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$/
+/**
+ * An adjustment tells only here that goods changed as well, and doesn't say which; or that the coins left with somebody, who
+ * comes back with them.
+ */
+const moreThanCoins =
+  /^(?:(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$|Left the campaign with )/
 
 /**
  * Why a line can never come back. Money that somebody else got too can't simply do so, nor can what settled a debt; and of
@@ -23,8 +27,8 @@ export function reversalFault(line: LedgerLine): string | undefined {
   if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || settlesDebt)
     return unsafeReversal
   if (transactionType === 'purchase' && !isPurchase(line)) return 'This purchase has no complete inventory receipt.'
-  const isSheetGoods = transactionType === 'adjustment' && sheetGoods.test(summary)
-  return isSheetGoods || (line.copper === 0 && !isPurchase(line)) ? unsafeReversal : undefined
+  const movesMore = transactionType === 'adjustment' && moreThanCoins.test(summary)
+  return movesMore || (line.copper === 0 && !isPurchase(line)) ? unsafeReversal : undefined
 }
 
 /** Whether the DM is offered to take a line back. What became of its goods and coins since, only the attempt shows. */
