@@ -99,6 +99,28 @@ const status = () => screen.getByRole('status', { name: 'Map combat status' }).t
 const told = (text: string) =>
   waitFor(() => expect(toast.getToasts().map((one) => 'title' in one && one.title)).toContain(text))
 
+test('a turn that the tracker passes just before the press isn’t passed on from the map', async () => {
+  const combatants = ['ana', 'orc', 'ogre'].map(newCustomEnemy)
+  const id = await createEncounter('device', { ...newEncounter(), combatants, activeId: 'ana' })
+  await encounterRequest('encounters/start', { id, revision: 0 })
+  await openBridge(id)
+  const next = await screen.findByRole('button', { name: 'Next turn' })
+  const acting = () =>
+    screen.getByRole('list', { name: 'Turn order' }).querySelector('[aria-current] .name')?.textContent
+  const { body, revision } = await encounterRequest('encounters/detail', { id })
+  await encounterRequest('encounters/save', { id, revision, encounter: { ...body, activeId: 'orc' }, before: body })
+  await waitFor(() => {
+    expect(acting()).toBe(body.combatants[1]?.name)
+    fireEvent.click(next)
+  })
+  await unhurried()
+  await unhurried()
+  const stored = async () => (await encounterRequest('encounters/detail', { id })).body.activeId
+  expect(await stored()).toBe('orc')
+  fireEvent.click(next)
+  await waitFor(async () => expect(await stored()).toBe('ogre'))
+})
+
 test('the DM passes turns on the map while somebody types in the tracker, and a double tap passes one', async () => {
   const combatants = ['ana', 'orc', 'ogre'].map(newCustomEnemy)
   const id = await createEncounter('device', { ...newEncounter(), combatants, activeId: 'ana' })
