@@ -226,6 +226,18 @@ test('the DM takes a milestone back that was one too many', async () => {
   expect(screen.queryByText('Ready to level up')).toBeNull()
 })
 
+test.each([
+  ['Rogue 2 (Thief)', 'Rogue 3 (Thief)'],
+  ['Rogue 1 / Bard 1', 'Rogue 1 / Bard 1'],
+  ['Rogue', 'Rogue'],
+])('who was “%s” is “%s” on the next level', async (before, after) => {
+  await openSheet('dm', { sheet: { ...hero, level: 2, xp: 900, classes: before } })
+  await press('Set level to 3 (review, then save)')
+  expect(field('Classes / subclasses').value).toBe(after)
+  await press('Save character')
+  await waitFor(async () => expect(await stored()).toMatchObject({ level: 3, classes: after }))
+})
+
 test('rows keep what is typed in them while others come and go', async () => {
   await openSheet('dm')
   await press('Edit sheet')

@@ -97,12 +97,15 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
     setSection(at)
     setMode('edit')
   }, [])
+  // “Rogue 2” tells the level, too. Which of several classes rises, only the player knows.
+  const isToldByClass = open.mayChange('classes') && sheet.classes.match(/\d+/g)?.join() === String(sheet.level)
+  const classes = isToldByClass ? sheet.classes : ''
   const setLevel = useCallback(
     (level: number) => {
-      change({ level })
+      change({ level, ...(classes && { classes: classes.replace(/\d+/, String(level)) }) })
       edit('details')
     },
-    [change, edit],
+    [change, edit, classes],
   )
   const openTools = useCallback(() => showTools(true), [])
   const lookThrough = () => {
