@@ -110,14 +110,9 @@ export function useAccountSheet(id: string): AccountSheet {
       for (const stop of stops) stop()
     }
   }, [refresh, keeper])
-  const rests = detail?.campaign?.rests
   useEffect(() => {
-    if (rests) keeper.rest(rests)
-  }, [keeper, rests])
-  const body = detail?.body
-  useEffect(() => {
-    if (body) keeper.hear(body)
-  }, [keeper, body])
+    if (detail) keeper.hear(detail.body, detail.campaign?.rests)
+  }, [keeper, detail])
   return { detail, open, fault, reload: refresh }
 }
 

@@ -1,11 +1,17 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { withHitPoints } from '#model/rules/characters/hit-points.ts'
-import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
+import { afterLongRest, afterShortRest, type LastRests, restSince } from '#model/rules/characters/rest.ts'
 import { mergeSheet } from '#model/rules/characters/merge-sheet.ts'
 
 type SheetPart = Partial<CharacterSheet>
-export type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp'>
+type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp'>
+
+/** The sheet as a draft counts from it, while others go on: how its character had rested, and with which hit points. */
+export interface Known {
+  rests?: LastRests | undefined
+  heard?: HitPoints | undefined
+}
 
 /** What the user changed and didn't save yet. All else in the sheet goes on following the campaign. */
 export interface SheetDraft {
@@ -86,8 +92,21 @@ export function resumed(draft: SheetDraft, sheet: CharacterSheet, { was, is }: {
   return { ...draft, from: { ...left.from, ...draft.from }, to: { ...left.to, ...draft.to } }
 }
 
+/** What is left of it once others have rested or changed the hit points since `before`. */
+export function caughtUp(
+  draft: SheetDraft,
+  sheet: CharacterSheet,
+  before: Known,
+  { rests = {} }: Known,
+  isHeldBack: boolean,
+): SheetDraft {
+  const rest = before.rests && restSince(before.rests, rests)
+  const after = rest ? rested(draft, sheet, rest) : draft
+  return before.heard ? recountedElsewhere(after, sheet, before.heard, isHeldBack) : after
+}
+
 /** What was used up before a rest is back with it, whether or not that was saved; what else was written goes on waiting. */
-export function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' | 'long'): SheetDraft {
+function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' | 'long'): SheetDraft {
   const draft = joined(before, sheet)
   const written = withDraft(sheet, draft)
   const restored = rest === 'long' ? afterLongRest(written) : afterShortRest(written)
@@ -99,7 +118,7 @@ export function rested(before: SheetDraft, sheet: CharacterSheet, rest: 'short' 
  * What is left of it once somebody else has changed the hit points, which `were` others. Who came to the same number
  * counted the same hits: a DM writes them out of the fight. Whoever was helped up begins anew with death saves.
  */
-export function recountedElsewhere(
+function recountedElsewhere(
   draft: SheetDraft,
   sheet: CharacterSheet,
   were: HitPoints,

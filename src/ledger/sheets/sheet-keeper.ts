@@ -15,18 +15,17 @@ import { onWaitingOver } from '../guards.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { failureText } from '../run.ts'
 import {
+  caughtUp,
   changedFields,
   decided,
   edited,
   emptyDraft,
   hasEdits,
-  type HitPoints,
+  type Known,
   isEmpty,
   type IsLocked,
   parted,
-  recountedElsewhere,
   rejoined,
-  rested,
   resumed,
   type SheetDraft,
   tapped,
@@ -52,14 +51,10 @@ const gathering = 250
 const retryTime = 5000
 
 /** What the device keeps of a draft, beside the changed fields. */
-interface KeptDraft extends Partial<CharacterSheet> {
+interface KeptDraft extends Partial<CharacterSheet>, Known {
   taps?: readonly number[]
   /** Hits that may have been saved or not. Under the same key, they count once. */
   unanswered?: { requestKey: string; taps: readonly number[] }
-  /** How the character had rested by then. */
-  rests?: LastRests
-  /** The hit points that the sheet had by then. */
-  heard?: HitPoints
 }
 
 type SaveRequest = SheetRequests['sheets/save']['request']
@@ -87,9 +82,7 @@ export function keepSheet(source: SheetSource) {
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
   let name = ''
-  let rests: LastRests | undefined
-  /** The hit points on the sheet, as this draft counts from them. */
-  let heard: HitPoints | undefined
+  let known: Known = {}
   let isAsked = false
   let lastSent = -Infinity
   let saving = Promise.resolve()
@@ -125,9 +118,9 @@ export function keepSheet(source: SheetSource) {
     const sheet = withDraft(now, draft)
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: rest })
-    const save = { before, sheet, requestKey: randomId(), rests }
+    const save = { before, sheet, requestKey: randomId(), rests: known.rests }
     if (!source.isOfCampaign) unanswered = save
-    heard = sheet
+    known = { ...known, heard: sheet }
     show({ draft: rest, sent: { draft, fields } })
     await deliver(save)
   }
@@ -144,7 +137,7 @@ export function keepSheet(source: SheetSource) {
       const { sent, draft } = kept
       const now = read() ?? save.before
       if (!unanswered) {
-        heard = now
+        known = { ...known, heard: now }
         show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
       }
       throw error
@@ -220,16 +213,10 @@ export function keepSheet(source: SheetSource) {
     show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
   }
 
-  /** What was written before a rest that came since then. */
-  function restAfter(known: LastRests): void {
-    const rest = rests && restSince(known, rests)
-    if (rest && !isEmpty(kept.draft)) change((draft, sheet) => rested(draft, sheet, rest))
-  }
-
-  /** What was counted before somebody else changed the hit points. */
-  function countAfter(were: HitPoints): void {
+  /** Brings what was written up to what others have made of the sheet since. */
+  function catchUp(before: Known): void {
     const isHeldBack = !kept.isSaving && !isCutOff
-    if (!isEmpty(kept.draft)) change((draft, sheet) => recountedElsewhere(draft, sheet, were, isHeldBack))
+    if (!isEmpty(kept.draft)) change((draft, sheet) => caughtUp(draft, sheet, before, known, isHeldBack))
   }
 
   function retry(): void {
@@ -246,21 +233,22 @@ export function keepSheet(source: SheetSource) {
     const { draft, sent, isSaving } = kept
     const to = { ...sent?.draft.to, ...draft.to }
     const hits = sent && unanswered && { requestKey: unanswered.requestKey, taps: sent.draft.taps }
-    const known = { rests, heard: heard && { hp: heard.hp, tempHp: heard.tempHp } }
+    const { rests, heard } = known
+    const begun = { rests, heard: heard && { hp: heard.hp, tempHp: heard.tempHp } }
     // Hits that nobody takes now may have to wait for a turn, and phones close pages.
     const isHeldBack = !isSaving && draft.taps.length > 0
     if (hasEdits({ to }) || hits?.taps.length || isHeldBack)
-      drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, ...known })
+      drafts?.keep({ ...draft.from, ...sent?.draft.from }, { ...to, taps: draft.taps, unanswered: hits, ...begun })
     else drafts?.forget()
   }
 
   /** Sends hits again of which an earlier page had no answer. */
-  function resend({ requestKey, taps }: NonNullable<KeptDraft['unanswered']>, known?: LastRests): void {
+  function resend({ requestKey, taps }: NonNullable<KeptDraft['unanswered']>, rests?: LastRests): void {
     const before = read()
     if (!before || unanswered) return
     const draft = { ...emptyDraft, taps }
     const sheet = withDraft(before, draft)
-    unanswered = { before, sheet, requestKey, rests: known }
+    unanswered = { before, sheet, requestKey, rests }
     show({ sent: { draft, fields: changedFields(before, sheet) } })
     retry()
   }
@@ -296,15 +284,14 @@ export function keepSheet(source: SheetSource) {
       const stops = [subscribe(keepWriting), opened.open()]
       void opened.find().then((left) => {
         if (!left || drafts !== opened) return
-        const { taps = [], unanswered: hits, rests: known, heard: were, ...is } = left.is as KeptDraft
+        const { taps = [], unanswered: hits, rests, heard, ...is } = left.is as KeptDraft
         change((draft, sheet) => {
           const next = resumed(draft, sheet, { was: left.was, is })
           return taps.reduce((hit, by) => tapped(hit, sheet, by), next)
         })
-        if (known) restAfter(known)
-        if (were) countAfter(were)
+        catchUp({ rests, heard })
         show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
-        if (hits && !(known && rests && restSince(known, rests) === 'long')) resend(hits, known)
+        if (hits && !(rests && restSince(rests, known.rests ?? {}) === 'long')) resend(hits, rests)
       })
       return () => {
         for (const stop of stops) stop()
@@ -325,17 +312,11 @@ export function keepSheet(source: SheetSource) {
       })
       if (isTappedOnly()) void saveSoon()
     },
-    /** Takes up how the character has rested, as the DM decided. */
-    rest: (now: LastRests): void => {
-      const known = rests
-      rests = now
-      if (known) restAfter(known)
-    },
-    /** Takes up the hit points that the sheet has by now. */
-    hear: (sheet: HitPoints): void => {
-      const were = heard
-      heard = { ...sheet, ...kept.sent?.fields }
-      if (were) countAfter(were)
+    /** Takes up the sheet as it is by now, and how the character has rested, as the DM decided. */
+    hear: (sheet: CharacterSheet, rests = known.rests): void => {
+      const before = known
+      known = { rests, heard: { ...sheet, ...kept.sent?.fields } }
+      catchUp(before)
     },
     /** Where somebody else changed the same, says whose counts. */
     decide: (prefer: 'mine' | 'theirs'): void => {

@@ -95,13 +95,10 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
   useEffect(() => keeper.followConnection(), [keeper])
   const rests = useLedgerValue(useCallback((table: CampaignTable) => lastRests(table, purseId), [purseId]))
-  useEffect(() => {
-    if (rests) keeper.rest(rests)
-  }, [keeper, rests])
   const current = stored?.sheet
   useEffect(() => {
-    if (current) keeper.hear(current)
-  }, [keeper, current])
+    if (current) keeper.hear(current, rests)
+  }, [keeper, current, rests])
   const { ready } = useLedgerState()
   const [last, setLast] = useState({ purseId, stored, role: seat.role })
   if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })
