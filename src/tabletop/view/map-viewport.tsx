@@ -75,6 +75,9 @@ export function MapViewport(props: MapViewportProps) {
   const { ratio, tellRatio } = useRatio(props)
   const ownToken = seat.purseIds.map((purseId) => tokenOf(map, purseId)).find((each) => each !== undefined)
   const ownPlace = ownPoint(table, map, seat) ?? party
+  const fight = useMapFight(map, table, seat)
+  const { movement } = fight
+  const isPhone = useMapToolLayout() === 'phone'
   const { camera, isPlaced } = useMapCamera({
     mapId: map.id,
     ratio,
@@ -82,6 +85,7 @@ export function MapViewport(props: MapViewportProps) {
     initialView: mapTabletopSettings(map).initialView,
     focus: ownPlace ?? groupPins[0]?.point,
     own: !isDm && map.grid && ownToken ? tokenImagePoint(map.grid, ownToken) : undefined,
+    hasStrip: movement.combat && !isPhone,
     scope: viewScope,
   })
   const { selectedToken, onTokenSelect } = props
@@ -90,8 +94,6 @@ export function MapViewport(props: MapViewportProps) {
   const onInspect = () => {
     if (!setup?.tool && !placementKind && !panels.isOfFight) panels.show('inspector')
   }
-  const fight = useMapFight(map, table, seat)
-  const { movement } = fight
   const turnStatus = isDm ? undefined : movement
   const onRowWanted = () => panels.showOptions(true)
   const tools = useToolbox({ map, table, camera, selectedToken, onTokenSelect, onInspect, onRowWanted, turnStatus })
@@ -144,7 +146,6 @@ export function MapViewport(props: MapViewportProps) {
   const strip = movement.combat && fight.order && !panels.isHidden && (
     <TurnStrip map={map} movement={movement} order={fight.order} speedFeet={speedFeet} />
   )
-  const isPhone = useMapToolLayout() === 'phone'
   const hasQuests = quests !== undefined && quests.list.length > 0
   const selectFound = ({ mapId, place }: FoundOnMaps) => {
     if (mapId !== map.id) return selectMap(mapId, place && { ...place.point, zoom: 1.5 })

@@ -27,15 +27,17 @@ const whole = {
   ratio: 1.5,
   initialView: undefined,
   focus: undefined,
+  hasStrip: false,
   scope: { key: anybodysKey('viewer'), ephemeral: false },
 }
 
-function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
+function Map({ own, asked, hasStrip = false }: { own?: MapPoint; asked?: string; hasStrip?: boolean }) {
   const view = { x: 0.1, y: 0.1, zoom: 4 }
   const { camera: control } = useMapCamera({
     ...whole,
     asked: asked === undefined ? undefined : { nonce: asked, view },
     own,
+    hasStrip,
   })
   useMapWheel(control)
   useEffect(() => {
@@ -103,6 +105,16 @@ test('a player’s phone keeps the own token in sight when the strip of turns ta
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
   resize()
   expect(isInSight(own)).toBe(true)
+})
+
+test('a fight’s strip of turns, which lies over a tablet’s map, doesn’t cover the own token', () => {
+  const own = { x: 0.5, y: 0.03 }
+  const height = () => (camera ? toScreen(camera.read(), own).y : 0)
+  const { rerender } = render(<Map own={own} />)
+  camera?.centreOn({ x: 0.5, y: 0.33 }, 4)
+  expect(height()).toBeCloseTo(32)
+  rerender(<Map own={own} hasStrip />)
+  expect(height()).toBeGreaterThan(100)
 })
 
 test('what the DM’s token form sets down comes into sight above the form', () => {

@@ -17,6 +17,8 @@ interface MapCameraProps {
   focus: MapPoint | undefined
   /** Where the player's own token stands: wherever somebody looked last, it is in sight. */
   own: MapPoint | undefined
+  /** The strip that says whose turn it is lies over the map's upper edge. */
+  hasStrip: boolean
   scope: ViewScope
 }
 
@@ -26,21 +28,24 @@ const saveAfterMs = 180
 const edge = 24
 /** What is told along the lower edge covers so much of the map. */
 const footHeight = 140
+const stripHeight = 80
 
 /** In CSS pixels, A4 and Letter both hold so much. */
 const paper = { width: 680, height: 900 }
 
-function isSeen(view: MapViewState, point: MapPoint): boolean {
+function isSeen(view: MapViewState, point: MapPoint, top: number): boolean {
   const { width: right, height: bottom } = view.viewport
-  return !fitPointsInView(view, [point], { left: 0, top: 0, right, bottom }, 0)
+  return !fitPointsInView(view, [point], { left: 0, top, right, bottom }, 0)
 }
 
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
-export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, scope }: MapCameraProps): {
+export function useMapCamera(props: MapCameraProps): {
   camera: MapCameraControl
   /** Before, the map lies anywhere. */
   isPlaced: boolean
 } {
+  const { mapId, ratio, asked, initialView, focus, own, hasStrip, scope } = props
+  const top = hasStrip ? stripHeight : 0
   const [camera] = useState(createMapCamera)
   const [remembered] = useState(() => new Map(Object.entries(readMapViewMemory(scope).cameras)))
   const placedId = useOwnStore<string | undefined>(() => undefined)
@@ -65,7 +70,7 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
 
   const withOwn = (view: MapViewState) => {
     const { width: right, height } = view.viewport
-    return own && fitPointsInView(view, [own], { left: 0, top: 0, right, bottom: height - footHeight }, 2 * edge)
+    return own && fitPointsInView(view, [own], { left: 0, top, right, bottom: height - footHeight }, 2 * edge)
   }
 
   const arrange = useEffectEvent(() => {
@@ -80,25 +85,25 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
     const room = { camera: before.camera, viewport, fitted }
     const next = { ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) }
     // On a phone, the strip that says whose turn it is takes its room from the map.
-    const isLost = isSame && own && isSeen(before, own) && !isSeen(next, own)
+    const isLost = isSame && own && isSeen(before, own, top) && !isSeen(next, own, top)
     camera.write({ ...next, camera: (isLost && withOwn(next)) || next.camera })
     placed.current = { mapId, nonce: asked?.nonce }
     placedId.write(mapId)
   })
 
   useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
-  const last = useRef({ mapId, own })
+  const last = useRef({ mapId, own, top })
   const followOwn = useEffectEvent(() => {
     const { current: before } = last
-    last.current = { mapId, own }
+    last.current = { mapId, own, top }
     if (before.mapId !== mapId || placed.current?.mapId !== mapId || !own) return
     const view = camera.read()
     // A token can come after its player, and somebody else can move it away from where the player looks.
-    const isLost = !before.own || (isSeen(view, before.own) && !isSeen(view, own))
+    const isLost = !before.own || (isSeen(view, before.own, before.top) && !isSeen(view, own, top))
     const next = isLost && withOwn(view)
     if (next) camera.move(next)
   })
-  useEffect(() => followOwn(), [mapId, own?.x, own?.y])
+  useEffect(() => followOwn(), [mapId, own?.x, own?.y, top])
   useLayoutEffect(() => {
     const sizes = new ResizeObserver(() => arrange())
     if (camera.element) sizes.observe(camera.element)
