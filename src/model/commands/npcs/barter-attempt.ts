@@ -107,10 +107,18 @@ export function rollCheck(context: CommandContext, { attempt }: OpenAttempt): vo
   attempt.roll = { ...roll, total: roll.kept + bonus }
 }
 
+/** Both sides with the coins of a counter-offer. Those first lower what the NPC pays: nobody has to own what comes back. */
+export function sidesWith({ give, ask }: NpcBarterAttempt, extra: number) {
+  const lowered = Math.min(extra, ask.copper)
+  return {
+    left: { ...give, copper: give.copper + extra - lowered },
+    right: { ...ask, copper: ask.copper - lowered },
+  }
+}
+
 /** The goods and coins change hands; `extra` are the coins of a counter-offer. */
 function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
-  const { give, ask } = attempt
-  settleBarterTrade(context, { left: { ...give, copper: give.copper + extra }, right: ask })
+  settleBarterTrade(context, sidesWith(attempt, extra))
   attempt.status = 'accepted'
   attempt.settled = context.run.command.id
 }

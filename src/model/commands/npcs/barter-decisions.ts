@@ -28,6 +28,7 @@ import {
   rollCheck,
   say,
   sendFirst,
+  sidesWith,
 } from './barter-attempt.ts'
 import { assertCanSettle, lotTerms } from './settle-barter.ts'
 
@@ -101,8 +102,9 @@ export const npcBarterResolve = defineCommand({
     else if (action === 'roll') rollForDm(context, open)
     else if (action === 'accept') acceptAttempt(context, open)
     else if (action === 'counter') {
-      refuseFor(coinsFault(context.before, attempt.ask))
-      counterAttempt(context, open, counterCopper || refuse('Enter the extra coins for the counter-offer.'))
+      const extra = counterCopper || refuse('Enter the extra coins for the counter-offer.')
+      refuseFor(coinsFault(context.before, sidesWith(attempt, extra).right))
+      counterAttempt(context, open, extra)
     } else turnDown(context, open)
     if (reason) attempt.dmReason = reason
     if (showReason !== undefined) attempt.showReason = showReason

@@ -205,13 +205,14 @@ describe('an NPC answers an offer', () => {
   })
 })
 
+const asking = (table: CampaignTable, copper: number) => ({
+  npcId: 'mira',
+  purseId: 'ana',
+  give: { purseId: 'ana', copper: 0, items: [lot(table, 'ring', 2)] },
+  ask: { purseId: 'mira', copper, items: [] },
+})
+
 test('an NPC promises no coins that it lacks: the DM decides, and a hasty yes names who can’t pay', () => {
-  const asking = (table: CampaignTable, copper: number) => ({
-    npcId: 'mira',
-    purseId: 'ana',
-    give: { purseId: 'ana', copper: 0, items: [lot(table, 'ring', 2)] },
-    ask: { purseId: 'mira', copper, items: [] },
-  })
   const table = tavern()
   expect(quoteNpcBarter(table, ana, asking(table, 900)).kind).toBe('accept')
   expect(quoteNpcBarter(table, ana, asking(table, 901))).toMatchObject({
@@ -220,6 +221,17 @@ test('an NPC promises no coins that it lacks: the DM decides, and a hasty yes na
   })
   const hasty = { id: 'o', kind: 'npc-barter-offer' as const, ...asking(table, 901), reply: 'offer' as const }
   expect(() => applyCommand(table, ana, hasty, { source: 'server' })).toThrow("Mira can't pay 9 gp, 1 cp.")
+})
+
+test('a price is haggled down to what the NPC has, by somebody without a coin', () => {
+  const table = tavern()
+  const poor = { ...table, purses: table.purses.map((one) => (one.id === 'ana' ? purse({ copper: 0 }) : one)) }
+  const command = { id: 'o', kind: 'npc-barter-offer' as const, ...asking(poor, 1000), reply: 'dm' as const }
+  const queued = applyCommand(poor, ana, command, { source: 'server' })
+  const counter = (counterCopper: number) => decide(queued, { action: 'counter', counterCopper })
+  expect(() => counter(99)).toThrow("Mira can't pay 9 gp, 1 cp.")
+  const after = decide(counter(300), { decision: 'accept-counter' }, { kind: 'npc-barter-decide', actor: ana })
+  expect([money(after, 'ana'), money(after, 'mira')]).toEqual([700, 200])
 })
 
 describe('what waits is decided', () => {
