@@ -41,6 +41,8 @@ test.each([
     ["Healer's kit | 5 gp | 2", 'Bed | 8 cp | '],
   ],
   ['Rope\nTorch\n', ['Rope |  | ', 'Torch |  | ']],
+  ['・ロープ：１ｇｐ\n・松明、２cp', ['ロープ | 1gp | ', '松明 | 2cp | ']],
+  ['ロープ 1 gp、松明 2 cp', ['ロープ | 1 gp | ', '松明 | 2 cp | ']],
   ['Seil;1 GM;6 Stück\r\nZelt;2 KM;2', ['Seil | 1 gp | 6', 'Zelt | 2 cp | 2']],
   ['Item\tStock\tWeight\tPrice (sp)\nRope\t6\t10\t15\nTent\t\t20\t2 gp', ['Rope | 15 sp | 6', 'Tent | 2 gp | ']],
   ['Ware;GM;Menge\n"Kerze ""lang""";0,5;3', ['Kerze "lang" | 0,5 gp | 3']],

@@ -52,8 +52,9 @@ function plainText(event: ClipboardEvent): string {
       (_, whole: string = '0', part: string) => whole + (['.25', '.5', '.75']['¼½¾'.indexOf(part)] ?? ''),
     )
     .replaceAll(chatHead, '')
-    // Arabic, Hindi and wide digits are numbers, too.
-    .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*/gu, plainFigures)
+    // Arabic, Hindi and wide digits are numbers, too, and Japanese keyboards write "１ｇｐ" behind a "：" or "、".
+    .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*|[Ａ-Ｚａ-ｚ：]/gu, plainFigures)
+    .replaceAll(/(?<=[csegp]p)、|、(?=\s*\d)/gi, ', ')
   const told = fullCoin.test(text) || (text.match(shortCoin)?.length ?? 0) < 2 ? text : text.replaceAll(shortCoin, 'p')
   // Chats and wikis write "| Rope | 1 gp |" below "|---|---|".
   const bare = told.includes('|') ? told.replaceAll(/^[ |:+=-]+$|^ *\||\| *$/gm, '') : told

@@ -14,7 +14,7 @@ const goods =
     .map((good) => good.split('|'))
 
 // How people write a Name, Count, Price, Weight and Text; # is the place in the list.
-const marks = ['', '- ', '• ', '•\t', '#. ', '#)\t', '[ ] ', '[19:04, 12/3/2026] Dana: ']
+const marks = ['', '- ', '• ', '•\t', '#. ', '#)\t', '#．', '・', '[ ] ', '[19:04, 12/3/2026] Dana: ']
 const counts = 'Cx N|C x N|xC N|(C) N|C N|C pcs. N|N xC|N (xC)|N, Cx|N [C pcs]'.split('|')
 const prices = ' – P| - P each|: P| (P)| [P each]| @ P|.....P| . . . P| P| P apiece|, P| = P| -> P| at P'.split('|')
 const weights = ['', ', W', ' (W)', ' W', ' - W']

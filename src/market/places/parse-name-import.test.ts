@@ -34,10 +34,14 @@ describe('a list of names', () => {
     expect(read('Tower (north)\nTower (south)')).toEqual(['town Tower (north) in coast', 'town Tower (south) in coast'])
   })
 
-  test('is read in one line, too', () =>
-    expect(read('Reef, Cove, and Old Mill')).toEqual(
-      ['Reef', 'Cove', 'Old Mill'].map((name) => `town ${name} in coast`),
-    ))
+  test.each([
+    'Reef, Cove, and Old Mill',
+    'Reef、Cove、Old Mill',
+    '・Reef\n・Cove\n・Old Mill',
+    '１．Reef\n２．Cove\n３．Old Mill',
+  ])('is read in one line, and with the marks of Japanese keyboards: %j', (text) =>
+    expect(read(text)).toEqual(['Reef', 'Cove', 'Old Mill'].map((name) => `town ${name} in coast`)),
+  )
 
   test.each<[string, string, NameImportFormat?]>([
     ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],

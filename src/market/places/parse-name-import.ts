@@ -103,7 +103,8 @@ function linesOf(list: string): string[] {
     !isTable && !lines.some((line) => line.includes('\t')),
     'This list has several columns. Paste the names alone, or name the columns region, city, town, area and shop.',
   )
-  const [only = '', ...others] = lines
+  const [first = '', ...others] = lines
+  const only = first.replaceAll(/[،、，]/g, ',')
   // One comma may belong to a name.
   const isInOne = others.length === 0 && /^[^,;|]+(?:[,;|][^,;|]+){2,}$/.test(only)
   const names = isInOne ? only.split(/\s*[,;|]\s*(?:and\s+)?/) : lines
