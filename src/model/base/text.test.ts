@@ -18,14 +18,22 @@ test.each(['a Rod of Bells', 'Boots of Elvenkind', 'Gauntlets', 'The Orb', 'an O
 )
 
 test('a first name stands for one person only', () => {
-  const people = ['Ana the Brave', 'Shadow', 'Shadow 2', 'Sir Bors', 'Lady Ana', 'The Hound'].map((name) => ({ name }))
-  expect(people.map(({ name }) => firstName(name, people))).toEqual([
-    'Ana',
+  const people = [
+    'Ana the Brave',
+    'Max Moor',
     'Shadow',
     'Shadow 2',
     'Sir Bors',
     'Lady Ana',
     'The Hound',
+    'O Corvo',
+    'Der Graue',
+    '🔥 Ember',
+  ].map((name) => ({ name }))
+  expect(people.map(({ name }) => firstName(name, people))).toEqual([
+    'Ana',
+    'Max',
+    ...people.slice(2).map(({ name }) => name),
   ])
 })
 

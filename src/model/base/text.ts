@@ -64,15 +64,16 @@ export function roundFigures(text: string): string {
   return text.replaceAll(/\d+\.\d{3,}/g, (figure) => `${Number(Number(figure).toFixed(2))}`)
 }
 
-/** Of "Ana the Brave", "Ana"; the whole name where its first word tells nobody: "The Hound", "Lady Ana", or "Shadow 2" beside a "Shadow". */
+/** Of "Ana the Brave", "Ana"; the whole name where its first word tells nobody: "The Hound", "O Corvo", or "Shadow 2" beside a "Shadow". */
 export function firstName(name: string, people: readonly { readonly name: string }[]): string {
   const first = firstWord(name)
   const isTaken = people.some((other) => other.name !== name && firstWord(other.name) === first)
   return isTaken || title.test(first) ? name : first
 }
 
+/** Articles abroad have one or two letters, or are among these; before "🔥 Ember" stands no letter at all. */
 const title =
-  /^(an?|the|old|sir|dame|lord|lady|master|brother|sister|father|mother|captain|doctor|dr\.|king|queen|baron)$/i
+  /^(\P{L}*|\p{L}{1,2}\.?|the|old|sir|dame|lord|lady|master|brother|sister|father|mother|captain|doctor|king|queen|baron|der|die|das|l[eao]s|don|dom|do[nñ]a|frau|herr|pani?|mrs?\.|saint|são)$/iu
 
 const firstWord = (name: string) => name.trim().split(/\s/)[0] ?? name
 
