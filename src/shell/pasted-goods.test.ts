@@ -358,6 +358,11 @@ test('a count that is no mere number becomes no other one without a word', () =>
   ])
 })
 
+test('typed notes stay with their thing, wherever it stands in what is pasted', () => {
+  const read = pastedGoods(eventWith('Sword 15 gp\nRope 1 gp'), { name: 'Rope', notes: 'Wet' })
+  expect(read?.map(({ notes = '' }) => notes)).toEqual(['', 'Wet'])
+})
+
 test('a weight that isn’t in pounds is kept in the notes', () => {
   const read = (table: string) =>
     pastedGoods(eventWith(table), { notes: '', weight: '' })

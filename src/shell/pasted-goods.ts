@@ -69,9 +69,14 @@ function plainText(event: ClipboardEvent): string {
 
 /**
  * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
- * columns. Nothing for a mere name. `form` has a value for each of its fields.
+ * columns. Nothing for a mere name. `form` has a value for each of its fields; where its thing `stays` to be added, its notes
+ * stay with that.
  */
-export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
+export function pastedGoods(
+  event: ClipboardEvent,
+  form: Partial<PastedGoods> = {},
+  stays = false,
+): PastedGoods[] | undefined {
   const text = plainText(event)
   const line = text.trim()
   const isMore = /\t|\n/.test(line) || goodsInLine(line).length > 1 || lineOfList(line, false).price !== ''
@@ -84,16 +89,15 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   const { goods, leftOut, guessed = [] } = read
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
-  // Some write all of it into the notes, and cut the name out of them. Those of another thing go with it.
+  // What was typed goes with its thing. Some write all of it into the notes, and cut the name out of them.
   const [first] = goods
-  if (first && (!form.name || !first.notes || form.name === first.name)) keepNotes(first, form.notes)
+  const isOthers = stays || (form.name && first?.notes)
+  const noted = goods.find(({ name }) => name === form.name) ?? (isOthers ? undefined : first)
+  // What is pasted twice stands there once.
+  if (noted && form.notes)
+    noted.notes = form.notes.includes(noted.notes ?? '') ? form.notes : `${form.notes}\n${noted.notes}`
   if (guessed.length > 0) toast.warning(`The first line was taken as headings: ${joinNames(guessed)}.`)
   return goods
-}
-
-/** What is pasted twice stands there once. */
-function keepNotes(good: PastedGoods, typed = ''): void {
-  if (typed) good.notes = typed.includes(good.notes ?? '') ? typed : `${typed}\n${good.notes}`
 }
 
 function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[]; guessed?: string[] } {
@@ -134,12 +138,8 @@ export function pastedQueue(
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
 ): PastedGoods[] {
-  // With others waiting, the notes in the fields are of one that waits again, or is pasted again.
-  const isWaiting = waiting.length > 0 && inFields.notes
-  const goods = pastedGoods(event, isWaiting ? { ...inFields, notes: '' } : inFields) ?? []
+  const goods = pastedGoods(event, inFields, waiting.length > 0) ?? []
   const nameOf = ({ name }: PastedGoods) => name
-  const same = goods.find(({ name }) => name === inFields.name)
-  if (isWaiting && same) keepNotes(same, inFields.notes)
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
 }

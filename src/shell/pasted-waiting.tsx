@@ -14,8 +14,8 @@ interface PastedWaitingProps {
   isThere?: boolean
   /** Whether the campaign has one just like it: of a list that is pasted each month, that is most. */
   isKnown?: (good: PastedGoods) => boolean
-  /** Puts the next one into the fields instead of this one. */
-  onSkip: (following: PastedGoods, next: readonly PastedGoods[]) => void
+  /** Puts the first of these into the fields, and lets the others wait, as after a list is pasted. */
+  onTake: (goods: readonly PastedGoods[]) => void
 }
 
 /**
@@ -28,7 +28,7 @@ export function PastedWaiting({
   isBusy,
   isThere = false,
   isKnown = () => false,
-  onSkip,
+  onTake,
 }: PastedWaitingProps) {
   const all = useRef<{ form: HTMLFormElement | null; names: readonly string[] }>(undefined)
   useEffect(() => {
@@ -38,27 +38,19 @@ export function PastedWaiting({
     all.current.names = names
     if (!isThere) all.current.form?.requestSubmit()
   }, [isBusy, isThere, waiting])
-  const [following, ...next] = waiting
-  if (!following) return null
+  if (waiting.length === 0) return null
   const news = [inFields, ...waiting].filter((good) => !isKnown(good))
   const known = waiting.length + 1 - news.length
   return (
     <p role="status" className="small hint col-span-full py-1">
       {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
-      <button type="button" className="link" onClick={() => onSkip(following, next)}>
+      <button type="button" className="link" onClick={() => onTake(waiting)}>
         Skip this one
       </button>
       {known > 0 && (
         <>
           {' · '}
-          <button
-            type="button"
-            className="link"
-            onClick={() => {
-              const [first = inFields, ...others] = news
-              onSkip(first, others)
-            }}
-          >
+          <button type="button" className="link" onClick={() => onTake(news.length > 0 ? news : [inFields])}>
             Skip what is there already ({known})
           </button>
         </>

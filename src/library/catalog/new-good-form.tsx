@@ -37,8 +37,9 @@ export function NewGoodForm() {
   })
   const { name, price, rarity, category, next = [] } = edit.draft
   const inFields = { name, price, quantity: '' }
-  const take = (good: PastedGoods, waiting: readonly PastedGoods[]) => {
-    edit.change({ name: good.name, price: good.price, next: waiting })
+  const take = ([first, ...waiting]: readonly PastedGoods[]) => {
+    if (!first) return
+    edit.change({ name: first.name, price: first.price, next: waiting })
     setFault('')
   }
   const [fault, setFault] = useState('')
@@ -81,15 +82,12 @@ export function NewGoodForm() {
           autoComplete="off"
           placeholder="New item"
           {...edit.field('name')}
-          onPaste={(event) => {
-            const [first, ...waiting] = pastedQueue(event, inFields, next)
-            if (first) take(first, waiting)
-          }}
+          onPaste={(event) => take(pastedQueue(event, inFields, next))}
         />
         <TextField label="List price" {...asTyped} placeholder="List price, 2 gp" {...edit.field('price')} />
         <SelectField label="Category" options={shopCategoryOptions} {...edit.field('category')} />
         <SelectField label="Rarity" options={rarityOptions} {...edit.field('rarity')} />
-        <PastedWaiting inFields={inFields} waiting={next} isBusy={isBusy} onSkip={take} />
+        <PastedWaiting inFields={inFields} waiting={next} isBusy={isBusy} onTake={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>

@@ -90,7 +90,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         isBusy={isBusy}
         isThere={there !== undefined}
         isKnown={(good) => linesOf(good).some(({ copper }) => !good.price || typedPrice(good.price) === copper)}
-        onSkip={(following, next) => take([following, ...next])}
+        onTake={take}
       />
       {there && (
         <p role="status" className="small hint col-span-full py-1">

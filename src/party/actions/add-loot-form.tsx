@@ -272,7 +272,7 @@ export function AddLootForm(props: LinkedActionProps) {
         waiting={draft.next}
         isBusy={isBusy}
         isKnown={(good) => countThere(good.name, good.price) === (readNumber(good.quantity, { min: 1 }).number ?? 1)}
-        onSkip={(following, next) => change({ ...pasted(following), next })}
+        onTake={([first, ...next]) => first && change({ ...pasted(first), next })}
       />
       <div className="grid grid-cols-2 gap-3">
         <MoneyField
