@@ -69,14 +69,14 @@ function encode(canvas: HTMLCanvasElement, drawing: CanvasRenderingContext2D, qu
 /** As wide and high as a portrait is ever shown. */
 const side = 256
 
-/** Somebody's face: the middle of a picture, as small as it is ever shown. */
+/** Somebody's face, as small as it is ever shown. */
 export function portraitFromFile(file: File): Promise<string> {
   return pictureFromFile(file, square, [0.75])
 }
 
-/** The middle of a picture, whatever its shape. */
+/** The middle of a wide picture. A high one often shows the whole figure, with the head near its top. */
 function square({ width, height }: { width: number; height: number }) {
   const edge = Math.min(width, height)
-  const part = { left: (width - edge) / 2, top: (height - edge) / 2, width: edge, height: edge }
+  const part = { left: (width - edge) / 2, top: (height - edge) / 8, width: edge, height: edge }
   return { width: side, height: side, part }
 }
