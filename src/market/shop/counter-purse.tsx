@@ -8,8 +8,7 @@ import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 
 interface CounterPurseProps {
   accounts: readonly Purse[]
@@ -27,11 +26,7 @@ export function CounterPurse(props: CounterPurseProps) {
   return (
     <div role="group" aria-label="Counter purse" className="counter-purse">
       <div className="payer-line">
-        {payer?.kind === 'character' ? (
-          <Person name={payer.name} portrait={payer.portrait} />
-        ) : (
-          <FantasyIcon entry={{ name: 'chest' }} size={40} />
-        )}
+        <AccountPicture account={payer} />
         <SelectField
           label={
             <span className="payer-label">

@@ -7,8 +7,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { Person } from '#ui/icons/person.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { Worth } from '#ui/money/worth.tsx'
@@ -197,10 +197,10 @@ function useLinkedHolding(held: readonly Holding[], onLinked: (holding: Holding)
 function GroupHead({ group: { label, purse, quantity, copper } }: { group: InventoryGroup }) {
   return (
     <header className="group">
-      {purse?.kind === 'character' ? (
-        <Person name={purse.name} portrait={purse.portrait} small />
+      {purse ? (
+        <AccountPicture account={purse} small />
       ) : (
-        <FantasyIcon entry={purse ? { name: 'chest' } : { name: label, category: label }} size={28} />
+        <FantasyIcon entry={{ name: label, category: label }} size={28} />
       )}
       <h3 className="caps">{label}</h3>
       <span className="small hint">{countOf(quantity, 'unit')}</span>

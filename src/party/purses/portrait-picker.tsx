@@ -6,7 +6,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
-import { defaultPortrait, Person } from '#ui/icons/person.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { defaultPortrait } from '#ui/icons/person.tsx'
 
 const failed = 'Could not save portrait'
 
@@ -32,7 +33,7 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
     reportFailure(() => command({ kind: 'portrait', purseId: purse.id, portrait: defaultPortrait }), failed)
   return (
     <div className="flex flex-wrap items-center gap-3">
-      <Person name={purse.name} portrait={purse.portrait} />
+      <AccountPicture account={purse} />
       <label className={buttonClass('secondary', 'focus-within:outline-3 focus-within:outline-(--focus)')}>
         {isSaving ? 'Saving…' : 'Choose portrait'}
         <input

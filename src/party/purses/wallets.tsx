@@ -12,8 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { showOnSheet } from '#ui/beside-list.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { PurseEditor } from './purse-editor.tsx'
 
@@ -50,7 +49,7 @@ export function Wallets(props: WalletsProps) {
       <ul>
         {purses.map((purse) => (
           <li key={purse.id} className="purse-row">
-            <PursePicture purse={purse} />
+            <AccountPicture account={purse} small />
             <AppLink
               href={`#${purseAnchorId(purse.id)}`}
               // The sheet scrolls to it, not the page.
@@ -147,11 +146,6 @@ function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
       {(wasOpen || isNew) && <PurseEditor purse={purse} isNew={isNew} />}
     </Disclosure>
   )
-}
-
-function PursePicture({ purse }: { purse: Purse }) {
-  if (purse.kind === 'character') return <Person name={purse.name} portrait={purse.portrait} small />
-  return <FantasyIcon entry={{ name: 'chest' }} size={28} />
 }
 
 /** Brings a purse's details into view, with all that they are folded into, or the button for a new one. */

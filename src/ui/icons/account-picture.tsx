@@ -1,6 +1,6 @@
 import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
 import { FantasyIcon } from './fantasy-icon.tsx'
-import { Person } from './person.tsx'
+import { defaultPortrait, Person } from './person.tsx'
 
 interface AccountPictureProps {
   /** None once it is gone. */
@@ -8,9 +8,9 @@ interface AccountPictureProps {
   small?: boolean
 }
 
-/** Whose money it is: a face, or the chest that several share. */
+/** Whose money it is: a face, or the chest that several share. They may have a picture, too, such as one of them all. */
 export function AccountPicture({ account, small = false }: AccountPictureProps) {
-  return account?.kind === 'party' ? (
+  return account?.kind === 'party' && (account.portrait ?? defaultPortrait) === defaultPortrait ? (
     <FantasyIcon entry={{ name: 'chest' }} size={small ? 28 : 40} />
   ) : (
     <Person name={account?.name ?? removedPurse} portrait={account?.portrait} small={small} />
