@@ -32,6 +32,11 @@ test.each([
     'Loup\nClasse d’armure 13\nPoints de vie 1 011 (81d10)\nFOR 12 (+1) DEX 15 (+2) CON 12 (+1) INT 3 (−4)\nPuissance 1/4 (50 PX)',
     { name: 'Loup', ac: 13, hp: 1011, cr: 0.25, xp: 50, initiativeBonus: 2 },
   ],
+  ['Goblin\nRK 15\nTP 7 (2W6)', { name: 'Goblin', ac: 15, hp: 7 }],
+  [
+    'ゴブリン\nＡＣ：15（盾）\nhp：7（2d6）\n脅威度：1/4（50XP）',
+    { name: 'ゴブリン', ac: 15, hp: 7, cr: 0.25, xp: 50 },
+  ],
   ['Goblin boss\nCR 1 (200 XP)\nSmall humanoid\nAC 17\nHP 21', { name: 'Goblin boss', cr: 1, xp: 200 }],
   ['Captain Sil\nTerror of the coast\nMedium humanoid\nAC 15\nHP 50', { name: 'Captain Sil' }],
   ['126 Monsters\nWight\nMedium undead, neutral evil\nAC 14\nHP 45', { name: 'Wight', ac: 14, hp: 45 }],

@@ -9,8 +9,12 @@ export const unreadableStatblock =
 /** Makes an enemy out of a printed statblock's text. What isn't a number of the fight stays readable in its notes. */
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
-  // Pages that people copy from mark headings and tables: "> ## Goblin", "**Armor Class** 15".
-  const plain = englishLabels(notes)(notes)
+  // A short one is "Goblin (RK 15, TP 7)".
+  const withOurLabels = englishLabels(notes, 2)
+  // Pages that people copy from mark headings and tables: "> ## Goblin", "**Armor Class** 15". Japanese ones have "ＡＣ：15".
+  const plain = withOurLabels(notes)
+    .replaceAll(/[\uFF01-\uFF5E]/g, (wide) => wide.normalize('NFKC'))
+    .replace('脅威度', 'CR')
     .replace(/[*_#>|]+/g, ' ')
     .replace(/[\u2014~](?=\d)/g, '-')
     .trim()

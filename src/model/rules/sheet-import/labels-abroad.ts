@@ -181,7 +181,7 @@ const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equ
  * Puts our labels into a text of the same sheet, where the sheet has those of another language. A few could be chance, such
  * as a "Force" in English, and half of the abilities are alike: a sheet that is read by those alone has tens in the others.
  */
-export function englishLabels(sheet: string): (text: string) => string {
+export function englishLabels(sheet: string, least = 4): (text: string) => string {
   if (english.test(sheet)) return (text) => text
   const languages = [1, 2, 3, 4, 5].map((language) =>
     rows
@@ -189,7 +189,7 @@ export function englishLabels(sheet: string): (text: string) => string {
       .filter(([, theirs]) => sheet.search(theirs) >= 0),
   )
   const found = languages.reduce((most, other) => (other.length > most.length ? other : most))
-  if (found.length < 4) return (text) => text
+  if (found.length < least) return (text) => text
   return (text) =>
     found
       .reduce((read, [ours, theirs]) => read.replaceAll(theirs, ours), text)
