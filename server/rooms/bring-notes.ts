@@ -15,10 +15,10 @@ export interface SeatProof {
 
 /**
  * A room that is made anew, or by the next DM, has its campaign from a DM's device, which never gets what players write for
- * themselves alone. So whoever takes a seat brings along what they wrote as the same character in other rooms, also in one
- * that still runs: an account by itself, and a guest with the secrets of the seats there. Where that room goes on beside
- * this one, they are two groups' campaigns, and what is written there from then on stays there. The ended sessions that they
- * played there came with the campaign, and are theirs to read again.
+ * themselves alone. So whoever takes a seat brings along what they wrote in the campaign's other rooms, also in one that
+ * still runs, and whomever they played there: an account by itself, and a guest with the secrets of the seats there. Where
+ * that room goes on beside this one, they are two groups' campaigns, and what is written there from then on stays there. The
+ * ended sessions that they played there came with the campaign, and are theirs to read again.
  */
 export async function withOwnNotes(
   transaction: Transaction<Schema>,
@@ -35,17 +35,22 @@ export async function withOwnNotes(
     .selectAll('seat')
     .select('room.closed')
     .where((is) => is.or([is('seat.userId', '=', userId), is('seat.id', 'in', proof.shown)]))
-    .where('seat.purseId', '=', purseId)
     .where('seat.code', '!=', room.code)
     .where('room.testSetup', '=', '')
     .execute()
-  const earlier = seats.filter(proof.isOwn)
-  const table = withSeatFrom(room.table, seatId, new Set(earlier.map(({ id }) => id)))
+  const { purses } = room.table
+  const played = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
+  // A character who has died may be gone; the sessions that they were there for still name their seat.
+  const isOfCampaign = (seat: Seat) => findById(purses, seat.purseId) !== undefined || played.has(seat.id)
+  const earlier = seats.filter((seat) => isOfCampaign(seat) && proof.isOwn(seat))
+  const { true: same = [], false: others = [] } = Object.groupBy(earlier, (seat) => `${seat.purseId === purseId}`)
+  const idsOf = (of: readonly Seat[]) => new Set(of.map(({ id }) => id))
+  const brought = { ...room, table: withSeatFrom(room.table, seatId, idsOf(same)) }
+  const table = withReader(brought, seatId, idsOf(others))
   const { journal } = table
-  const entries = new Map(journal.entries?.map((entry) => [entry.id, entry]))
-  const { size } = entries
+  const notes: JournalEntry[] = []
   const begun = Math.min(...room.seats.map(({ since }) => since))
-  for (const { id, code, closed } of earlier) {
+  for (const { id, code, closed, purseId: writer } of earlier) {
     const rows = await transaction
       .selectFrom('campaignRecord')
       .select('body')
@@ -53,15 +58,18 @@ export async function withOwnNotes(
       .where('store', '=', 'journal.entries.')
       .where('body', 'like', `%"${id}"%`)
       .execute()
-    const notes = rows.map(({ body }) => JSON.parse(body) as JournalEntry)
+    const written = rows.map(({ body }) => JSON.parse(body) as JournalEntry)
     // A seat that is still taken has its name in none of them yet.
-    const own = notes.filter(
+    const own = written.filter(
       ({ visibility, authorId, seatId: owner = authorId, at }) =>
         visibility === 'player' && owner === id && (closed || at < begun),
     )
-    for (const note of own) if (!entries.has(note.id)) entries.set(note.id, { ...note, seatId })
+    // Whoever plays two characters may have brought them along with the other one.
+    const missing = own.filter((note) => writer === purseId || !findById(journal.entries ?? [], note.id))
+    notes.push(...missing.map((note) => ({ ...note, purseId, seatId })))
   }
-  if (entries.size === size) return table === room.table ? room : { ...room, table }
+  if (notes.length === 0) return table === room.table ? room : { ...room, table }
+  const entries = new Map([...(journal.entries ?? []), ...notes].map((entry) => [entry.id, entry]))
   const inOrder = [...entries.values()].toSorted((one, other) => one.at - other.at)
   return { ...room, table: deepFreeze({ ...table, journal: { ...journal, entries: inOrder } }) }
 }

@@ -391,6 +391,47 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['a guest', 'remains', 'ana'],
+  ['an account', 'remains', 'ana'],
+  ['an account', 'is gone', 'dora'],
+])(
+  '%s whose last character %s has their notes and evenings also as the next one in a new room',
+  async (who, _, last) => {
+    const { server } = running
+    const table = randomCampaign()
+    const dm = await host(server, { ...table, purses: [...table.purses, purse({ id: 'dora', name: 'Dora' })] })
+    const token = who === 'an account' ? await signUp(server) : undefined
+    const first = await join(server, dm, last, {}, token)
+    await note(first, 'The miller lies.', last)
+    for (const end of [false, true]) await send(server, dm, [{ kind: 'session', name: 'The ford', end }])
+    const left = await readWhole(server, dm)
+    await server.call('closeCloudRoom', dm)
+    const next = await host(server, { ...left, purses: left.purses.filter(({ id }) => id !== 'dora') })
+    const seen = async (seat: TestSeat) => [
+      await privately(seat),
+      (await readWhole(server, seat)).journal.reports?.map(({ name }) => name) ?? [],
+    ]
+    const back = await join(server, next, 'ben', token ? {} : { earlier: first.token }, token)
+    expect(await seen(back)).toEqual([['The miller lies.'], ['The ford']])
+    expect(await seen(await join(server, next, 'ana', { name: 'Next' }))).toEqual([[], []])
+  },
+)
+
+test('who plays two characters finds each one’s notes with that one in a new room', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const [ana, ben] = [await join(server, dm, 'ana', { name: 'Zoe' }), await join(server, dm, 'ben', { name: 'Zoe' })]
+  await note(ana, 'The miller lies.')
+  await note(ben, 'So does his wife.', 'ben')
+  const table = await readWhole(server, dm)
+  await server.call('closeCloudRoom', dm)
+  const next = await host(server, table)
+  const earlier = `${ana.token} ${ben.token}`
+  const seats = [await join(server, next, 'ana', { earlier }), await join(server, next, 'ben', { earlier })]
+  expect(await Promise.all(seats.map(privately))).toEqual([['The miller lies.'], ['So does his wife.']])
+})
+
 test('each device of a seat hears how far the others have read, and nobody else does', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())

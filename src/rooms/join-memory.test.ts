@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
-import { earlierSeats, forgetLastSeat, holdSeat, wasGuests } from '#storage/device/room/last-seats.ts'
+import { earlierSeats, forgetLastSeat, holdSeat, tokensToShow, wasGuests } from '#storage/device/room/last-seats.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import {
   armJoinTips,
@@ -43,6 +43,7 @@ test('a player is called as the last time, except where somebody else would get 
   rememberJoinName('Ana')
   expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
   expect(['hemi', 'kaito'].map(wasGuests)).toEqual([true, false])
+  expect(['Ana', 'Ben'].map((name) => tokensToShow('kaito', name, 'OTHER'))).toEqual(['secret', ''])
 
   // Whoever wrote the name otherwise in one of the rooms has the notes of both; whose name only ends alike is somebody else.
   for (const [code, player] of [
@@ -54,7 +55,7 @@ test('a player is called as the last time, except where somebody else would get 
   }
   expect(['J.K', 'j.k', 'K'].map((name) => earlierSeats('LATER', name, 'hemi').length)).toEqual([2, 2, 0])
   // On a club's tablet, it is hardly ever the last one who sits down.
-  expect(nameAt('OTHER', kaito)).toBe('')
+  expect([nameAt('OTHER', kaito), tokensToShow('kaito', 'Ana', 'OTHER')]).toEqual(['', ''])
 })
 
 test('what somebody with an account is called is shown to nobody who sits down after them', () => {

@@ -146,9 +146,9 @@ function earlierGuests() {
   })
 }
 
-/** Whether a guest of this device has played the character, in whichever room. */
-export function wasGuests(character: string): boolean {
-  return earlierGuests().some((seat) => seat.character === character)
+/** Whether a guest of this device has played the character, or anybody, in whichever room, and has no seat there now. */
+export function wasGuests(character?: string): boolean {
+  return earlierGuests().some((seat) => character === undefined || seat.character === character)
 }
 
 /**
@@ -189,11 +189,14 @@ export function mayBeNamesake(code: string, character: string, player: string): 
   return isShared(player) && earlierSeatTokens(character, player, code).length > 0
 }
 
-/** The same as a room is shown them: as many as it reads. */
-export const tokensToShow = (...of: Parameters<typeof earlierSeatTokens>) =>
-  earlierSeatTokens(...of)
-    .slice(0, 40)
-    .join(' ')
+/**
+ * What a room is shown of them: as many as it reads. Where nobody else has ever played, it picks out the campaign's by itself:
+ * whose character died between two rooms comes as the next one.
+ */
+export function tokensToShow(...of: Parameters<typeof earlierSeatTokens>): string {
+  const own = isShared(of[1]) ? [] : [...earlierGuests(), ...allLastSeats().filter(({ userId }) => !userId)]
+  return [...new Set([...earlierSeatTokens(...of), ...own.map(({ token }) => token)])].slice(0, 40).join(' ')
+}
 
 /** Months later, hardly anybody knows whether they were “Wren” or “wren”, and may have been both. */
 export const isCalled = ({ player = '' }: Pick<LastSeat, 'player'>, name: string) =>
