@@ -305,6 +305,13 @@ test('a guest of two tables, with characters of one name, reads which one was la
   expect(history.location.pathname).toBe('/share')
 })
 
+test('a guest whose seat ended in their pocket reads how to get back to the table', async () => {
+  refusals['get-session'] = 'Sign in first.'
+  localStorage.setItem('coinreckon.player.earlier-seat.v1.ROOM.hemi.Ana', 'seat.secret')
+  await openGate()
+  await screen.findByText('To play on with your character, open the next invitation from your DM.')
+})
+
 test('whose seat has ended reads how to get back to the table, before the offer of a new campaign', async () => {
   members.push({ ...entry, code: 'EEEE', name: 'Saltmarsh', role: '' })
   await arrive()

@@ -1,8 +1,9 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
+import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { listLastSeats } from '#storage/device/room/last-seats.ts'
+import { listLastSeats, wasGuests } from '#storage/device/room/last-seats.ts'
 import { noteProof, signedInAccountId, takeDeviceBack } from '#storage/device/whose.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -59,6 +60,14 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   // Two players may share a phone.
   const seats = lastSeats.filter(({ code }) => code === lastSeats[0]?.code)
   const hasOthers = seats.length < lastSeats.length
+  // The page that was open when the seat ended has said so, perhaps in a pocket.
+  const hint =
+    !hasEnded &&
+    seats.length === 0 &&
+    (wasGuests()
+      ? wayBackText
+      : !/^\/(?:\?|$)/.test(wanted) &&
+        'This page belongs to a campaign that isn’t open here. If it is yours, sign in. If you play in it, go on in the browser where you joined, or ask the DM for the current invitation.')
   return (
     <GatePage
       title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
@@ -79,12 +88,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           Your other tables
         </AppLink>
       )}
-      {!hasEnded && seats.length === 0 && !/^\/(?:\?|$)/.test(wanted) && (
-        <p className="small hint">
-          This page belongs to a campaign that isn’t open here. If it is yours, sign in. If you play in it, go on in the
-          browser where you joined, or ask the DM for the current invitation.
-        </p>
-      )}
+      {hint && <p className="small hint">{hint}</p>}
       <AppLink
         href={hasEnded ? `/account?${from}` : '/account'}
         className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}
