@@ -52,7 +52,7 @@ interface SheetViewProps {
 const unsavedText = 'Unsaved changes — save before rolling'
 const unsavedHitsText = 'Hit points not saved yet'
 const importedText =
-  'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved. What is carried here and not in the file stays: take out what was sold.'
+  'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved. What was added here and isn’t in the file stays, as does all that is carried: take out what is gone.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {

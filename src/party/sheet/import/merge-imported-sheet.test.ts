@@ -63,12 +63,53 @@ test('a file fills the fields that it was understood in, and no others', () => {
 })
 
 test('new things join what is carried, and locked fields stay', () => {
-  const read = reading({ equipment: 'Torch × 5\nrope × 2', hitPoints: '55' })
+  const read = reading({ equipment: 'Torch × 5\nrope × 2', hitPoints: '45 / 55' })
   expect(merge(read, ['maxHp'])).toMatchObject({
     hp: 40,
     equipment: [...sheet.equipment, { name: 'Torch', quantity: 5 }],
   })
   expect(merge(read, ['equipment', 'hp', 'maxHp', 'notes'])).toEqual({})
+})
+
+test('whoever rises a level with a new file keeps what was written, added and used up here', () => {
+  const file = (level: number, hp: number, bonus: string) =>
+    reading({
+      classLevel: `Cleric ${level}`,
+      hitPoints: `${hp}`,
+      attacks: `Mace · ${bonus} · 1d6+3`,
+      spells: `Level 1 (4 slots): Bless\nLevel 2 (${level - 1} slots): ${level > 3 ? 'Aid' : 'Aid, Silence'}`,
+      features: `Channel Divinity (${level - 2}/${level - 2})`,
+    })
+  const brought = (before: CharacterSheet, read: SheetReading) => ({
+    ...before,
+    ...mergeImportedSheet(before, sheetFromReading(read), fieldsInReading(read), () => true),
+  })
+  const first = brought(blankCharacterSheet(), file(3, 24, '+5'))
+  const [bless, ...others] = first.spells
+  if (!bless) throw new Error('The spells were not read.')
+  const prayer = { ...bless, name: 'Prayer of the Vale', description: '' }
+  const sling = { name: 'Sling', bonus: 4, damage: '1d4+2', notes: '' }
+  const played: CharacterSheet = {
+    ...first,
+    hp: 9,
+    attacks: [...first.attacks, sling],
+    spells: [{ ...bless, prepared: true, formula: '1d4', description: 'Three of us' }, ...others, prayer],
+    slots: first.slots.map((slot) => ({ ...slot, used: 2 })),
+    resources: first.resources.map((resource) => ({ ...resource, current: 0, recovery: 'short' })),
+  }
+  expect(brought(played, file(4, 31, '+6'))).toMatchObject({
+    level: 4,
+    hp: 9,
+    maxHp: 31,
+    attacks: [{ name: 'Mace', bonus: 6, notes: 'Mace · +6 · 1d6+3' }, sling],
+    // Silence is forgotten.
+    spells: played.spells.filter(({ name }) => name !== 'Silence'),
+    slots: [
+      { level: 1, max: 4, used: 2 },
+      { level: 2, max: 3, used: 2 },
+    ],
+    resources: [{ name: 'Channel Divinity', max: 2, current: 0, recovery: 'short' }],
+  })
 })
 
 test('a file tells the experience of whoever has none here', () => {

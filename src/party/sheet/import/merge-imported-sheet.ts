@@ -7,6 +7,7 @@ import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withEarned } from '#model/rules/characters/experience.ts'
 import { entryWithBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { inOneLine, notesWith } from '#model/rules/sheet-import/notes-with.ts'
+import { unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
 
 type SheetField = keyof CharacterSheet
 
@@ -35,7 +36,11 @@ export function mergeImportedSheet(
     (field) => field !== 'version' && mayChange(field) && isSupplied(field),
   )
   taken.forEach(take)
-  if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
+  if (supplied) {
+    mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
+    mergeLists(merged, sheet)
+    if (taken.includes('hp')) merged.hp = leftOf([sheet.hp, sheet.maxHp], [imported.hp, imported.maxHp])
+  }
 
   // A player's own notes stay, and what is new in the file follows them.
   if (taken.includes('notes') && !inOneLine(imported.notes).includes(inOneLine(sheet.notes)))
@@ -73,6 +78,52 @@ function withNewThings(
   const quantityOf = (line: SheetEquipmentLine) => (isCounted && known.get(line)?.quantity) || line.quantity
   const kept = carried.map((line) => ({ ...line, quantity: quantityOf(line) }))
   return [...kept, ...added.map(({ id: _, ...item }) => item)]
+}
+
+/** Whoever is hurt, or has used something up, still is after a file that tells of no loss. */
+function leftOf([left, most]: readonly [number, number], [told, max]: readonly [number, number]): number {
+  return left < most && told === max ? Math.min(left, max) : told
+}
+
+/**
+ * The file has newer numbers, but knows neither what was written beside them here nor what was added since. What only an
+ * earlier file brought goes with that one: a spell that is forgotten, or a name that was misread.
+ */
+function mergeLists(merged: CharacterSheet, sheet: CharacterSheet): void {
+  const isNamed = (one: { name: string }, other: { name: string }) => plainText(one.name) === plainText(other.name)
+  merged.attacks = withListed(sheet.attacks, merged.attacks, isNamed, (here, told) =>
+    here.notes.startsWith(here.name) ? told : { ...here, ...told, notes: here.notes },
+  )
+  merged.spells = withListed(sheet.spells, merged.spells, isNamed, (here, told) => {
+    if (!told) return here.description === unreadSpell && !here.formula ? undefined : here
+    return { ...here, level: told.level, prepared: here.prepared || told.prepared }
+  })
+  merged.slots = withListed(
+    sheet.slots,
+    merged.slots,
+    (one, other) => one.level === other.level,
+    (here, told = here) => ({ ...told, used: told.used || Math.min(here.used, told.max) }),
+  )
+  merged.resources = withListed(sheet.resources, merged.resources, isNamed, (here, told = here) => ({
+    ...told,
+    current: leftOf([here.current, here.max], [told.current, told.max]),
+    recovery: here.recovery === 'manual' ? told.recovery : here.recovery,
+  }))
+}
+
+/** What the sheet lists, each with what the file tells of it, and then what is new. Two of one name go by their order. */
+function withListed<Entry>(
+  here: readonly Entry[],
+  file: readonly Entry[],
+  isSame: (one: Entry, other: Entry) => boolean,
+  both: (here: Entry, told?: Entry) => Entry | undefined,
+): Entry[] {
+  const added = [...file]
+  const kept = here.flatMap((entry) => {
+    const place = added.findIndex((told) => isSame(entry, told))
+    return both(entry, ...(place < 0 ? [] : added.splice(place, 1))) ?? []
+  })
+  return [...kept, ...added]
 }
 
 /** What is carried in another number than a file has: it stays so. */
