@@ -107,6 +107,8 @@ test.each([
       'contact-support': 'password, delete my account',
       downtime: 'calendar, downtime',
       shops: 'buy, discount',
+      // Said of the screen that the topic leads to.
+      'quest-log': 'mission, checklist',
     },
   ],
 ] as const)('the guide for a %s answers everyday words with the topic that is meant', (guide, topics) => {

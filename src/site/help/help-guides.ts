@@ -1,4 +1,5 @@
 import { answersTo, bestFirst, plainTextsOf } from '#model/base/search.ts'
+import { screenEntries } from '#shell/palette/screen-entries.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 import { dmHelpGroups } from './topics/dm/dm-help-groups.ts'
 import { playerHelpGroups } from './topics/player/player-help-groups.ts'
@@ -42,11 +43,20 @@ const textsOf = plainTextsOf(({ title, called, audience = '', paragraphs, links,
   return [title, [audience, ...paragraphs, ...links.flat(), email].join('\n'), called] as const
 })
 
-/** The groups with those of their topics that answer a search, both the best first. */
+const screens = [...screenEntries(true), ...screenEntries(false)]
+const calledOf = plainTextsOf(({ called }: (typeof screens)[number]) => ['', '', called] as const)
+
+/**
+ * The groups with those of their topics that answer a search, both the best first. Where none does, those do that lead to the
+ * screen that is called so.
+ */
 export function searchHelp(groups: readonly HelpGroup[], query: string): readonly HelpGroup[] {
-  return answersTo(query, (match) => {
-    const rankOf = (topic: HelpTopic) => match(...textsOf(topic))
+  const ranked = (rankOf: (topic: HelpTopic) => number) => {
     const found = groups.map((group) => ({ ...group, topics: bestFirst(group.topics, rankOf) }))
     return bestFirst(found, ({ topics: [best] }) => (best ? rankOf(best) : 0))
-  })
+  }
+  const found = answersTo(query, (match) => ranked((topic) => match(...textsOf(topic))))
+  if (found.length > 0) return found
+  const [screen] = answersTo(query, (match) => bestFirst(screens, (one) => match(...calledOf(one))))
+  return ranked(({ links }) => Number(links.some(([, href]) => href === screen?.href)))
 }

@@ -132,7 +132,6 @@ export const money: HelpGroup = {
     {
       id: 'loans',
       title: 'Loans and recurring payments',
-      called: 'loan, debt, interest, bank, rent, wages',
       audience: 'DM approval required',
       paragraphs: [
         'Players ask for a loan in the Bank. “Approve loan” in the “Review Inbox” pays it out at once and keeps the debt in the Bank.',

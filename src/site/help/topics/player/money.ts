@@ -35,7 +35,6 @@ export const money: HelpGroup = {
     {
       id: 'ships',
       title: 'Ships and voyages',
-      called: 'ship, boat, sail',
       paragraphs: [
         'If a ship is yours, you find it in “Property Management” with its crew, hold and hit points. “Request boarding / disembarking” asks the DM to let your character aboard or ashore.',
         '“Propose downtime voyage” sends your plan to the DM. The ship sails while downtime passes, with everybody and everything aboard.',
@@ -63,7 +62,6 @@ export const money: HelpGroup = {
     {
       id: 'downtime',
       title: 'Downtime',
-      called: 'calendar, date, days, training, rent',
       paragraphs: [
         'Days in the campaign pass when your DM lets them. Then wages, rents, loans and building work are settled, and ships and travellers move on.',
         'In “Time & downtime” you can use the hours of those days: train somebody, or take lessons that you agreed on. Your DM reviews what you enter.',

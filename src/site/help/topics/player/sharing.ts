@@ -32,7 +32,6 @@ export const sharing: HelpGroup = {
     {
       id: 'quest-log',
       title: 'Quest log',
-      called: 'quest, quests, mission',
       paragraphs: [
         'The quest log lists what your character knows of. New steps are marked until you have read them.',
         '“Follow this quest” keeps one in sight. “Show on map” leads to its place, if there is one that you know.',
@@ -43,7 +42,6 @@ export const sharing: HelpGroup = {
     {
       id: 'factions',
       title: 'Factions, renown and Favor',
-      called: 'reputation, guild, standing',
       paragraphs: [
         'Renown is what a faction thinks of your character. What it thinks of the party as a whole changes prices in the shops it controls.',
         'When your renown rises, you earn Favor. Spend it in the “Favor market” of that faction: choose “Ask for this”, and your DM answers.',

@@ -48,7 +48,6 @@ export const start: HelpGroup = {
     {
       id: 'split-view',
       title: 'Two screens side by side',
-      called: 'side by side',
       paragraphs: [
         'On a window at least 1,024 pixels wide, “Open beside” in the header puts a second screen on the right: your sheet beside the shop, say. Drag the divider to give one side more room.',
         '“Single screen” closes the right side. Phones show one screen at a time.',

@@ -7,7 +7,6 @@ export const world: HelpGroup = {
     {
       id: 'campaign-maps',
       title: 'Maps and places',
-      called: 'map, places, pins',
       paragraphs: [
         'Maps shows what your DM has shared. Drag to move, pinch or scroll to come closer, and tap a pin to see what it is.',
         '“Here” lists the shops, people and services that your character can use right now. Everything else on the map is to look at.',
@@ -35,7 +34,6 @@ export const world: HelpGroup = {
     {
       id: 'location-npcs',
       title: 'People and NPCs',
-      called: 'npc, talk, innkeeper',
       paragraphs: [
         '“People & NPCs” lists who is where your character is. Choose somebody to talk.',
         'The replies are numbered: press the number or the text. Depending on who it is, you can barter, order a service or ask a question. Your DM answers questions, so that may take a while.',
