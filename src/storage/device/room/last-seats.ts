@@ -142,7 +142,8 @@ const earlierKey = (...of: [code: string, character: string, player: string]) =>
 function earlierGuests() {
   return valueKeys(earlierStart).map((key) => {
     const [code = '', character = '', ...name] = key.slice(earlierStart.length).split('.')
-    return { code, character, player: name.join('.'), token: readValue(key) ?? '' }
+    const [player, token] = [name.join('.'), readValue(key) ?? '']
+    return { code, character, player, token, seatId: token.replace(/\..*/, ''), guest: guestName(code, player) }
   })
 }
 
@@ -155,14 +156,10 @@ export function wasGuests(character?: string): boolean {
  * The seats that a guest of that name once had in the room, or as the character in whichever: what they wrote privately is
  * kept for them. `guest` is who they were there.
  */
-export function earlierSeats(code: string, player: string, character?: string): (SeatId & { guest: string })[] {
-  return earlierGuests()
-    .filter((seat) => isCalled(seat, player) && (seat.code === code || seat.character === character))
-    .map((seat) => ({
-      code: seat.code,
-      seatId: seat.token.replace(/\..*/, ''),
-      guest: guestName(seat.code, seat.player),
-    }))
+export function earlierSeats(code: string, player: string, character?: string) {
+  return earlierGuests().filter(
+    (seat) => isCalled(seat, player) && (seat.code === code || seat.character === character),
+  )
 }
 
 /**
@@ -170,11 +167,8 @@ export function earlierSeats(code: string, player: string, character?: string): 
  * they prove whose the private notes of earlier ones are. In the same room, those of characters that are gone do, too.
  */
 export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
-  const given = earlierGuests().filter(
-    (seat) => isCalled(seat, player) && (seat.character === character || seat.code === code),
-  )
   const kept = allLastSeats().filter((seat) => !seat.userId && isCalled(seat, player) && seat.purseIds[0] === character)
-  return [...given, ...kept].map(({ token }) => token)
+  return [...earlierSeats(code, player, character), ...kept].map(({ token }) => token)
 }
 
 /** Whether anybody else has played on this device, as on a club's tablet. */
