@@ -144,6 +144,7 @@ test.each([
     ],
   ],
   [true, ['Bag of gold (50 gp)']],
+  [true, ['50 GM', '120 po, 5 pa', '50 sz', '50 Goldmünzen', '50 moedas de ouro', '50 зм']],
   [false, ['Gold ring', 'Silver dagger', 'Gem (50 gp)', 'Ruby worth 500 gp', 'Horn of Valhalla (Silver)', 'Goldfish']],
 ])('whether a name says money is %s of these', (isMoney, names) =>
   expect(names.filter((name) => namesMoney(name) !== isMoney)).toEqual([]),

@@ -1,4 +1,4 @@
-import { readMoney } from '../../base/money/read-money.ts'
+import { readMoney, withEnglishCoins } from '../../base/money/read-money.ts'
 
 const money = /\b(?:coins?|coinage|money|cash|treasures?|treasury|hoards?|riches|wealth|fortune)\b/i
 /** With a thing behind it, a metal is what that is made of: “Gold ring”. */
@@ -7,12 +7,14 @@ const metal =
 /** “20 gp”, “Pouch with 20 gp”; but a “Gem (20 gp)” only says what it is worth. */
 const amount = /^[\d.,\s]*[csegp]p$|\b(?:of|with|and)\s+[\d.,\s]*\d\s*[csegp]p\b/i
 
-/** What a name comes to that is nothing but a sum: “1,200 gp”, “90 gp, 15 sp”. */
+/** What a name comes to that is nothing but a sum: “1,200 gp”, “90 gp, 15 sp”, “50 Goldmünzen”. */
 export function sumNamed(name: string): number | undefined {
-  return /[a-z]/i.test(name) ? readMoney(name.trim(), 'gp').copper : undefined
+  return /\p{L}/u.test(name) ? readMoney(withEnglishCoins(name.trim()), 'gp').copper : undefined
 }
 
 /** Whether a thing goes by a name that money has, too: “Gold”, “Dragon hoard”, “Bag of gold”, “20 gp”. */
 export function namesMoney(name: string): boolean {
-  return sumNamed(name) !== undefined || [money, metal, amount].some((words) => words.test(name.trim()))
+  return (
+    sumNamed(name) !== undefined || [money, metal, amount].some((words) => words.test(withEnglishCoins(name.trim())))
+  )
 }
