@@ -544,9 +544,10 @@ test('players who see the fight on a map hear of each turn that passes, and the 
   expect(await savedTurn()).toEqual(['Ulf', 2])
 })
 
-test('whose sheet was filled in during the fight gets all its hit points there', async () => {
-  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
+test('whose sheet was filled in during the fight gets all its hit points there, and the DM reads what it notes', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13, conditions: 'Concentrating on Haste' }
   await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))
+  await screen.findByText('On the sheet: Concentrating on Haste')
   await press('Take this number')
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe('13')
 })

@@ -48,6 +48,7 @@ interface CombatantCardProps {
   saidHp: Pick<Combatant, 'hp' | 'maxHp'> | undefined
   /** Temporary hit points, which only the sheet has. */
   tempHp: number
+  saidConditions: string
   isActing: boolean
   isLocked: boolean
   nameFieldId: string
@@ -64,7 +65,7 @@ function goToNextRoll({ key, currentTarget: field }: KeyboardEvent<HTMLInputElem
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, saidHp, tempHp, isActing, isLocked, nameFieldId, change, play } = props
+  const { combatant, saidHp, tempHp, saidConditions, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
   /** Their maximum, if they were unhurt when their hit points began to be typed: more of those is another maximum. */
@@ -84,6 +85,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       </h4>
       <Scales combatant={combatant} edit={editPlayed} />
       {tempHp > 0 && <p className="small">{tempHp} temporary HP on the sheet go first.</p>}
+      {saidConditions && <p className="small">On the sheet: {saidConditions}</p>}
       {saidHp && (
         <p className="small">
           The sheet says {saidHp.hp} of {saidHp.maxHp} HP.{' '}

@@ -43,16 +43,21 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
 
 /**
  * What the sheet says beside the fight, which keeps its own count: other hit points, since many a player takes hits there,
- * and temporary ones, which nothing else has.
+ * temporary ones, which nothing else has, and what the player noted, such as a spell that the next hit may end.
  */
-export function saidBySheet(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>) {
-  const { sheet } = findById(purses, id) ?? {}
+export function saidBySheet(purses: readonly Purse[], fighter: Pick<Combatant, 'id' | 'hp' | 'conditions'>) {
+  const { sheet } = findById(purses, fighter.id) ?? {}
   const said = sheet && sheet.maxHp > 0 ? sheet : undefined
-  return { saidHp: said?.hp === hp ? undefined : said, tempHp: said?.tempHp ?? 0 }
+  return {
+    saidHp: said?.hp === fighter.hp ? undefined : said,
+    tempHp: said?.tempHp ?? 0,
+    saidConditions: sheet?.conditions === fighter.conditions ? '' : (sheet?.conditions ?? ''),
+  }
 }
 
-export function sheetNote({ saidHp, tempHp }: ReturnType<typeof saidBySheet>): string {
-  return [tempHp > 0 ? `+${tempHp} temp` : [], saidHp ? `sheet: ${saidHp.hp} HP` : []].flat().join(' · ')
+export function sheetNote({ saidHp, tempHp, saidConditions }: ReturnType<typeof saidBySheet>): string {
+  const notes = [tempHp > 0 && `+${tempHp} temp`, saidHp && `sheet: ${saidHp.hp} HP`, saidConditions]
+  return notes.filter(Boolean).join(' · ')
 }
 
 const { maxHp: unsaidHp, ac: unsaidAc } = newCustomEnemy('')
