@@ -2,13 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { returnId, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { returnId, tabletopSessionOf, type TabletopSession } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, dm, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
+import {
+  type AwayMark,
+  buildAwayMark,
+  firstAwayMark,
+  readAwayMark,
+  sinceAwayItems,
+  writeAwayMark,
+} from './away-news.ts'
 
 const scope = { campaign: 'main', seatId: 'seat-1' }
 const mine = ['ana', 'ben']
@@ -127,6 +134,19 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   expect(texts(called('second'), mark)).toEqual(['The DM called everybody to a map: Den'])
   // A fight that ends calls nobody, and it often ends with the evening.
   expect(texts(called(returnId('third')), mark)).toEqual([])
+})
+
+test('whoever joins while a fight is on is told of its map, and of no earlier call', () => {
+  const called = (tabletop: Partial<TabletopSession>): CampaignTable => {
+    const maps = ['den', 'town'].map((id) => ({ ...chart, id, name: id }))
+    const session = { ...tabletopSessionOf({}), activeMapId: 'den', activationId: 'call', ...tabletop }
+    return campaign({ journal: { world: { ...readWorld(undefined), maps, tabletop: session } } })
+  }
+  const heard = (table: CampaignTable) => texts(table, firstAwayMark(table, mine))
+  const fight = { id: 'ambush', mode: 'theatre' } as const
+  expect(heard(called({ presentation: { ...fight, mapId: 'den' } }))).toEqual(['The DM called everybody to a map: den'])
+  expect(heard(called({ presentation: { ...fight, mapId: 'town' } }))).toEqual([])
+  expect(heard(called({}))).toEqual([])
 })
 
 test('what others give the players to read, and a faction that they come to know, is told once', () => {

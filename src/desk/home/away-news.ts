@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
 import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
@@ -117,6 +118,15 @@ export function buildAwayMark(table: CampaignTable, mine: readonly string[], las
     requests: statusesOf(false),
     journeys: statusesOf(true),
   }
+}
+
+/** Whoever is here for the first time hears of what happens from now on, and where the fight is that goes on already. */
+export function firstAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
+  const mark = buildAwayMark(table, mine)
+  const { presentation, activeMapId, activationId } = tabletopSessionOf(table.journal.world ?? {})
+  if (!presentation || presentation.mapId !== activeMapId) return mark
+  const requests = Object.fromEntries(Object.entries(mark.requests).filter(([id]) => id !== activationId))
+  return { ...mark, requests }
 }
 
 /** Whose mark it is: a campaign of this device, or a seat in a room. */

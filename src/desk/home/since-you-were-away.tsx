@@ -4,7 +4,14 @@ import { useChatUnread, useUnreadReport } from '#shell/chat/use-chat-unread.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { useOnceInSight } from '#ui/use-once-in-sight.ts'
-import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
+import {
+  type AwayScope,
+  buildAwayMark,
+  firstAwayMark,
+  readAwayMark,
+  sinceAwayItems,
+  writeAwayMark,
+} from './away-news.ts'
 
 /** What months bring an estate is read in the finances. */
 const mostLines = 8
@@ -26,8 +33,7 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   const [count] = useState(unread)
   const { report, isInChat } = useUnreadReport()
   const titleId = useId()
-  // Who is here for the first time hears of what happens from now on.
-  const [mark] = useState(() => readAwayMark(scope, mine) ?? buildAwayMark(table, mine))
+  const [mark] = useState(() => readAwayMark(scope, mine) ?? firstAwayMark(table, mine))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
   useOnceInSight(table, () => {
