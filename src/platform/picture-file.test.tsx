@@ -10,13 +10,3 @@ test.each([
   await portraitFromFile(new File(['x'], 'hero.png'))
   expect(drawing.drawImage).toHaveBeenCalledWith(bitmap, ...part, 0, 0, 256, 256)
 })
-
-test('what was drawn on nothing lies on white, whatever the screen is like', async () => {
-  const { drawing } = drawPictures()
-  await portraitFromFile(new File(['x'], 'sketch.png'))
-  expect(drawing.fillRect).toHaveBeenLastCalledWith(0, 0, 256, 256)
-  const [ground = 0, picture = 0] = [drawing.fillRect, drawing.drawImage].map(
-    ({ mock }) => mock.invocationCallOrder.at(-1) ?? 0,
-  )
-  expect(ground).toBeLessThan(picture)
-})

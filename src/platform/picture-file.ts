@@ -44,12 +44,9 @@ export async function pictureFromFile(
     canvas.width = width
     canvas.height = height
     const drawing = canvas.getContext('2d') ?? refuse('This device could not prepare the image.')
-    // Ink that was drawn on nothing can't be read on a dark screen.
-    drawing.fillStyle = 'white'
-    drawing.fillRect(0, 0, width, height)
     drawing.drawImage(bitmap, part.left, part.top, part.width, part.height, 0, 0, width, height)
     for (const quality of qualities) {
-      const picture = encode(canvas, quality)
+      const picture = encode(canvas, drawing, quality)
       if (picture.length <= longestPicture) return picture
     }
     return refuse('This image is too detailed. Choose a smaller image.')
@@ -58,10 +55,15 @@ export async function pictureFromFile(
   }
 }
 
-function encode(canvas: HTMLCanvasElement, quality: number): string {
+function encode(canvas: HTMLCanvasElement, drawing: CanvasRenderingContext2D, quality: number): string {
   const picture = canvas.toDataURL('image/webp', quality)
-  // Some browsers can't write WebP and quietly give a PNG, which would be too large.
-  return picture.startsWith('data:image/webp') ? picture : canvas.toDataURL('image/jpeg', quality)
+  if (picture.startsWith('data:image/webp')) return picture
+  // Some browsers can't write WebP and quietly give a PNG, which would be too large. A JPEG shows as black what can be
+  // seen through.
+  drawing.globalCompositeOperation = 'destination-over'
+  drawing.fillStyle = 'white'
+  drawing.fillRect(0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL('image/jpeg', quality)
 }
 
 /** As wide and high as a portrait is ever shown. */
