@@ -1,4 +1,4 @@
-import { Check, Pin, X } from 'lucide-react'
+import { Check, ChevronRight, Pin, X } from 'lucide-react'
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -58,6 +58,7 @@ export function QuestRow({ quest, table, selected = false, onOpen, updated, foll
   const next = nextOpenObjective(quest)
   const place = placeLabel(table, next?.locationId ?? quest.locationIds[0])
   const isTold = seat.role === 'dm' || quest.audience.kind === 'characters'
+  const about = [isTold && questAudienceLabel(table, quest, seat), place].filter(Boolean).join(' · ')
   return (
     <li>
       <button
@@ -76,12 +77,9 @@ export function QuestRow({ quest, table, selected = false, onOpen, updated, foll
           {quest.main && <Badge tone="role">Main</Badge>}
           {updated && <Badge tone="strong">Updated</Badge>}
           {followed && <FollowingBadge />}
-          {isTold && <span className="hint">{questAudienceLabel(table, quest, seat)}</span>}
-          {place && <span className="hint">{place}</span>}
+          {about && <span className="hint">{about}</span>}
         </span>
-        <span aria-hidden className="quest-more">
-          ›
-        </span>
+        <ChevronRight className="ico quest-more" aria-hidden />
       </button>
     </li>
   )

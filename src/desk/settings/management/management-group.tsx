@@ -1,4 +1,4 @@
-import { ChevronDown } from 'lucide-react'
+import { ChevronDown, ChevronRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -68,7 +68,7 @@ export function Ways({ ways, onLeave }: WaysProps) {
       {ways.map(([text, to]) => {
         const name = (
           <>
-            {text} <span className="hint">›</span>
+            {text} <ChevronRight className="ico hint" aria-hidden />
           </>
         )
         return (
