@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
@@ -86,7 +86,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
           aria-label="Activity kind"
           options={[
             { value: 'all', label: 'All activity' },
-            ...kinds.map((name) => ({ value: name, label: name.charAt(0).toUpperCase() + name.slice(1) })),
+            ...kinds.map((name) => ({ value: name, label: capitalized(name) })),
           ]}
           value={kind}
           onChange={setKind}

@@ -49,6 +49,11 @@ export function listContains(list: string, what: string): string {
   return `The ${list} ${list.endsWith('s') ? 'contain' : 'contains'} ${what}.`
 }
 
+/** For a word of its own in a list or on a button: "apothecary" reads "Apothecary". */
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
 /** What somebody wrote, where another sentence follows: "Not today" gets its full stop. */
 export function asSentence(text: string): string {
   return /[.!?…。！？؟][\p{Pf}\p{Pe}"']*$/u.test(text) ? text : `${text}.`

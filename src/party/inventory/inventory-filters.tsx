@@ -4,6 +4,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { matcher } from '#model/base/search.ts'
+import { capitalized } from '#model/base/text.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
@@ -124,7 +125,12 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
         </>
       )}
       {categories.length > 1 && (
-        <Select aria-label="Category" none="All categories" options={categories} {...field('category')} />
+        <Select
+          aria-label="Category"
+          none="All categories"
+          options={categories.map((category) => ({ value: category, label: capitalized(category) }))}
+          {...field('category')}
+        />
       )}
       {equipped > 0 && (
         <ChipButton pressed={filter.equipped} onClick={() => change({ equipped: !filter.equipped })}>

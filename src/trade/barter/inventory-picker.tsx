@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { capitalized, countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
@@ -34,7 +34,7 @@ export interface BarterSideProps {
 const slots = 8
 const [firstShown, moreShown] = [24, 48]
 
-const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deeds' : category || 'Goods')
+const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deeds' : capitalized(category || 'Goods'))
 
 /** One side's tray, and the inventory that it is filled from. */
 export function BarterInventoryPicker({ name, lots: held, tray, setTray, direction, hidden }: BarterSideProps) {

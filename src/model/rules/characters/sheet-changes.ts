@@ -2,6 +2,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { coinNames } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import { capitalized } from '../../base/text.ts'
 import { abilityKeys, signedNumber } from '../../records/characters/abilities.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 
@@ -20,7 +21,7 @@ const shortNames: ReadonlySet<string> = new Set([...abilityKeys, ...coinNames])
 function partName(key: string): string {
   if (shortNames.has(key)) return key.toUpperCase()
   const words = key.replace(/[A-Z]/g, (letter) => ` ${letter}`)
-  return words.charAt(0).toUpperCase() + words.slice(1)
+  return capitalized(words)
 }
 
 /** Any part of a sheet in words; of a list, one thing a line. */

@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { capitalized } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -40,7 +41,7 @@ export function questPinOptions(table: CampaignTable, map: MapRecord): (QuestMar
     label: label || 'Marker',
   }))
   const records = (map.connected?.placements ?? []).map(({ id, label, record }) => {
-    const kind = record.kind.charAt(0).toUpperCase() + record.kind.slice(1)
+    const kind = capitalized(record.kind)
     return { mapId, markerId: id, label: label ?? mapRecordName(table, record) ?? kind }
   })
   return [...markers, ...records]

@@ -2,6 +2,7 @@ import { unfrozen } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { remembered } from '../../base/remembered.ts'
+import { capitalized } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertyRental } from '../../records/estates/property-rental.ts'
@@ -138,7 +139,7 @@ function propertiesInNeed(table: CampaignTable): HeldUp[] {
     const [debt, pause] = [debts.get(propertyId), pauses.get(propertyId)]
     const need =
       debt === undefined ? `gets no rent: ${pause}` : `owes ${formatCopper(debt)}${pause ? ' and gets no rent' : ''}`
-    const what = need.charAt(0).toUpperCase() + need.slice(1)
+    const what = capitalized(need)
     const told = `${nameOf(table, propertyId)} ${need}`
     return { id: propertyId, propertyId, what, about: 'Dues and rent', told, turn: need }
   })
