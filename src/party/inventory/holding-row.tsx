@@ -90,7 +90,12 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
   return (
     <RecordRow
       holding={first}
-      title={`${name} ×${quantity}`}
+      title={
+        <>
+          {name}
+          <span className="read-aloud"> ×{quantity}</span>
+        </>
+      }
       holder={holder}
       facts={`${category} · ${entries}`}
       quantity={quantity}

@@ -19,7 +19,7 @@ interface RecordRowProps {
   isInStack?: boolean
   /** Gives the picture and the marks. */
   holding: Holding
-  title: string
+  title: ReactNode
   holder: string
   facts: string
   notes?: ReactNode
