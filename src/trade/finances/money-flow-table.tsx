@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { signedMoney } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface MoneyFlowTableProps {
@@ -25,9 +24,9 @@ export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
   return (
     <>
       {shown.length < rows.length && (
-        <Button variant="ghost" onClick={() => showAll(true)}>
+        <button type="button" className="text-button" onClick={() => showAll(true)}>
           Show earlier {weekly ? 'weeks' : 'sessions'}
-        </Button>
+        </button>
       )}
       <FigureTable label={`Money in and out by ${weekly ? 'in-game week' : 'session'}`} className="flow-table">
         <thead>
