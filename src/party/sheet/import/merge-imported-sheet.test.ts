@@ -71,6 +71,11 @@ test('new things join what is carried, and locked fields stay', () => {
   expect(merge(read, ['equipment', 'hp', 'maxHp', 'notes'])).toEqual({})
 })
 
+const brought = (before: CharacterSheet, read: SheetReading): CharacterSheet => ({
+  ...before,
+  ...mergeImportedSheet(before, sheetFromReading(read), fieldsInReading(read), () => true),
+})
+
 test('whoever rises a level with a new file keeps what was written, added and used up here', () => {
   const file = (level: number, hp: number, bonus: string) =>
     reading({
@@ -80,10 +85,6 @@ test('whoever rises a level with a new file keeps what was written, added and us
       spells: `Level 1 (4 slots): Bless\nLevel 2 (${level - 1} slots): ${level > 3 ? 'Aid' : 'Aid, Silence'}`,
       features: `Channel Divinity (${level - 2}/${level - 2})`,
     })
-  const brought = (before: CharacterSheet, read: SheetReading) => ({
-    ...before,
-    ...mergeImportedSheet(before, sheetFromReading(read), fieldsInReading(read), () => true),
-  })
   const first = brought(blankCharacterSheet(), file(3, 24, '+5'))
   const [bless, ...others] = first.spells
   if (!bless) throw new Error('The spells were not read.')
@@ -110,6 +111,14 @@ test('whoever rises a level with a new file keeps what was written, added and us
     ],
     resources: [{ name: 'Channel Divinity', max: 2, current: 0, recovery: 'short' }],
   })
+})
+
+test('a warlock who rises has the slots of the new level, and no longer those of the last', () => {
+  const file = (level: number) =>
+    reading({ spells: `Level ${level} (2 slots): Hex`, features: `Pact slots: 2 (level ${level})` })
+  const risen = brought(brought(blankCharacterSheet(), file(2)), file(3))
+  expect(risen.slots).toEqual([{ level: 3, max: 2, used: 0 }])
+  expect(risen.resources.map(({ name }) => name)).toEqual(['Pact slots (level 3)'])
 })
 
 test('a file tells the experience of whoever has none here', () => {

@@ -90,7 +90,9 @@ function leftOf([left, most]: readonly [number, number], [told, max]: readonly [
  * earlier file brought goes with that one: a spell that is forgotten, or a name that was misread.
  */
 function mergeLists(merged: CharacterSheet, sheet: CharacterSheet): void {
-  const isNamed = (one: { name: string }, other: { name: string }) => plainText(one.name) === plainText(other.name)
+  // A warlock's slots rise with their owner: "Pact slots (level 3)" take the place of those before.
+  const plainName = ({ name }: { name: string }) => plainText(name.replace(/ \(level \d\)$/, ''))
+  const isNamed = (one: { name: string }, other: { name: string }) => plainName(one) === plainName(other)
   merged.attacks = withListed(sheet.attacks, merged.attacks, isNamed, (here, told) =>
     here.notes.startsWith(here.name) ? told : { ...here, ...told, notes: here.notes },
   )
@@ -102,7 +104,7 @@ function mergeLists(merged: CharacterSheet, sheet: CharacterSheet): void {
     sheet.slots,
     merged.slots,
     (one, other) => one.level === other.level,
-    (here, told = here) => ({ ...told, used: told.used || Math.min(here.used, told.max) }),
+    (here, told) => told && { ...told, used: told.used || Math.min(here.used, told.max) },
   )
   merged.resources = withListed(sheet.resources, merged.resources, isNamed, (here, told = here) => ({
     ...told,
