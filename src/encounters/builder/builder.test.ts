@@ -33,6 +33,8 @@ test.each([
     { name: 'Loup', ac: 13, hp: 1011, cr: 0.25, xp: 50, initiativeBonus: 2 },
   ],
   ['Goblin\nRK 15\nTP 7 (2W6)', { name: 'Goblin', ac: 15, hp: 7 }],
+  ['Magier (RK 12, TP 40)', { name: 'Magier', ac: 12, hp: 40 }],
+  ['Familiar\nAC 12\nHP 5\nCR 0\nXP 10', { name: 'Familiar', xp: 10 }],
   [
     'ゴブリン\nＡＣ：15（盾）\nhp：7（2d6）\n脅威度：1/4（50XP）',
     { name: 'ゴブリン', ac: 15, hp: 7, cr: 0.25, xp: 50 },

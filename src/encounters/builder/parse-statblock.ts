@@ -10,7 +10,7 @@ export const unreadableStatblock =
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
   // A short one is "Goblin (RK 15, TP 7)".
-  const withOurLabels = englishLabels(notes, 2)
+  const withOurLabels = englishLabels(notes, true)
   // Pages that people copy from mark headings and tables: "> ## Goblin", "**Armor Class** 15". Japanese ones have "ＡＣ：15".
   const plain = withOurLabels(notes)
     .replaceAll(/[\uFF01-\uFF5E]/g, (wide) => wide.normalize('NFKC'))

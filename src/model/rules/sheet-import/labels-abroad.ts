@@ -181,15 +181,17 @@ const english = /\b(?:strength|dexterity|wisdom|wis|hit points|armou?r class|equ
  * Puts our labels into a text of the same sheet, where the sheet has those of another language. A few could be chance, such
  * as a "Force" in English, and half of the abilities are alike: a sheet that is read by those alone has tens in the others.
  */
-export function englishLabels(sheet: string, least = 4): (text: string) => string {
+export function englishLabels(sheet: string, isStatblock = false): (text: string) => string {
   if (english.test(sheet)) return (text) => text
+  // A short statblock has two. Its creature may be called "Magier" or "Familiar", and no class or companion is looked for.
+  const sought = isStatblock ? rows.filter(([[ours]]) => /^(?:Name|[A-Z]+)$/.test(ours)) : rows
   const languages = [1, 2, 3, 4, 5].map((language) =>
-    rows
+    sought
       .map(([row, patternOf]) => [row[0], patternOf(row[language] ?? '')] as const)
       .filter(([, theirs]) => sheet.search(theirs) >= 0),
   )
   const found = languages.reduce((most, other) => (other.length > most.length ? other : most))
-  if (found.length < least) return (text) => text
+  if (found.length < (isStatblock ? 2 : 4)) return (text) => text
   return (text) =>
     found
       .reduce((read, [ours, theirs]) => read.replaceAll(theirs, ours), text)
