@@ -20,7 +20,7 @@ test.each(['a Rod of Bells', 'Boots of Elvenkind', 'Gauntlets', 'The Orb', 'an O
 test('a first name stands for one person only', () => {
   const people = [
     'Ana the Brave',
-    'Max Moor',
+    'Bo Moor',
     'Shadow',
     'Shadow 2',
     'Sir Bors',
@@ -32,7 +32,7 @@ test('a first name stands for one person only', () => {
   ].map((name) => ({ name }))
   expect(people.map(({ name }) => firstName(name, people))).toEqual([
     'Ana',
-    'Max',
+    'Bo',
     ...people.slice(2).map(({ name }) => name),
   ])
 })

@@ -76,9 +76,9 @@ export function firstName(name: string, people: readonly { readonly name: string
   return isTaken || title.test(first) ? name : first
 }
 
-/** Articles abroad have one or two letters, or are among these; before "🔥 Ember" stands no letter at all. */
+/** Before "🔥 Ember" stands no letter at all, and "Bo" is a name. */
 const title =
-  /^(\P{L}*|\p{L}{1,2}\.?|the|old|sir|dame|lord|lady|master|brother|sister|father|mother|captain|doctor|king|queen|baron|der|die|das|l[eao]s|don|dom|do[nñ]a|frau|herr|pani?|mrs?\.|saint|são)$/iu
+  /^(\P{L}*|\p{L}\.?|an|as|de|el|il|os|um|un|(?:dr|mrs?|ms|st)\.?|the|old|sir|dame|lord|lady|master|brother|sister|father|mother|captain|doctor|king|queen|baron|der|die|das|l[aeo]s?|don|dom|do[nñ]a|frau|herr|pani?|saint|são)$/iu
 
 const firstWord = (name: string) => name.trim().split(/\s/)[0] ?? name
 
