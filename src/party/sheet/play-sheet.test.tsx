@@ -310,15 +310,16 @@ test('“+300” over experience points asks whether they are added, and “+3�
   expect(points.validationMessage).toBe('+300 can mean 300 or 1,200: write which.')
 })
 
-test('“Rogue 12”, as paper has it in one box, brings its level along, which stays when the number goes', async () => {
+test('the level that “Rogue 12” tells, as paper has both in one box, comes along, and stays when the number goes', async () => {
   await openSheet('dm', { sheet: { ...hero, classes: '', level: 1 } })
   await press('Edit sheet')
   await turnTo('Character details')
-  const classes = field('Classes / subclasses')
-  await type('Classes / subclasses', 'Rogue 12')
-  expect(field('Character level').value).toBe('12')
-  await userEvent.type(classes, '{Backspace}{Backspace}')
-  expect([classes.value, field('Character level').value]).toEqual(['Rogue ', '12'])
+  const levels: Record<string, string> = { 'Rogue 12': '12', 'Rogue 2': '2', Rogue: '2', 'Rogue 2024': '2' }
+  for (const [classes, level] of Object.entries(levels)) {
+    await type('Classes / subclasses', classes)
+    await userEvent.tab()
+    expect([classes, field('Character level').value]).toEqual([classes, level])
+  }
 })
 
 test('a sheet that its player keeps is only read by the DM', async () => {

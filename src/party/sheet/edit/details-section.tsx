@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
@@ -37,8 +37,13 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
   const usualBonus = usualProficiency(sheet.level)
-  /** On paper, one box says "Fighter 5". Whoever takes the number out again means the same level. */
-  const levelWith = (classes: string) => ({ level: Math.max(sheet.level, levelFromClasses(classes) ?? 1) })
+  const told = levelFromClasses(sheet.classes)
+  const toldBefore = useRef(told)
+  /** On paper, one box says "Fighter 5". Only all of it tells the level: "Ranger 2024" begins with a 20. */
+  const levelAlong = {
+    onFocus: () => void (toldBefore.current = told),
+    onBlur: () => told !== undefined && told !== toldBefore.current && change({ level: told }),
+  }
   return (
     <div className="edit-columns">
       <EditGroup title="Character details">
@@ -49,7 +54,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               label={label}
               {...field(name)}
               isAwaited={sheet[name] === unnamedCharacter}
-              onChange={(text) => change({ [name]: text, ...(name === 'classes' && isLevelOpen && levelWith(text)) })}
+              {...(name === 'classes' && isLevelOpen && levelAlong)}
             />
           ))}
           <SheetNumber label="Character level" min={1} max={20} {...field('level')} />

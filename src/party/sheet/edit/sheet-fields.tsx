@@ -55,6 +55,8 @@ export function SheetNumber({ label, of, bare = false, ...rest }: SheetNumberPro
 interface SheetTextProps extends FieldProps<string> {
   /** What stands there only waits to be written over. */
   isAwaited?: boolean
+  onFocus?: () => void
+  onBlur?: () => void
   onPaste?: ClipboardEventHandler
 }
 
