@@ -183,11 +183,11 @@ test('a hero of two tables keeps what was noted and earned at this one, and the 
 })
 
 test('of a file that is brought again, only what changed joins the notes', () => {
-  const notes = 'Age: 20\n\nGrew up among gulls, as many did.\nTorch × 5'
+  const notes = 'Age: 20\nElvish\n\nGrew up among Orcish gulls, as many did.\nTorch × 5'
   const here = { ...sheet, notes: `${sheet.notes}\n\n${notes}` }
   const later = notes.replace('0', '1').replace('gulls,', 'gulls,\n').replace('× 5', '× 2')
-  const merged = mergeImportedSheet(here, { ...sheet, notes: later }, ['notes'], () => true)
-  expect(merged).toEqual({ notes: `${here.notes}\n\nAge: 21\n\nTorch × 2` })
+  const merged = mergeImportedSheet(here, { ...sheet, notes: `${later}\nOrcish` }, ['notes'], () => true)
+  expect(merged).toEqual({ notes: `${here.notes}\n\nAge: 21\n\nTorch × 2\nOrcish` })
 })
 
 test('what a file left blank is asked for until somebody fills it in', () => {
