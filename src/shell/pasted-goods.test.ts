@@ -268,6 +268,7 @@ test.each([
   ['Item\tPrice\nPike\tgp 1,250.00\nRope\tsp 5', ['Pike | 1,250.00 gp | ', 'Rope | 5 sp | ']],
   ['Pike 5 gp\nSubtotal: 5 gp\nTotally real ruby 3 gp', ['Pike | 5 gp | ', 'Totally real ruby | 3 gp | ']],
   ['Total eclipse ring 50 gp\nTotal value 50 gp\nTotal 50 gp', ['Total eclipse ring | 50 gp | ']],
+  ['Pike 5 gp\nTotal due 5 gp\nTotal silver 50\nTotal du butin : 5 gp', ['Pike | 5 gp | ']],
   ['Item\tSell (sp)\tBuy (gp)\tQty\nRope\t5\t1\tsold out', ['Rope | 1 gp | 0']],
   ['What we sell\tRetail price\nRope\t1 gp\nTent\t2 gp', ['Rope | 1 gp | ', 'Tent | 2 gp | ']],
   ['Item\tAvailability\tPrice\tQty\nRope\tcommon\t1 gp\t3', ['Rope | 1 gp | 3']],

@@ -16,7 +16,7 @@ export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefine
 
 /** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem"; but no "Total eclipse ring". */
 export const sumLine =
-  /^(?:grand |sub-?|sous-)total\b|^total\b(?! (?!(?:all|carried|coins?|costs?|for|gear|g[eé]n[eé]ral|geral|gold|goods|in|items|loot|of|paid|party|prices?|spent|treasure|value|wealth|weight|worth)\b)\p{L})|^\D*\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
+  /^(?:grand |sub-?|sous-)?total\b(?! (?:control|darkness|eclipse|protection|recall)\b)|^\D*\b(?:sub-?)?total[ei]?\W*$|^(?:sum|summe|suma|somme)\b|^zwischensumme|^carried (?:over|forward)\b|^Σ$|^(?:wartość )?(?:summa|(?:ins)?gesamt\p{L}*|zusammen|razem|łącznie)\W*$/iu
 /** What stands alone above some of the rows, and would be a thing without a price. */
 export const groupLine =
   /^(?:(?:adventuring )?gear|ammunition|(?:(?:light|medium|heavy) )?armou?r|art(?: objects)?|clothing|consumables|equipment|food|gems(?:tones)?|jewell?ery|magic(?:al)? items|misc(?:ellaneous)?|mundane items|other|potions|scrolls|supplies|tools|treasure|weapons)\W*$/i
