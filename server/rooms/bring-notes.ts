@@ -6,6 +6,7 @@ import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
 import type { Schema } from '../database/schema.ts'
 import { withReader, withSeatFrom } from './archives.ts'
 import type { Room, Seat } from './room.ts'
+import { seated } from './seats.ts'
 
 /** What tells the seats that somebody had: an account does, and for a guest the secrets that the browser shows. */
 export interface SeatProof {
@@ -42,7 +43,9 @@ export async function withOwnNotes(
   const played = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
   // A character who has died may be gone; the sessions that they were there for still name their seat.
   const isOfCampaign = (seat: Seat) => findById(purses, seat.purseId) !== undefined || played.has(seat.id)
-  const earlier = seats.filter((seat) => isOfCampaign(seat) && proof.isOwn(seat))
+  // A guest whose character is played here already has come by themselves, and may have lent their browser to this one.
+  const isHere = (seat: Seat) => seat.userId === null && seated(room).some((other) => other.purseId === seat.purseId)
+  const earlier = seats.filter((seat) => isOfCampaign(seat) && !isHere(seat) && proof.isOwn(seat))
   const { true: same = [], false: others = [] } = Object.groupBy(earlier, (seat) => `${seat.purseId === purseId}`)
   const idsOf = (of: readonly Seat[]) => new Set(of.map(({ id }) => id))
   const brought = { ...room, table: withSeatFrom(room.table, seatId, idsOf(same)) }

@@ -432,6 +432,19 @@ test('who plays two characters finds each one’s notes with that one in a new r
   expect(await Promise.all(seats.map(privately))).toEqual([['The miller lies.'], ['So does his wife.']])
 })
 
+test('whoever borrows a guest’s browser reads nothing of theirs as another character', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana', { name: 'Zoe' })
+  await note(ana, 'The miller lies.')
+  const table = await readWhole(server, dm)
+  await server.call('closeCloudRoom', dm)
+  const next = await host(server, table)
+  // Zoe sits at another device. As her character is taken, the browser doesn't ask for a name, and suggests hers.
+  await join(server, next, 'ana', { name: 'Zoe' })
+  expect(await privately(await join(server, next, 'ben', { name: 'Zoe', earlier: ana.token }))).toEqual([])
+})
+
 test('each device of a seat hears how far the others have read, and nobody else does', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
