@@ -164,8 +164,12 @@ function DrawnRows<T>(props: DrawnRowsProps<T>) {
     if (isThere) showRevealed()
   }, [reveal, isThere])
   const isInSight = drawn.some(({ index }) => index === revealed)
+  const reached = useRef<string>(undefined)
   useEffect(() => {
-    if (isInSight) comeAlong(list.current?.querySelector<HTMLElement>('.is-revealed') ?? null)
+    // It is drawn anew whenever it scrolls back: by then, somebody may be at another link.
+    if (reached.current === reveal || (reveal !== undefined && !isInSight)) return
+    reached.current = reveal
+    comeAlong(list.current?.querySelector<HTMLElement>('.is-revealed') ?? null)
   }, [reveal, isInSight, list])
   return (
     <ul ref={list} aria-label={label} className="relative print:hidden" style={{ height: rows.getTotalSize() }}>
