@@ -3,11 +3,23 @@ import type { ToastT } from 'sonner'
 import { expect, test } from 'vitest'
 import { toast } from '#platform/toasts.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { tellNotice } from './staff-toasts.ts'
+
+const anyRouter = () => createRouter({ routeTree: createRootRoute(), history: createMemoryHistory() })
+
+test('a notice of the staff leaves with the member who signs out', async () => {
+  await emptyDevice()
+  keepVerifiedAccount('wim')
+  tellNotice(anyRouter(), 5)
+  expect(toast.getToasts()).toHaveLength(1)
+  keepVerifiedAccount(null)
+  expect(toast.getToasts()).toEqual([])
+})
 
 test('a notice of the staff is told until its reader closes it, and the next one again', async () => {
   await emptyDevice()
-  const router = createRouter({ routeTree: createRootRoute(), history: createMemoryHistory() })
+  const router = anyRouter()
   const isTold = (noticeAt: number, closedBy?: Partial<ToastT>) => {
     tellNotice(router, noticeAt)
     const [message] = toast.getToasts()

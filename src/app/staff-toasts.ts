@@ -2,7 +2,7 @@ import type { AnyRouter } from '@tanstack/react-router'
 import { anybodysKey, keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { toast } from '#platform/toasts.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
-import { verifiedAccountId } from '#storage/device/whose.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 
 const toldKey = anybodysKey('coinreckon.staff.reported.v1')
 
@@ -16,13 +16,19 @@ export function tellReported(router: AnyRouter, reportedAt: number): void {
   })
 }
 
+const noticeId = 'staff-notice'
+// Whoever has the device next is told nothing, and can't close it for the member.
+subscribeVerifiedAccount(() => {
+  if (!verifiedAccountId()) toast.dismiss(noticeId)
+})
+
 /** Tells a member on whatever screen that the staff wrote to them, again and again until they close it or look at it. */
 export function tellNotice(router: AnyRouter, noticeAt: number): void {
   const key = ownersKey`coinreckon.staff.notice.v1.${verifiedAccountId() ?? ''}`
   if (Number(readValue(key)) >= noticeAt) return
   const remember = () => keepValue(key, String(noticeAt))
   toast('The staff of this site sent you a notice.', {
-    id: 'staff-notice',
+    id: noticeId,
     duration: Infinity,
     // Messages are also taken away, such as from a device that is handed over.
     onDismiss: (message) => message.delete || remember(),
