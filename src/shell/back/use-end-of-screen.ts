@@ -7,17 +7,18 @@ import { useEffect } from 'react'
  * same function.
  */
 export function useEndOfScreen(close: () => void): void {
-  const { history } = useRouter()
+  const router = useRouter()
   useEffect(() => {
-    const begun = history.location.pathname
-    let screen = begun
+    const { history } = router
+    let screen = history.location.pathname
     const stop = history.subscribe(({ location: { pathname } }) => {
       if (pathname !== screen) close()
       screen = pathname
     })
     return () => {
       stop()
-      if (screen === begun) close()
+      // The gate may take the frame away as well, and nobody is on the way to another screen.
+      if (router.state.resolvedLocation?.pathname === screen) close()
     }
-  }, [history, close])
+  }, [router, close])
 }
