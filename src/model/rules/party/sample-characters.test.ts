@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { campaign, purse } from '../../testing/campaign.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { partyCombatants } from '../encounters/party-combatants.ts'
 import { playerView } from '../../view/player-view.ts'
 import { usualRecipients } from '../splits/plan-coin-split.ts'
@@ -28,11 +29,17 @@ test.each([
 })
 
 test('a player shares with the same people as the DM, whose sheets they can’t read', () => {
-  const party = [ana, { ...hemi, sheet }, purse({ id: 'kaito', name: 'Kaito' })]
-  const table = campaign({ purses: party })
+  const innkeeper = purse({ id: 'vex', name: 'Vex', control: 'npc', nonParty: true, sheet })
+  const party = [ana, { ...hemi, sheet }, purse({ id: 'kaito', name: 'Kaito' }), innkeeper]
+  const company = { purseId: 'vex', inParty: true, locationId: null, visible: true, sheetVisible: false }
+  const known = { description: '', locationId: 'inn', visible: true, barterAllowed: false, controllerPurseId: null }
+  const world = { ...emptyWorld(), npcs: [{ ...known, id: 'vex', name: 'Vex' }], characterPositions: [company] }
+  const table = campaign({ purses: party, journal: { ...campaign().journal, world } })
   const seen = playerView(table, { id: '', role: 'player', purseIds: ['ana'] }, { directory: true })
   expect(usualRecipients(seen, 'player')).toEqual(usualRecipients(table, 'dm'))
   expect(usualRecipients(table, 'dm')).toEqual(['ana', 'hemi'])
+  // Which of their own people has a sheet, and may fight, only the DM knows.
+  expect(seen.purses.map(({ id, hasSheet }) => [id, hasSheet])).toContainEqual(['vex', undefined])
 })
 
 test.each([

@@ -12,6 +12,7 @@ import { areTogether } from '../../rules/party/group-members.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { isPartySplit, standpointOf } from '../../rules/party/party-groups.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
+import { isPartyMember } from '../../rules/services/presence.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
@@ -157,7 +158,10 @@ const shownPurse = viewPart(
         coins: own.has(id) || known.has(id) ? coins : emptyCoins(),
         ...(nonParty && { nonParty }),
         ...(control && { control }),
-        ...((sheet ?? purse.hasSheet) && visible.has(id) && !sheets.has(id) && { hasSheet: true }),
+        ...((sheet ?? purse.hasSheet) &&
+          isPartyMember(purse) &&
+          visible.has(id) &&
+          !sheets.has(id) && { hasSheet: true }),
         ...(sheets.has(id) && {
           ...(sheet && { sheet }),
           ...(portrait && { portrait }),
