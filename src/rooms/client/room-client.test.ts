@@ -1131,6 +1131,15 @@ test('the copy that the DM takes home has what players did until the very end', 
   expect([state(ana).joined, (await tableOf(ana)).purses]).toEqual([false, []])
 })
 
+test('closing a room archives what was played without a session, in the DM’s own copy too', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  await buy(ana, 'torch', 'ana')
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  const { journal } = await tableOf(dm)
+  expect(journal.reports).toHaveLength(1)
+})
+
 test('closing a room ends the session that goes on, in the DM’s own copy too', async () => {
   const sessions = [{ id: 'tea', name: 'Tea', startedAt: 1, startLedgerIds: [] }]
   const dm = await openRoom('live', campaign({ ...party(), journal: { sessions } }))

@@ -135,14 +135,18 @@ const mostReadings = 5
 
 async function closeRoom(): Promise<void> {
   for (let reading = 1; reading <= mostReadings; reading += 1) {
-    await ensureFullHistory('the room was not closed and nothing was changed')
+    const { viewOnly: hasEnded } = getRoomState()
+    const change = hasEnded ? '' : ' and nothing was changed'
+    await ensureFullHistory(`the room was not closed${change}`)
     // Closed already, from another device.
     const seat = readRoomSeat()
     if (!seat) return
     const { code, token, revision } = seat
     try {
-      await guardedRoomClose({ code, token, revision })
-      return await endSessionHere().finally(() => resetToLocal(false, serverNow()))
+      // The room archives what was played, and the DM takes that home as well.
+      await guardedRoomClose({ code, token, revision, ...(!hasEnded && { keepOnline: true }) })
+      if (hasEnded) return await endSessionHere().finally(() => resetToLocal(false, serverNow()))
+      await refreshRoomState()
     } catch (error) {
       // What players did since then would be missing from this device's copy.
       const isBehind = error instanceof Error && error.message === 'The table changed.'
