@@ -8,7 +8,9 @@ import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/do
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
+import { hasDied } from '#model/rules/characters/rest.ts'
 import { estateMovements, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { journeyPlaceName, journeysOf } from '#model/rules/travel/journeys.ts'
@@ -29,6 +31,9 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
   const travelling = quotedJourneys(quote).map(({ journeyId }) => journeyId)
   const staying = journeysOf(table).filter(({ id, status }) => status === 'planned' && !travelling.includes(id))
   const balances = quote.balances.filter(({ before, after }) => before !== after)
+  const isHurt = table.purses.some(
+    (purse) => purse.sheet && purse.sheet.hp < purse.sheet.maxHp && !hasDied(purse.sheet) && isInParty(table, purse),
+  )
   return (
     <div className="days-in-all">
       <header>
@@ -42,6 +47,7 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
       {isQuiet(quote) && (
         <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
       )}
+      {isHurt && <p className="small py-2">Wounds stay as they are: give a long rest in Session Time once you play.</p>}
       {quote.propertyOperations && <EstatesInShort quote={quote.propertyOperations} />}
       {quotedJourneys(quote).map((stretch) => (
         <OnTheRoad key={stretch.journeyId} table={table} stretch={stretch} />

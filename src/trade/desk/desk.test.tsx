@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { emptyFinance, parseFinance } from '#model/records/finance/finance-state.ts'
@@ -175,6 +176,13 @@ test('what the days build, and what is in its way, is read before they pass', as
   await waitFor(async () =>
     expect((await readCampaign()).journal.propertyOperations?.jobs[0]).toMatchObject({ status: 'completed' }),
   )
+})
+
+test('that days heal nobody is read before they pass', async () => {
+  const hurt = purse({ sheet: { ...blankCharacterSheet(), hp: 3, maxHp: 9 } })
+  await open(campaign({ purses: [hurt] }), 'downtime')
+  await press('Preview downtime')
+  await screen.findByText(/^Wounds stay as they are/)
 })
 
 test('where days can’t pass, the reason stands beside what was asked for', async () => {
