@@ -136,8 +136,7 @@ const mostReadings = 5
 async function closeRoom(): Promise<void> {
   for (let reading = 1; reading <= mostReadings; reading += 1) {
     const { viewOnly: hasEnded } = getRoomState()
-    const change = hasEnded ? '' : ' and nothing was changed'
-    await ensureFullHistory(`the room was not closed${change}`)
+    await ensureFullHistory(hasEnded ? 'the room was not closed' : 'the room was not closed and nothing was changed')
     // Closed already, from another device.
     const seat = readRoomSeat()
     if (!seat) return
