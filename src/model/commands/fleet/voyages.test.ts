@@ -264,3 +264,15 @@ test('a player asks to come aboard, once, and comes aboard when the DM agrees', 
     boarding: [{ status: 'approved' }],
   })
 })
+
+test('whoever the DM takes aboard by hand or with their group has been answered, and can ask to leave', () => {
+  const ben = player('ben', 'fund')
+  const ask = (action: string): Step => [ben, { kind: 'ship-board', purseId: 'ben', action }]
+  const statuses = (table: CampaignTable) => fleetOf(table).boarding.map(({ status }) => status)
+  const withGroup: Step = [dm, { kind: 'ship-board-group', groupId: 'scouts', action: 'board' }]
+  for (const taken of [withGroup, aboard('ben')]) {
+    const waiting = afterAtGull(harbour(), ask('board'), aboard('ana'))
+    const leaving = afterAtGull(waiting, taken, ask('disembark'))
+    expect([waiting, leaving].map(statuses)).toEqual([['pending'], ['approved', 'pending']])
+  }
+})
