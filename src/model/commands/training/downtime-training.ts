@@ -15,7 +15,7 @@ import { lessonFeeCopper } from '../../rules/services/service-offers.ts'
 import { assertLessonsGoOn, type LessonsOrder, lessonSessionOrder } from '../../rules/training/lesson-sessions.ts'
 import { lessonProgress, trainingDays } from '../../rules/training/training-counters.ts'
 import { remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
-import { checkTrainingPair, chooseTrainingPair } from '../../rules/training/training-pair.ts'
+import { checkTrainingPair, chooseTrainingPair, notTogether } from '../../rules/training/training-pair.ts'
 import { defineCommand } from '../define-command.ts'
 import { latestOf } from '../terms.ts'
 import { assertOwnTrainer, draftActivities, playerLinkRefusal, writeTrainingEvent } from './training.ts'
@@ -54,7 +54,8 @@ export const downtimeTraining = defineCommand({
     if (lessons) assertLessonsGoOn(lessons)
     must(!lessons || earlier === undefined, 'Log paid lessons as they happen, not as earlier training.')
     const isHistorical = earlier !== undefined
-    must(context.shownPurse(npcId), chooseTrainingPair)
+    // Whom lessons name is no secret, only where they are by now.
+    must(context.shownPurse(npcId), lessons ? notTogether : chooseTrainingPair)
     const { trainer, npc } = checkTrainingPair(before, { ...asked, isHistorical, isLesson: lessons !== undefined })
     const stored = parseDowntimeActivities(before.journal.downtimeActivities)
     const window = findById(stored.windows, windowId) ?? refuse('Choose approved campaign downtime.')

@@ -242,6 +242,7 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   expect(() => does(logged, ben, session)).toThrow('These lessons have 0.75 training days left.')
   // The party has travelled on before the DM gets round to it.
   const away = does(logged, dm, { kind: 'party-location' as const, before: 'docks', locationId: 'mill' })
+  expect(() => does(away, ben, { ...session, minutes: 60 })).toThrow('Trainer and NPC must be together')
   const done = review(away, 's')
   expect(money(done, 'ana')).toBe(8750)
   expect(() => review(done, 's')).toThrow('has already been decided')

@@ -21,6 +21,7 @@ interface Training extends Pick<TrainingRequest, 'trainerId' | 'npcId' | 'classN
 }
 
 export const chooseTrainingPair = 'Choose an available trainer and NPC.'
+export const notTogether = 'Trainer and NPC must be together at the same location or aboard the same ship.'
 
 /** Who trains with whom, or the reason why they can't. */
 export function checkTrainingPair(
@@ -48,7 +49,7 @@ function assertTogether(table: CampaignTable, trainer: Purse, npc: Purse): void 
     one.shipId !== undefined || other.shipId !== undefined
       ? one.shipId === other.shipId
       : (one.inParty && other.inParty) || (Boolean(location) && location === characterLocationId(table, npc))
-  must(areTogether, 'Trainer and NPC must be together at the same location or aboard the same ship.')
+  must(areTogether, notTogether)
 }
 
 /** Refuses an NPC who is ahead of the trainer. Whether the sheets told all that was asked. */
