@@ -10,7 +10,7 @@ import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withWithdrawalsFor } from '#model/rules/estates/storage-access.ts'
 import { withAnswersFor } from '#model/rules/npcs/barter/barter-table.ts'
-import { isCharacterVisible, isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
@@ -24,7 +24,7 @@ import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
-import { newSeat, pursesOf, seated, withSeat } from './seats.ts'
+import { isPlayable, newSeat, pursesOf, seated, withSeat } from './seats.ts'
 
 /** How long a character waits for the device that got its seat to use it. */
 const lostAnswerTime = 60_000
@@ -39,7 +39,7 @@ export async function lookUpRoom(
 ): Promise<RoomLookup> {
   const room = await service.rooms.read(code, await invitedRevision(service, code, sessionId))
   const characters = listedByName(room.table).purses.filter(
-    ({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker),
+    ({ id }) => isPlayable(room, id) && isFree(playerOf(room, id), asker),
   )
   const played = asker ? await playedBy(service, asker.id) : []
   const own = asker && seated(room).find(({ userId }) => userId === asker.id)
@@ -87,7 +87,7 @@ export async function joinRoom(
         sameSecret(invitation, invitationTo(hash, seat)),
     )
     if (asker) assertWelcome(before, asker.id, invited)
-    must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
+    must(isPlayable(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
     // With the same name it's the one whose answer was lost.
     // As another character they get another seat: by this one, they read what was written to the one that they had.
@@ -167,12 +167,6 @@ export function assertWelcome({ seats }: Room, accountId: string, invited?: Seat
   if (past.includes('banned')) throw new HttpRefusal(403, 'The DM has banned this account from the campaign.')
   if (past.includes('kicked') && !invited)
     throw new HttpRefusal(403, 'The DM has sent this account away. Ask for a fresh invitation.')
-}
-
-/** Players join as the party's characters that they may know of. */
-function isOffered({ table }: Room, purseId: string): boolean {
-  const purse = findById(table.purses, purseId)
-  return purse !== undefined && isPlayerCharacter(table, purse) && isCharacterVisible(table, purse)
 }
 
 function playerOf(room: Room, purseId: string): Seat | undefined {

@@ -242,6 +242,18 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect((await send(server, dm, [], { endTurn: true })).who).toBe('Kim (Ana)')
   })
 
+  test('whoever has nobody to play any more gets no turn, and spends nothing of the party’s', async () => {
+    const { dm, ana } = await sit(true)
+    await join(server, dm, 'ben', { name: 'Lou' })
+    await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: ana.seatId, allowParty: true })
+    expect((await read(server, ana)).purseIds).toEqual(['ana', 'fund'])
+    const before = await tableOf(dm)
+    const purses = before.purses.map((purse) => (purse.id === 'ana' ? { ...purse, control: 'npc' as const } : purse))
+    await send(server, dm, [diffToPatch(before, { ...before, purses })])
+    expect((await read(server, ana)).purseIds).toEqual(['ana'])
+    expect((await send(server, dm, [], { endTurn: true })).who).toBe('Lou')
+  })
+
   test('a player who vanished blocks nobody, and loses nothing', async () => {
     const dm = await host(server, randomCampaign(), { turns: true })
     const token = await signUp(server, 'Kim')

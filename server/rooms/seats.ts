@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import type { Actor } from '#model/records/actor.ts'
+import { playerAnswersFor } from '#model/rules/party/character-placement.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import type { Room, Seat } from './room.ts'
 
@@ -25,10 +27,20 @@ export function withSeat(room: Room, seat: Seat): Room {
   return { ...room, seats: [...others, seat].toSorted((a, b) => a.place - b.place) }
 }
 
-/** The purses that a player acts for: the own character, and the party's funds where the DM allows it. */
-export function pursesOf({ table }: Pick<Room, 'table'>, { role, purseId, allowParty }: Seat): string[] {
+/** Whether a player can have a character: it is there, and the DM neither plays nor hides it. */
+export function isPlayable({ table }: Pick<Room, 'table'>, purseId: string): boolean {
+  const purse = findById(table.purses, purseId)
+  return purse !== undefined && playerAnswersFor(table, purse)
+}
+
+/**
+ * The purses that a player acts for: the own character, and the party's funds where the DM allows it, for as long as there
+ * is somebody to play.
+ */
+export function pursesOf(room: Pick<Room, 'table'>, { role, purseId, allowParty }: Seat): string[] {
   if (role === 'dm') return []
-  return [purseId, ...(allowParty ? partyFunds(table).map(({ id }) => id) : [])]
+  const funds = allowParty && isPlayable(room, purseId) ? partyFunds(room.table) : []
+  return [purseId, ...funds.map(({ id }) => id)]
 }
 
 /** The players at the table, with whom they act for: votes wait for them. */

@@ -8,7 +8,7 @@ import { currentStatus } from '../staff/standing.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
-import { seated } from './seats.ts'
+import { isPlayable, seated } from './seats.ts'
 
 export function seatOnTurn({ seats, turnSeatId }: Room): Seat | undefined {
   return findById(seats, turnSeatId)
@@ -28,7 +28,8 @@ export function assertTurn(room: Room, seat: Seat, commands: readonly SentComman
 
 /**
  * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Whose turn the DM took has it again,
- * or whoever comes next where that player has left. Nobody waits for an account that the staff has restricted.
+ * or whoever comes next where that player has left. Nobody waits for an account that the staff has restricted, nor for whoever
+ * has nobody to play any more.
  */
 export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
   const last = findById(room.seats, room.interruptedSeatId) ?? seatOnTurn(room)
@@ -39,7 +40,9 @@ export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
     .where('seat.code', '=', room.code)
     .where(currentStatus(), '!=', 'active')
     .execute()
-  const order = seated(room).filter((seat) => !findById(restricted, seat.id))
+  const order = seated(room).filter(
+    ({ id, role, purseId }) => !findById(restricted, id) && (role === 'dm' || isPlayable(room, purseId)),
+  )
   const others = order.filter(({ id }) => id !== room.turnSeatId)
   const next =
     findById(others, room.interruptedSeatId) ??
