@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { largeCampaignNoticeLabel, roomSaveLimitLabel } from '#rooms/room-size.ts'
+import { pageTitle } from '#shell/links/page-title.ts'
 import {
   guideFromHash,
   guideFromSearch,
@@ -66,9 +67,16 @@ test('lists come together without telling a topic twice', () => {
   expect(merged[0]).toBe(first)
 })
 
+test('a link to a feature’s screen says what that screen is called', () => {
+  for (const guide of guides) {
+    const links = topicsOf(guide).flatMap((topic) => topic.links.filter(([, href]) => /^\/features\/\w+$/.test(href)))
+    expect(links).toEqual(links.map(([, href]) => [pageTitle(href, guide === 'dm'), href]))
+  }
+})
+
 test('a search finds whatever a topic shows, and where it leads', () => {
   const found = (query: string) => searchHelp(helpGuides.dm, query).flatMap(({ topics }) => topics.map(({ id }) => id))
-  expect(found('  /FEATURES/bank ')).toEqual([])
+  expect(found('  /FEATURES/bank ')).toEqual(['loans'])
   expect(found('/features/music')).toEqual(['appearance'])
   expect(found(roomSaveLimitLabel.toLowerCase())).toEqual(['online-tabletop', 'modes'])
   expect(found(largeCampaignNoticeLabel)).toEqual(['modes'])

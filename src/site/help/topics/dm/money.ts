@@ -59,7 +59,7 @@ export const money: HelpGroup = {
         ['Funds & inventory', '/party?section=funds'],
         ['Market', '/market'],
         ['Full activity', '/features/reports#full-activity'],
-        ['Waiting for review', '/?view=overview#review'],
+        ['Review Inbox', '/features/review'],
       ],
     },
     {
@@ -76,8 +76,8 @@ export const money: HelpGroup = {
         '“Trade Exchanges” are another thing: goods in bulk, with prices that move from season to season.',
       ],
       links: [
-        ['Economy', '/features/economy'],
-        ['Economy settings', '/settings#economy'],
+        ['Trade Exchanges', '/features/economy'],
+        ['Price modifiers', '/features/financial#economy'],
         ['Market events', '/features/financial#market-events'],
         ['Market', '/market'],
         ['Goods', '/catalog?pane=goods'],
@@ -141,7 +141,8 @@ export const money: HelpGroup = {
         'Players read their own debts, dues and payments under “My Finances”.',
       ],
       links: [
-        ['Campaign finance', '/?view=overview#campaign-finance'],
+        ['Bank', '/features/bank'],
+        ['Financial Settings', '/features/financial'],
         ['Review Inbox', '/features/review'],
       ],
     },
@@ -158,7 +159,7 @@ export const money: HelpGroup = {
       ],
       links: [
         ['Review Inbox', '/features/review'],
-        ['Reports', '/features/reports'],
+        ['Review Reports', '/features/reports'],
       ],
     },
     {
@@ -174,7 +175,7 @@ export const money: HelpGroup = {
         'You are asked about downtime when you start a session. If no days passed and you answer 0, that was the last time: “Remind me to set downtime before sessions” brings the question back.',
       ],
       links: [
-        ['Campaign finance', '/?view=overview#campaign-finance'],
+        ['Time & downtime', '/features/downtime'],
         ['Sessions', '/?view=overview#sessions'],
       ],
     },

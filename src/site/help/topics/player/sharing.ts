@@ -37,7 +37,7 @@ export const sharing: HelpGroup = {
         '“Follow this quest” keeps one in sight. “Show on map” leads to its place, if there is one that you know.',
         '“My notes” are private: not even your DM reads them.',
       ],
-      links: [['Quests', '/features/quests']],
+      links: [['Quest log', '/features/quests']],
     },
     {
       id: 'factions',
