@@ -9,7 +9,7 @@ import '../notices.css'
 import './privacy.css'
 
 /** Changes with the policy, and so does the changelog: the page promises it. */
-const lastUpdated = 'December 25, 2026'
+const lastUpdated = 'December 30, 2026'
 
 /** The privacy policy. All of it must be true of our own server, whoever runs it. */
 export function PrivacyPage() {
