@@ -4,7 +4,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
-import { goTo, travel } from './travel.ts'
+import { goTo, travel, wide } from './travel.ts'
 
 const token = { kind: 'other', row: 4, visibility: 'party' } as const
 const bridge = mapRecordSchema.parse({
@@ -127,4 +127,32 @@ test('the table’s own screen shows what players may see, for as long as the DM
 
   const strange = await openWindow('/player-display#nobody')
   await strange.getByText('Open a player display from your DM’s Coinreckoner window.').waitFor()
+})
+
+test('the table sees the round, whose turn it is and who is next, whatever size its screen takes on', async () => {
+  const { page: tv } = await travel('/player-display#f3a5c2d0-0000-4000-8000-000000000000')
+  const wolf = { initiative: null, hp: null, maxHp: null, conditions: '' }
+  const combatants = Array.from({ length: 24 }, (_, index) => ({
+    ...wolf,
+    name: `Wolf ${index + 1}`,
+    active: index === 13,
+  }))
+  const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
+  const encounter = { round: 3, status: 'active', combatants }
+  await tv.evaluate(
+    (frame) => {
+      const line = new BroadcastChannel(`coinreckon.player-display.${location.hash.slice(1)}`)
+      setInterval(() => line.postMessage(frame), 500)
+    },
+    { version: 1, paused: false, camera, map: null, encounter, loot: null },
+  )
+  const isSeen = (text: string) =>
+    tv.getByText(text).evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect()
+      return top >= 0 && bottom <= window.innerHeight
+    })
+  for (const viewport of [wide, { width: 3840, height: 2160 }, { width: 1280, height: 720 }]) {
+    await tv.setViewportSize(viewport)
+    await expect.poll(() => Promise.all(['Round 3', 'Wolf 14', 'Wolf 15'].map(isSeen))).toEqual([true, true, true])
+  }
 })

@@ -160,20 +160,26 @@ const statusTexts: Record<string, string> = {
 }
 
 function TurnOrder({ encounter }: { encounter: NonNullable<PlayerDisplayFrame['encounter']> }) {
-  const acting = useRef<HTMLLIElement>(null)
+  const order = useRef<HTMLOListElement>(null)
   const { round, status, combatants } = encounter
   const turn = combatants.findIndex(({ active }) => active)
-  // Nobody scrolls a television.
+  // Nobody scrolls a television: whoever acts stands above those who are next, also once the screen has another size.
   useEffect(() => {
-    acting.current?.scrollIntoView({ block: 'nearest' })
+    const { current } = order
+    if (!current) return undefined
+    const observer = new ResizeObserver(() =>
+      current.querySelector('[aria-current]')?.scrollIntoView({ block: 'center' }),
+    )
+    observer.observe(current)
+    return () => observer.disconnect()
   }, [turn])
   return (
     <section>
       <h2>Round {round}</h2>
       <p className="hint">{statusTexts[status] ?? 'Encounter ready'}</p>
-      <ol className="tv-order">
+      <ol ref={order} className="tv-order">
         {combatants.map(({ name, initiative, active, hp, maxHp, conditions }, index) => (
-          <li key={index} ref={active ? acting : undefined} aria-current={active || undefined}>
+          <li key={index} aria-current={active || undefined}>
             <p className="tv-name">
               {active && (
                 <>
