@@ -104,6 +104,11 @@ test('a fight on the next map is shown there with one press, and one that is onl
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display encounter' }), 'ana and dragon')
   expect(await isTold('dragon')).toBe(false)
   expect(await isTold('ana')).toBe(false)
+
+  // The table comes back to its fight, and knows whom it knew.
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Display encounter' }), 'ana and troll')
+  expect(await isTold('troll')).toBe(false)
+  expect(await isTold('ana')).toBe(true)
 })
 
 test('the table follows its fight to another map, and stays where the DM has turned it elsewhere', async () => {

@@ -22,15 +22,8 @@ import { useDisplayEncounter } from './use-display-encounter.ts'
 import { useDisplayLine } from './use-display-line.ts'
 import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 
-/** Another encounter begins with nothing told of it, but who of the party goes on fighting where players see it. */
-function turnToFight({ combatantIds }: PlayerDisplaySettings, encounterId: string): Partial<PlayerDisplaySettings> {
-  const { table } = getSnapshot()
-  const isSeen = table && shownFight(table)?.encounterId === encounterId
-  const known = isSeen ? combatantIds.filter((id) => mayShowRollOnDisplay(table, id)) : []
-  return { encounterId, combatantIds: known, showHp: false, showConditions: false, showLoot: false }
-}
-
 type Section = Pick<PlayerDisplaySettings, 'zoom' | 'panX' | 'panY'>
+type Told = Pick<PlayerDisplaySettings, 'combatantIds' | 'showHp' | 'showConditions' | 'showLoot'>
 
 const { zoom, panX, panY } = defaultPlayerDisplaySettings
 const wholeMap: Section = { zoom, panX, panY }
@@ -38,6 +31,8 @@ const wholeMap: Section = { zoom, panX, panY }
 interface Choices extends PlayerDisplaySettings {
   /** How the maps shown before were left: part of one may be out of sight on purpose, whenever it is shown again. */
   sections: Readonly<Record<string, Section>>
+  /** What was told of the encounters shown before: the table comes back to one after a letter, or from a second fight. */
+  told: Readonly<Record<string, Told>>
 }
 
 /** What the DM had chosen before they looked at a player's view, or lent the device: the table goes on with it afterwards. */
@@ -51,7 +46,7 @@ export function PlayerDisplayController() {
   const code = useRoomLink().code ?? 'device'
   const place = `${getActiveCampaignId()}:${code}`
   const [settings, setSettings] = useState<Choices>(
-    waiting?.place === place ? waiting.settings : { ...defaultPlayerDisplaySettings, sections: {} },
+    waiting?.place === place ? waiting.settings : { ...defaultPlayerDisplaySettings, sections: {}, told: {} },
   )
   const leave = useEffectEvent(() => {
     waiting = isPreviewing() || getSeat().handedOver ? { place, settings } : undefined
@@ -66,9 +61,7 @@ export function PlayerDisplayController() {
 
   const change = useCallback((changes: Partial<PlayerDisplaySettings>) => {
     setSettings((now) => {
-      const { encounterId = now.encounterId, mapId } = changes
-      const isOther = encounterId !== now.encounterId
-      return { ...now, ...(isOther && turnToFight(now, encounterId)), ...turnTo(now, mapId), ...changes }
+      return { ...now, ...turnToFight(now, changes.encounterId), ...turnTo(now, changes.mapId), ...changes }
     })
   }, [])
 
@@ -154,6 +147,22 @@ export function PlayerDisplayController() {
       onClose={() => setOpen(false)}
     />
   )
+}
+
+/**
+ * An encounter is told of as it was left. Another begins with nothing told of it, but who of the party goes on fighting
+ * where players see it.
+ */
+function turnToFight(now: Choices, next = now.encounterId): Partial<Choices> {
+  const { encounterId, combatantIds, showHp, showConditions, showLoot, told } = now
+  if (next === encounterId) return {}
+  const { table } = getSnapshot()
+  const isSeen = table && shownFight(table)?.encounterId === next
+  const known = isSeen ? combatantIds.filter((id) => mayShowRollOnDisplay(table, id)) : []
+  return {
+    told: { ...told, [encounterId]: { combatantIds, showHp, showConditions, showLoot } },
+    ...(told[next] ?? { combatantIds: known, showHp: false, showConditions: false, showLoot: false }),
+  }
 }
 
 /** Another map is seen whole, or as it was left. */
