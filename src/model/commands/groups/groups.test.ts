@@ -332,6 +332,13 @@ describe('a player asks to move the group', () => {
     expect(again.journal.world?.groupRequests?.map(({ status }) => status)).toEqual(['withdrawn', 'pending'])
   })
 
+  test('until it is there, whoever took it there', () => {
+    const move = { kind: 'party-location' as const, groupId: 'scouts', before: 'city', locationId: 'coast' }
+    const back = { ...move, before: 'coast', locationId: 'city', id: 'd' }
+    const again = send(act(act(asked, move), back), { ...ask, id: 'e', requestId: 'e' }, player('ben'))
+    expect(again.journal.world?.groupRequests?.map(({ status }) => status)).toEqual(['approved', 'pending'])
+  })
+
   test.each([
     ['the DM', ask, dm, 'the DM moves it directly'],
     ['somebody for another one', ask, player('ana'), "Ask for your own character's group."],

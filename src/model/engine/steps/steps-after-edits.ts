@@ -1,4 +1,5 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
+import { closeGroupRequests } from './close-group-requests.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { endOffers } from './end-offers.ts'
@@ -19,7 +20,6 @@ import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { renewPictures } from './renew-pictures.ts'
 import { takeOffInFunds } from './take-off-in-funds.ts'
 import { tellNamesakesApart } from './tell-namesakes-apart.ts'
-import { withdrawGroupRequests } from './withdraw-group-requests.ts'
 
 /**
  * What follows from a change by hand as well as from a command, in this order: what one writes, the next may have to
@@ -45,7 +45,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   forgetOnMaps,
   // A vote may let somebody go, and they see from elsewhere then.
   reconcileZoneRequests,
-  withdrawGroupRequests,
+  closeGroupRequests,
   renewPictures,
   closeOldPictures,
 ]
