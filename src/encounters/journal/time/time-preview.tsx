@@ -108,7 +108,7 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
       {market.map(({ shopId, closed, stock }) => (
         <li key={shopId}>
           Shop schedule: {findById(table.shops, shopId)?.name} · {closed ? 'Closed' : 'Open'} ·{' '}
-          {countOf(stock.length, 'stock change')}
+          {countOf(stock.filter(({ before, after }) => after > before).length, 'stock change')}
         </li>
       ))}
     </ul>
