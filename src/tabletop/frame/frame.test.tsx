@@ -30,6 +30,7 @@ test.each([
   ['landscape', 800, 500],
   ['landscape', 700, 550],
   ['phone', 550, 550],
+  ['phone', 360, 340],
   ['phone', 600, 900],
   ['phone', 820, 1100],
   ['desktop', 1024, 1300],
@@ -244,6 +245,32 @@ test('the keyboard goes on in a panel that loads after its button is gone, and s
   const token = screen.getByRole('button', { name: 'Ada' })
   expect(openFrom(token)).toBe(token)
   expect(openFrom(screen.getByRole('region', { name: 'Map workspace' }))).toBe(screen.getByRole('dialog'))
+})
+
+test('a keyboard that makes the window lower leaves the focus with whoever types, and says what is left', () => {
+  const room = { width: 800, height: 1180 }
+  vi.spyOn(window, 'innerWidth', 'get').mockImplementation(() => room.width)
+  vi.spyOn(window, 'innerHeight', 'get').mockImplementation(() => room.height)
+  onTestFinished(() => void vi.restoreAllMocks())
+  render(
+    <MapWorkspaceFrame title="Vale" head={null}>
+      <SidePanel title="Token" closeLabel="Close" onClose={() => {}} asked="token">
+        <input aria-label="Column" />
+        <input aria-label="Name" />
+      </SidePanel>
+    </MapWorkspaceFrame>,
+  )
+  const frame = screen.getByRole('region', { name: 'Map workspace' })
+  const name = screen.getByRole('textbox', { name: 'Name' })
+  name.focus()
+  const resize = (height: number) => {
+    room.height = height
+    act(() => void window.dispatchEvent(new Event('resize')))
+    return frame.dataset
+  }
+  expect(resize(780)).toMatchObject({ layout: 'desktop', keyboardOpen: 'true' })
+  expect(document.activeElement).toBe(name)
+  expect(resize(1180)).toMatchObject({ layout: 'phone', keyboardOpen: 'false' })
 })
 
 test('“More tools” goes with what is pressed next, so that it never lies over the panel of a tool', async () => {

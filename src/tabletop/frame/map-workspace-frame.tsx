@@ -57,13 +57,16 @@ export function MapWorkspaceFrame(props: MapWorkspaceFrameProps) {
 /** An open keyboard covers at least this much. */
 const keyboardHeight = 120
 
-/** Tells the styles how much can be seen: a keyboard covers the page without making it smaller. */
+/** Tells the styles how much can be seen: a keyboard covers the page or, on some phones, makes the window lower. */
 function tellUsableHeight(frame: HTMLElement, pane: HTMLElement | null): () => void {
+  let whole = { width: 0, height: 0 }
   const measure = () => {
-    const { height, scale } = window.visualViewport ?? { height: window.innerHeight, scale: 1 }
+    const { innerWidth: width, innerHeight } = window
+    const { height, scale } = window.visualViewport ?? { height: innerHeight, scale: 1 }
+    whole = { width, height: width === whole.width ? Math.max(whole.height, innerHeight) : innerHeight }
     frame.style.setProperty('--map-usable-height', `${pane?.clientHeight ?? height}px`)
     // Somebody who enlarges the page sees less of it, too.
-    frame.dataset['keyboardOpen'] = String(window.innerHeight - height * scale > keyboardHeight)
+    frame.dataset['keyboardOpen'] = String(whole.height - height * scale > keyboardHeight)
     frame.dataset['enlarged'] = String(isPageEnlarged())
   }
   measure()

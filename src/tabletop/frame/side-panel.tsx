@@ -55,7 +55,11 @@ export function SidePanel({
     if (isAsked) panel.current?.focus({ preventScroll: true })
   }, [isByKey])
   const isPhone = useMapToolLayout() === 'phone'
+  const lastAsked = useRef<unknown>(undefined)
   useEffect(() => {
+    // A keyboard that opens may change the layout, and somebody types by then.
+    if (asked === lastAsked.current) return
+    lastAsked.current = asked
     // On a phone, the keyboard would cover what was just pointed at.
     if (asked !== undefined && !isPhone) body.current?.querySelector<HTMLElement>(fields)?.focus()
   }, [asked, isPhone])

@@ -4,9 +4,13 @@ import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 
 type MapToolLayout = 'desktop' | 'short' | 'phone' | 'landscape'
 
+/** No phone is wider while it stands upright. */
+const widestUpright = 480
+
 /** How the tools stand around a map in a room of this size. */
 export function mapToolLayout(width: number, height: number): MapToolLayout {
-  if (height <= 550 && width > height) return 'landscape'
+  // Where the keyboard makes the window lower, an upright phone only looks as if it lay on its side.
+  if (height <= 550 && width > Math.max(height, widestUpright)) return 'landscape'
   // Beside the tools and a panel, an upright tablet would have hardly any map left.
   if (width <= 650 || (width <= 900 && height > width)) return 'phone'
   return height < 720 ? 'short' : 'desktop'
