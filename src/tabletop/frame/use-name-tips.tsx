@@ -49,7 +49,9 @@ export function useNameTips() {
     onPointerOver: (event: PointerEvent) => {
       const tool = toolAt(event)
       if (tool !== pressed.current) pressed.current = null
-      if (tool && tool !== pressed.current && event.pointerType === 'mouse') show(tool)
+      // After a tap, phones tell of a mouse where the finger was, and of none that leaves.
+      const isMouse = event.pointerType === 'mouse' && !window.matchMedia('(any-hover: none)').matches
+      if (tool && tool !== pressed.current && isMouse) show(tool)
     },
     onPointerOut: (event: PointerEvent) => {
       if (event.pointerType === 'mouse') hide()
