@@ -113,7 +113,8 @@ export function SidePanels(all: SidePanelsProps) {
             onClose={close}
           >
             {setup.panel}
-            <div className="grid justify-items-start gap-1 pt-3">
+            {/* Where the panel turns into another one, such as after a grid was added, this line would draw it to its end. */}
+            <div className="grid justify-items-start gap-1 pt-3 [overflow-anchor:none]">
               <button
                 type="button"
                 className="link"

@@ -64,14 +64,15 @@ export function AutomaticGridForm({ map }: { map: MapRecord }) {
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
   }
   return (
-    <WorldActionForm label="Add tokens with an automatic grid" variant="secondary" edit={null} submit={submit}>
+    <>
+      <WorldActionForm label="Add tokens with an automatic grid" variant="secondary" submit={submit} />
       <p className="small hint">
         {map.scale && map.scale.unit !== 'ft'
           ? 'Adds a hidden grid over the whole image, measured by the scale bar.'
           : 'Adds a hidden grid of 5 ft squares over the whole image (from the scale bar when the map has one).'}{' '}
         Grid mode stays off, so tokens move freely.
       </p>
-    </WorldActionForm>
+    </>
   )
 }
 
