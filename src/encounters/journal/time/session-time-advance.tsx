@@ -19,8 +19,8 @@ import { isInParty } from '#model/rules/party/character-placement.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -227,7 +227,10 @@ function Clock({ table, sessionName }: { table: CampaignTable; sessionName: stri
       <p className="small hint">
         {sessionName === undefined ? (
           <>
-            Start a recorded session from the <AppLink href="/">Desk</AppLink> to advance time.
+            <button type="button" className="text-button" onClick={openSessionSheet}>
+              Start a recorded session
+            </button>{' '}
+            from the Desk to advance time.
           </>
         ) : (
           `Active session: ${sessionName}`

@@ -7,6 +7,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { project, workingMill } from '#model/testing/working-mill.ts'
+import { closeSessionSheet, isSessionSheetOpen } from '#shell/session/sheet-state.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -124,6 +125,9 @@ test('hours that can’t pass say why', async () => {
   expect(screen.queryByRole('alert')).toBeNull()
   await approve()
   await screen.findByText('Start a recorded session first.')
+  onTestFinished(closeSessionSheet)
+  await press('Start a recorded session')
+  expect(isSessionSheetOpen()).toBe(true)
 })
 
 test('a note whose page ends stands there again', async () => {
