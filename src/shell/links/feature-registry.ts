@@ -117,7 +117,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'Turn',
-    called: 'notes, diary, log, session notes, recap, story',
+    called: 'notes, diary, log, session notes, recap, story, letter',
   },
   quests: {
     title: 'Quests',

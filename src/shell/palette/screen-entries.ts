@@ -13,7 +13,7 @@ const shared: Screen[] = [
   [
     'Maps',
     '/maps',
-    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, fight, combat, enemies, move, travel, journey, photo, picture, area of effect, aoe',
+    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, fight, combat, enemies, move, travel, journey, photo, picture, image, area of effect, aoe',
   ],
 ]
 
