@@ -1,6 +1,7 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -11,7 +12,7 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
 import { ActivityAmount, ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
-import { UndoLine } from '#shell/history/undo-line.tsx'
+import { UndoButton, UndoLine } from '#shell/history/undo-line.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -186,7 +187,7 @@ interface PlainRowProps {
 }
 
 function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
-  const { line, summary, at, copper = null, kind, purseId, propertyId, change } = row
+  const { id, line, summary, at, copper = null, kind, purseId, propertyId, change, isAward } = row
   const account = useLedgerValue((table) => {
     const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
     return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }
@@ -213,7 +214,9 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
       </div>
     )
   // To whoever was removed, nothing comes back.
-  const undo = canUndo && line && account && <UndoLine line={line} account={account.name} />
+  const undo =
+    (canUndo && line && account && <UndoLine line={line} account={account.name} />) ||
+    (isAward && <UndoAward id={id} summary={summary} />)
   return (
     <ActivityLine
       summary={summary}
@@ -233,5 +236,18 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
     >
       {change && <RecordedChanges change={change} />}
     </ActivityLine>
+  )
+}
+
+/** The DM's way back from experience that was given twice, or to the wrong people. */
+function UndoAward({ id, summary }: { id: string; summary: string }) {
+  const { undoAward } = useLedgerActions()
+  return (
+    <UndoButton
+      what={summary}
+      title="Undo this award?"
+      effect="Each sheet loses what it got. Whoever has levelled up since keeps that level until it is changed on the sheet."
+      onUndo={() => undoAward(id)}
+    />
   )
 }

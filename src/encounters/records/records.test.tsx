@@ -4,11 +4,13 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, copperToCoins } from '#model/base/money/coins.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -121,6 +123,18 @@ test.each([
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
   const { purses: after } = await readCampaign()
   expect(after.map(({ coins }) => coinsToCopper(coins))).toContain(10_300)
+})
+
+test('the DM takes experience back that was given by mistake, and only once', async () => {
+  await open()
+  const award = { unit: 'xp', rule: 'each', amount: 900, purseIds: ['ana'] } satisfies Partial<CommandInput>
+  await changeCampaign((table) => applyCommand(table, dm, { id: 'a', kind: 'xp-award', ...award }))
+  await act(showNewest)
+  await turnTo(/^Full activity/)
+  await userEvent.click(await screen.findByRole('button', { name: 'Undo: XP award: 900 XP each to Ana' }))
+  await answerQuestion('Undo this award?', true)
+  await screen.findByText('Voided XP award: 900 XP each to Ana')
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*XP/ })).toBeNull())
 })
 
 test('a slip of an evening that has ended is taken back from its report, once', async () => {

@@ -18,6 +18,13 @@ export const characterActions = {
       },
     ),
 
+  /** By the event that tells of it. */
+  undoAward: (eventId: string): Promise<boolean> =>
+    reportCommand(
+      { kind: 'xp-award-undo', eventId },
+      { guard: assertDmTurn, text: 'That award was taken back.', fallback: 'That award could not be taken back.' },
+    ),
+
   /** Adds a character to the campaign, blank or with a finished sheet, and gives its purse's id; a refusal throws. */
   createCharacter: (sheet?: CharacterSheet, earlier?: EarlierCharacter): Promise<string> =>
     runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet, earlier)),

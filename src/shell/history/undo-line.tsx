@@ -16,13 +16,31 @@ export function UndoLine({ line, account, onDone }: UndoLineProps) {
   const what = `${line.summary} · ${account}`
   const isTrade = line.transactionType === 'purchase' || line.transactionType === 'sale'
   const goods = isTrade ? ', and what was bought returns to where it came from' : ''
+  return (
+    <UndoButton
+      what={what}
+      title="Undo this transaction?"
+      effect={`The money goes back${goods}. Both lines stay in the ledger.`}
+      onUndo={async () => {
+        if (await voidLine(line)) onDone?.()
+      }}
+    />
+  )
+}
+
+interface UndoButtonProps {
+  /** Whole, as several lines of one evening may be alike. */
+  what: string
+  title: string
+  effect: string
+  onUndo: () => Promise<unknown>
+}
+
+/** Asks first: it stands close beside others. */
+export function UndoButton({ what, title, effect, onUndo }: UndoButtonProps) {
   const ask = async () => {
-    const isSure = await askConfirm({
-      title: 'Undo this transaction?',
-      body: `${what}\n\nThe money goes back${goods}. Both lines stay in the ledger.`,
-      confirmLabel: 'Undo',
-    })
-    if (isSure && (await voidLine(line))) onDone?.()
+    const isSure = await askConfirm({ title, body: `${what}\n\n${effect}`, confirmLabel: 'Undo' })
+    if (isSure) await onUndo()
   }
   return (
     <button type="button" className="link" aria-label={`Undo: ${what}`} onClick={() => void ask()}>

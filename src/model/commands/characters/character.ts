@@ -1,10 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
-import { formatCount } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import { id } from '../../records/fields.ts'
+import { earnedText } from '../../rules/characters/experience.ts'
 import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts'
 import { applyRest, lastRestsSchema, restMeanwhile } from '../../rules/characters/rest.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
@@ -85,15 +85,6 @@ export const character = defineCommand({
     } else context.writeEvent({ summary: `Character sheet updated: ${purse?.name}`, purseId })
   },
 })
-
-/** An award that the DM puts right is told like the award. */
-function earnedText(was?: CharacterSheet, now?: CharacterSheet): string | undefined {
-  if (was?.xp !== undefined && was.xp !== now?.xp)
-    return `has ${formatCount(now?.xp ?? 0)} XP, until now ${formatCount(was.xp)}`
-  if (was?.milestoneLevel !== undefined && was.milestoneLevel !== now?.milestoneLevel)
-    return `has earned level ${now?.milestoneLevel ?? now?.level}, until now ${was.milestoneLevel}`
-  return undefined
-}
 
 /** What a fight changes blow by blow. */
 const foughtFields = ['hp', 'tempHp', 'deathSuccesses', 'deathFailures'] as const

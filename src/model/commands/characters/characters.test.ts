@@ -528,6 +528,35 @@ describe('awards', () => {
     expect(save(after, dm, () => ({ species: 'Elf' }), 'd').purses[0]?.name).toBe(name)
   })
 
+  const undo = (table: CampaignTable, id = 'undo') =>
+    applyCommand(table, dm, { id, kind: 'xp-award-undo', eventId: table.journal.events[0]?.id ?? '' })
+
+  test('given twice, one of them is taken back once, with what came in between', () => {
+    const twice = applyCommand(applyCommand(party, dm, award), dm, { ...award, id: 'd' })
+    const rested = save(twice, dm, () => ({ hp: 3, level: 2 }), 'e')
+    const undone = undo(rested)
+    expect(undone.purses.map(({ sheet }) => sheet?.xp)).toEqual([333, 333, 333])
+    expect(undone.purses[0]?.sheet).toMatchObject({ hp: 3, level: 2 })
+    expect(playerView(undone, player('ana')).journal.events.at(-1)?.summary).toMatch(/^Voided XP award: 1,000 XP/)
+    expect(undone.journal.news?.at(-1)?.text).toBe('Cleo has 333 XP, until now 666')
+    expect(undo(undone, 'again')).toBe(undone)
+  })
+
+  test('a milestone taken back leaves the level to whoever rose to it, and the last level as it was', () => {
+    const held = { ana: { level: 4 }, ben: { level: 19, milestoneLevel: 19 }, cleo: { level: 1, milestoneLevel: 3 } }
+    const purses = Object.entries(held).map(([id, sheet]) =>
+      purse({ id, name: id, sheet: { ...blankCharacterSheet(), ...sheet } }),
+    )
+    const milestones = { ...award, unit: 'milestone', rule: 'each', amount: 2 } as const
+    const risen = save(applyCommand(campaign({ purses }), dm, milestones), dm, () => ({ level: 6 }), 'd')
+    const progress = undo(risen).purses.map(({ sheet }) => [sheet?.level, sheet?.milestoneLevel])
+    expect(progress).toEqual([
+      [6, undefined],
+      [19, undefined],
+      [1, 3],
+    ])
+  })
+
   test.each([
     ['by a player', player('ana'), {}, 'Only the DM can award XP or milestones.'],
     ['too little for all', dm, { amount: 2 }, 'That total is too small to split among them.'],

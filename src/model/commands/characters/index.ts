@@ -1,7 +1,7 @@
 import { character, importedSheet } from './character.ts'
 import { characterDowntimeCancel, characterDowntimeStart, characterPosition } from './placement.ts'
 import { characterEditing, characterPermission, portrait } from './sheet-access.ts'
-import { xpAward } from './xp-award.ts'
+import { xpAward, xpAwardUndo } from './xp-award.ts'
 
 /** Everything that changes characters and their sheets. */
 export const characterCommands = [
@@ -11,6 +11,7 @@ export const characterCommands = [
   characterPermission,
   characterEditing,
   xpAward,
+  xpAwardUndo,
   characterPosition,
   characterDowntimeStart,
   characterDowntimeCancel,

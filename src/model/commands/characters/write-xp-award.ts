@@ -34,6 +34,10 @@ export function writeXpAward(
     ...event,
     summary: xpAwardSummary(plan, reason),
     earnedBy: plan.shares.map(({ purseId }) => purseId),
+    award: {
+      unit: plan.unit,
+      gains: plan.shares.map(({ purseId, before, after }) => ({ purseId, gain: after - before })),
+    },
     ...(plan.npc ? { dmOnly: true } : { forParty: true }),
   })
 }

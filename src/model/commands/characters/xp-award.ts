@@ -1,11 +1,14 @@
-import { must } from '../../base/refusal.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { formatCount } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
 import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { id } from '../../records/fields.ts'
+import { earnedText } from '../../rules/characters/experience.ts'
 import { planXpAward } from '../../rules/characters/plan-xp-award.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+import { writeNews } from '../write-news.ts'
 import { writeXpAward } from './write-xp-award.ts'
 
 export const xpAward = defineCommand({
@@ -34,5 +37,35 @@ export const xpAward = defineCommand({
     must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)
     writeXpAward(context, plan, { reason })
+  },
+})
+
+/** Takes an award back, once. Levels that somebody has risen to since stay: the sheet says what else came with them. */
+export const xpAwardUndo = defineCommand({
+  kind: 'xp-award-undo',
+  schema: z.strictObject({ eventId: id }),
+  describe: () => 'Take back an award of XP or milestones',
+  run(context, { eventId }) {
+    context.assertDm()
+    const event =
+      context.draft.journal.events.find((entry) => entry.id === eventId) ??
+      refuse('The session of this award has ended. Correct the XP on each character’s sheet.')
+    const { award, summary, dmOnly, forParty } = event
+    if (!award) return nothingChanged
+    delete event.award
+    for (const { purseId, gain } of award.gains) {
+      const was = findById(context.before.purses, purseId)?.sheet
+      const purse = context.find('purses', purseId)
+      if (!was || !purse?.sheet) continue
+      const [field, least] = award.unit === 'xp' ? (['xp', 0] as const) : (['milestoneLevel', was.level] as const)
+      const left = (was[field] ?? 0) - gain
+      // Without a number, a sheet says nothing of how its party rises.
+      if (left > least) purse.sheet[field] = left
+      else delete purse.sheet[field]
+      purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+      const earned = earnedText(was, purse.sheet)
+      if (earned) writeNews(context, purseId, { text: `${purse.name} ${earned}`, experience: true })
+    }
+    context.writeEvent({ summary: `Voided ${summary}`, ...(dmOnly ? { dmOnly } : { forParty }) })
   },
 })

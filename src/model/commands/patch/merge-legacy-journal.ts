@@ -134,6 +134,7 @@ const completedParts = [
   'forParty',
   'progressOf',
   'earnedBy',
+  'award',
   'byHand',
 ] as const
 

@@ -32,6 +32,11 @@ const identityEndedSchema = z.strictObject({
 /** What the DM put into the purse by hand, or took out of it. */
 const byHandSchema = z.strictObject({ holdingId: told(storedId), name: told(shownItemName), quantity: told(z.int()) })
 
+const awardedSchema = z.strictObject({
+  unit: z.enum(['xp', 'milestone']),
+  gains: z.array(z.strictObject({ purseId: storedId, gain: z.int() })),
+})
+
 /** One entry of the campaign's history. */
 export const activityEventSchema = z.object({
   id,
@@ -47,6 +52,8 @@ export const activityEventSchema = z.object({
   progressOf: told(id.optional()),
   /** Whose experience it brought: they are told. */
   earnedBy: z.array(id).optional(),
+  /** What each of them got, for as long as the DM can take it back. */
+  award: dmOnly(awardedSchema.optional()),
   propertyId: id.optional(),
   factionId: id.optional(),
   shopId: id.optional(),

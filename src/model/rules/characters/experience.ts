@@ -67,6 +67,15 @@ export function parseLegacyExperience(sheet: Pick<ImportedSheet, 'experience'> |
   return number === undefined ? null : Math.min(maxLegacyExperience, number)
 }
 
+/** An award that the DM puts right is told like the award. */
+export function earnedText(was?: Progress, now?: Progress): string | undefined {
+  if (was?.xp !== undefined && was.xp !== now?.xp)
+    return `has ${formatCount(now?.xp ?? 0)} XP, until now ${formatCount(was.xp)}`
+  if (was?.milestoneLevel !== undefined && was.milestoneLevel !== now?.milestoneLevel)
+    return `has earned level ${now?.milestoneLevel ?? now?.level}, until now ${was.milestoneLevel}`
+  return undefined
+}
+
 export function characterXp(table: CampaignTable, purse: Purse): number {
   return purse.sheet?.xp ?? parseLegacyExperience(importedSheetOf(table, purse.id)) ?? 0
 }

@@ -48,6 +48,10 @@ export const randomCharacterCommands = [
     amount: 1 + chance.below(19),
     purseIds: someCharacters(purses, 3, chance),
   }),
+  ({ journal }, chance) => ({
+    kind: 'xp-award-undo',
+    eventId: chance.pick(journal.events.filter(({ earnedBy }) => earnedBy))?.id,
+  }),
   ({ purses }, chance) => ({ kind: 'portrait', purseId: chance.pick(purses)?.id, portrait: '/art/elf.webp' }),
   ({ purses }, chance) => ({ kind: 'message', to: 'party', purseId: chance.pick(purses)?.id, text: 'Onwards' }),
   ({ purses }, chance) => ({

@@ -123,7 +123,8 @@ export const randomServiceCommands = [
     return { kind: 'service-provider', providerId, before, provider: chance.below(9) ? provider : null }
   },
   someOrder,
-  forPlayers((table, chance) => someOrder(table, chance)),
+  // Few of them have the coins, where the DM is asked as well.
+  ...Array.from({ length: 2 }, () => forPlayers((table, chance) => someOrder(table, chance))),
   (table, chance) => {
     const purseId = chance.pick(table.purses)?.id ?? ''
     const { before } = quoteRumourPurchase(table, 'any-inn', 'r', purseId)

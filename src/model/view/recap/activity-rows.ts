@@ -22,6 +22,8 @@ interface PlainRow {
   change?: ActivityChange | undefined
   /** What the ledger has of it. */
   line?: LedgerLine
+  /** It gave experience, and the DM can take that back. */
+  isAward?: boolean
 }
 
 export type ActivityRow = PlainRow | SplitGroup | TreasurePoolRow
@@ -51,7 +53,7 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
     .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))
-    .map(({ id, at, kind, summary, purseId, propertyId, change }): PlainRow => ({
+    .map(({ id, at, kind, summary, purseId, propertyId, change, award }): PlainRow => ({
       id,
       at,
       kind,
@@ -59,6 +61,7 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
       purseId,
       propertyId,
       change: viewer.dm ? change : undefined,
+      isAward: viewer.dm && award !== undefined,
     }))
   const pool = treasurePoolRows(events, purses, viewer.dm ? {} : { ownPurseIds: viewer.ownPurseIds })
   return [...transactions, ...told, ...splits, ...pool].toSorted((a, b) => b.at - a.at)
