@@ -12,9 +12,9 @@ interface PastedWaitingProps {
   isBusy: boolean
   /** Whether the one in the fields is there already: somebody decides about it alone. */
   isThere?: boolean
-  /** Whether the campaign has one just like it: of a list that is pasted each month, that is most. */
-  isKnown?: (good: PastedGoods) => boolean
-  /** Puts the first of these into the fields, and lets the others wait, as after a list is pasted. */
+  /** What the campaign lacks of it, if anything: of a list that is pasted each month, most is there. */
+  lacking?: (good: PastedGoods) => PastedGoods | undefined
+  /** Puts the first of these into the fields, and lets the others wait, as after a list is pasted. None: it is done with. */
   onTake: (goods: readonly PastedGoods[]) => void
 }
 
@@ -27,7 +27,7 @@ export function PastedWaiting({
   waiting,
   isBusy,
   isThere = false,
-  isKnown = () => false,
+  lacking = (good) => good,
   onTake,
 }: PastedWaitingProps) {
   const all = useRef<{ form: HTMLFormElement | null; names: readonly string[] }>(undefined)
@@ -39,8 +39,9 @@ export function PastedWaiting({
     if (!isThere) all.current.form?.requestSubmit()
   }, [isBusy, isThere, waiting])
   if (waiting.length === 0) return null
-  const news = [inFields, ...waiting].filter((good) => !isKnown(good))
-  const known = waiting.length + 1 - news.length
+  const goods = [inFields, ...waiting]
+  const news = goods.flatMap((good) => lacking(good) ?? [])
+  const known = goods.filter((good) => !news.includes(good)).length
   return (
     <p role="status" className="small hint col-span-full py-1">
       {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
@@ -50,7 +51,7 @@ export function PastedWaiting({
       {known > 0 && (
         <>
           {' · '}
-          <button type="button" className="link" onClick={() => onTake(news.length > 0 ? news : [inFields])}>
+          <button type="button" className="link" onClick={() => onTake(news)}>
             Skip what is there already ({known})
           </button>
         </>

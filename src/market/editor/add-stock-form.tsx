@@ -89,8 +89,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         waiting={draft.next}
         isBusy={isBusy}
         isThere={there !== undefined}
-        isKnown={(good) => linesOf(good).some(({ copper }) => !good.price || typedPrice(good.price) === copper)}
-        onTake={take}
+        lacking={(good) =>
+          linesOf(good).some(({ copper }) => !good.price || typedPrice(good.price) === copper) ? undefined : good
+        }
+        onTake={(goods) => (goods.length > 0 ? take(goods) : edit.settle(empty))}
       />
       {there && (
         <p role="status" className="small hint col-span-full py-1">

@@ -271,8 +271,13 @@ export function AddLootForm(props: LinkedActionProps) {
         inFields={inFields}
         waiting={draft.next}
         isBusy={isBusy}
-        isKnown={(good) => countThere(good.name, good.price) === (readNumber(good.quantity, { min: 1 }).number ?? 1)}
-        onTake={([first, ...next]) => first && change({ ...pasted(first), next })}
+        lacking={(good) => {
+          const there = countThere(good.name, good.price)
+          const more = (readNumber(good.quantity, { min: 1 }).number ?? 1) - there
+          if (there === 0) return good
+          return more > 0 ? { ...good, quantity: String(more) } : undefined
+        }}
+        onTake={([first, ...next]) => (first ? change({ ...pasted(first), next }) : clear())}
       />
       <div className="grid grid-cols-2 gap-3">
         <MoneyField
