@@ -291,7 +291,7 @@ test('a number field keeps what is being typed, and blows stay within what someb
   await screen.findByText(/: 3 of 10 hit points$/)
   await userEvent.type(await initiative, '12')
   await userEvent.clear(await initiative)
-  await press('Save encounter')
+  await userEvent.keyboard('{Control>}s{/Control}')
   await screen.findByText('Encounter saved.')
   const [row] = (await list()).encounters
   const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })

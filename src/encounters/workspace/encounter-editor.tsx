@@ -1,4 +1,4 @@
-import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { type Ref, type RefObject, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react'
 import { lootTransferred } from '#ledger/encounters/encounter-awards.ts'
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clsx } from 'clsx'
@@ -12,6 +12,7 @@ import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useKeptFields } from '#shell/drafts/use-kept-fields.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { isSaveChord } from '#shell/shortcuts/key-reader.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -326,6 +327,18 @@ function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
     if (reportFault(part.current)) return
     if (await step()) onSaved()
   }
+  const save = () => void (!isBusy && isDirty && run(open.save))
+  const pressKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!isSaveChord(event)) return
+    event.preventDefault()
+    save()
+  })
+  useEffect(() => {
+    // Among many combatants, the button is far away from the field that was changed last.
+    const encounter = part.current
+    encounter?.addEventListener('keydown', pressKey)
+    return () => encounter?.removeEventListener('keydown', pressKey)
+  }, [part])
   const start = async () => {
     if (!(await open.start())) return false
     onStart()
@@ -351,7 +364,7 @@ function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
   }
   return (
     <div className="encounter-keep">
-      <QuietButton variant="secondary" isOff={isBusy || !isDirty} onClick={() => void run(open.save)}>
+      <QuietButton variant="secondary" isOff={isBusy || !isDirty} aria-keyshortcuts="Control+S Meta+S" onClick={save}>
         Save encounter
       </QuietButton>
       {saved?.status !== 'active' && (

@@ -5,8 +5,11 @@ import type { Shortcut } from './shortcuts.ts'
 const patience = 1500
 
 /** Whether it is ⌘K or Ctrl+K, whatever the device: it works everywhere, in text fields too. */
-export function isSearchChord(press: KeyboardEvent): boolean {
-  return (press.ctrlKey || press.metaKey) && !press.altKey && !press.shiftKey && latinKey(press) === 'k'
+export const isSearchChord = (press: KeyboardEvent) => isChord(press, 'k')
+export const isSaveChord = (press: KeyboardEvent) => isChord(press, 's')
+
+function isChord(press: KeyboardEvent, letter: string): boolean {
+  return (press.ctrlKey || press.metaKey) && !press.altKey && !press.shiftKey && latinKey(press) === letter
 }
 
 /** Gives the shortcut that each pressed key completes, if it does; it remembers the beginning of a sequence. */

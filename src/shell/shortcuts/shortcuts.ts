@@ -22,6 +22,7 @@ export function shortcuts(dm: boolean): Shortcut[] {
     ...Object.entries(goTo).map(([key, href]) => ({ keys: `G ${key}`, text: `Go to ${pageTitle(href, dm)}`, href })),
     { keys: 'Esc', text: 'Close a sheet, dialog or menu; in a fight, go from a card back to its row' },
     { keys: 'Alt+T', text: 'Go to the last message, with its Undo or View' },
+    ...(dm ? [{ keys: 'Mod+S', text: 'Save the encounter that you change' }] : []),
     { keys: 'Mod+Enter', text: 'Send the chat message that you write' },
     { keys: 'F6', text: 'Switch panes in split view' },
   ]
