@@ -109,6 +109,7 @@ export function Participants() {
   const { seats, seatId, live, viewOnly, role } = useRoomState()
   const table = useLedgerValue((campaign) => campaign)
   const called = useSeatsCalled()
+  const players = seats.filter((seat) => seat.role === 'player')
   // The room tells whose turn it is by name: of two who share one, with characters unknown here, nobody knows.
   const [atTurn, another] = live || viewOnly ? [] : called
   return (
@@ -146,7 +147,7 @@ export function Participants() {
                 </span>
               )}
               {role === 'dm' && seat.role === 'player' && (
-                <ReleaseButton seatId={seat.id} label={`Release ${character ?? seatName(seat)}`}>
+                <ReleaseButton seatIds={[seat.id]} label={`Release ${character ?? seatName(seat)}`}>
                   Release
                 </ReleaseButton>
               )}
@@ -158,6 +159,12 @@ export function Participants() {
       </ul>
       {role === 'dm' && table && <ShutOutPlayers table={table} seats={seats} />}
       <p className="small hint">Joined participants may be offline. Your connection status appears above.</p>
+      {role === 'dm' && players.length > 1 && (
+        <div className="small hint">
+          Do the players come with other devices than last time?{' '}
+          <ReleaseButton seatIds={players.map(({ id }) => id)}>Release all characters</ReleaseButton>
+        </div>
+      )}
     </section>
   )
 }

@@ -469,6 +469,24 @@ test.each([
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
 })
 
+test('the DM frees all characters at once where players come with other devices', async () => {
+  saveRoomSeat({ code: 'AAAA', token: 't', seatId: 'd', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
+  const seats = ['a', 'b'].map((id) => ({ id, name: id, role: 'player' as const, pending: 0, allowParty: false }))
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1, seats } as const
+  publishRoomState({ ...getDefaultRoomState(), ...room })
+  answers['actOnCloudSeat'] = () => null
+  await openHub('/share')
+  await userEvent.click(await screen.findByRole('button', { name: 'Release all characters' }))
+  await press('The same players')
+  const released = () => asked.flatMap(({ path, data }) => (path === 'actOnCloudSeat' ? data : []))
+  await waitFor(() =>
+    expect(released()).toMatchObject([
+      { action: 'release', seatId: 'a', isSamePlayer: true },
+      { action: 'release', seatId: 'b', isSamePlayer: true },
+    ]),
+  )
+})
+
 test('the DM can remove what a player wrote for everybody, however short', async () => {
   saveRoomSeat({ code: 'AAAA', token: 't', seatId: 's', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
   publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1 })
