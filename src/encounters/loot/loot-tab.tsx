@@ -23,6 +23,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
 import { TurnNotice } from '#shell/connection/turn-notice.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { FallenTokens } from '#tabletop/encounter/fallen-tokens.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -30,7 +31,6 @@ import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
 import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
-import { FallenTokens } from './fallen-tokens.tsx'
 import { FightWounds } from './fight-wounds.tsx'
 import { LootList } from './loot-list.tsx'
 import { LootTables } from './loot-tables.tsx'
@@ -177,7 +177,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           <>
             <EncounterXpAward encounter={encounter} table={table} mode={xpMode} choice={choice} onChange={setXp} />
             <TransferReview {...{ encounter, preview, missing, isElsewhere, onRename }} />
-            <FallenTokens saved={saved} />
+            {isOpenHere && <FallenTokens className="award-part" fight={saved} />}
           </>
         )}
       </fieldset>
@@ -216,6 +216,7 @@ type AwardedProps = LootTabProps & { award: NonNullable<EncounterDetail['award']
 
 function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
   const { readOnly = false, xpMode = 'xp', body } = saved
+  const isOpenHere = useIsCampaignOpen(saved.code)
   const [isAsking, setAsking] = useState(false)
   const choice = currentXpChoice(table, body, xpMode, xp)
   const { input } = readXpChoice(choice)
@@ -233,7 +234,7 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
   }
   return (
     <AwardReceipt saved={saved} award={award}>
-      <FallenTokens saved={saved} />
+      {isOpenHere && <FallenTokens className="award-part" fight={saved} />}
       {!award.xp && !readOnly && (
         <div className="award-late">
           <EncounterXpAward encounter={body} table={table} mode={xpMode} choice={choice} onChange={setXp} />

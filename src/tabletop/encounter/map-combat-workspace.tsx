@@ -37,6 +37,7 @@ import {
   startedNotice,
   startSavedEncounter,
 } from './encounter-transition.ts'
+import { FallenTokens } from './fallen-tokens.tsx'
 import { encounterOn, useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
@@ -58,8 +59,10 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   const { combat, maps } = readWorld(table.journal.world)
   const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
   const [isTracking, setTracking] = useState(false)
+  /** The fight that has just left its map: the table may be on another one by now. */
+  const [lastId, setLastId] = useState<string>()
   const goTo = useNextMap(map, openMap, isBusy)
-  const { value: bound } = useEncounterOnMap(combat?.encounterId)
+  const { value: bound } = useEncounterOnMap(combat?.encounterId ?? lastId ?? map.encounterId)
   const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
   // The tracker in which its loot was given stays until it is closed.
   const isOver = bound?.status === 'awarded' && !showsTracker
@@ -84,6 +87,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       const { isDone, notice: told } = await returnToExploration(from)
       if (isDone) {
         setTracking(false)
+        setLastId(from.encounterId)
         setPlan({ encounterId: standing?.encounterId ?? '' })
         // Who went on to another map wants to fight there.
         if (map.id === from.mapId) goTo({ mapId: from.returnMapId, view: from.returnCamera })
@@ -196,6 +200,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
             </Button>
           </PlanFields>
         )}
+        {!standing && bound && <FallenTokens fight={bound} />}
         <MissingFighters {...{ map, table, fight }} />
         <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>

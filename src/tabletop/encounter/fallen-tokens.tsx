@@ -1,26 +1,28 @@
-import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { runCommands, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { fallenTokens } from '#model/rules/maps/map-combat.ts'
+import { type Fight, fallenTokens } from '#model/rules/maps/map-combat.ts'
 import { removeTokens, takeBackTokens } from '#model/rules/maps/token-placements.ts'
 import { onePress } from '#platform/one-press.ts'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 
-/** Who fell stays on the map until the DM takes them away. */
-export function FallenTokens({ saved }: { saved: Pick<EncounterDetail, 'id' | 'code' | 'body'> }) {
+interface FallenTokensProps {
+  fight: Pick<Fight, 'id' | 'body'>
+  className?: string
+}
+
+/** Who fell stays on the map until the DM takes them away, and looks alive there once the fight has left it. */
+export function FallenTokens({ fight, className }: FallenTokensProps) {
   const { isBusy, report } = useAction()
-  const isOpenHere = useIsCampaignOpen(saved.code)
   const maps = useLedgerValue((table) => readWorld(table.journal.world).maps) ?? []
   const left = maps.flatMap(({ id: mapId, name, grid, tokens }) => {
-    const fallen = fallenTokens(tokens, saved)
+    const fallen = fallenTokens(tokens, fight)
     return grid && fallen.length > 0 ? { name, mapId, grid, tokens: fallen } : []
   })
   const labels = left.flatMap(({ tokens }) => tokens.map(({ label }) => label))
-  if (!isOpenHere || labels.length === 0) return null
+  if (labels.length === 0) return null
   const clear = () =>
     report(async () => {
       const commands = removeTokens(left)
@@ -28,8 +30,8 @@ export function FallenTokens({ saved }: { saved: Pick<EncounterDetail, 'id' | 'c
       tellOutcome(await runCommands(commands), `${countOf(labels.length, 'token')} removed`, { undo })
     })
   return (
-    <section className="award-part" aria-labelledby="award-fallen">
-      <h3 id="award-fallen" className="subheading">
+    <section className={className} aria-labelledby="fallen-tokens">
+      <h3 id="fallen-tokens" className="subheading">
         The fallen
       </h3>
       <p className="small">
