@@ -233,6 +233,13 @@ describe('a player', () => {
     expect(row?.textContent).toMatch(/3 gp.*30 original records.*day 1 · −1 sp.*day 2 · −1 sp.*day 30 · −1 sp/)
   })
 
+  test('reads whose money it was, among the own and the party’s', async () => {
+    const ledger = [line({ id: 'own' }), line({ id: 'bens', purseId: 'ben' })]
+    await open(campaign({ purses, ledger, journal: { finance } }), PlayerFinances, ['ana', 'ben'])
+    const list = within(await screen.findByRole('list', { name: 'Recorded transactions' }))
+    expect(list.getAllByText(/^(Ana|Ben)$/).map(({ textContent }) => textContent)).toEqual(['Ben', 'Ana'])
+  })
+
   test.each([
     ['of play that ended without a named session', []],
     ['that came before a session', [{ id: 'r1', name: 'Harbour', startedAt: 7, endedAt: 9 }]],

@@ -60,7 +60,7 @@ export function RecordedTransactions({ table, purses }: RecordedTransactionsProp
   ]
     .toSorted((a, b) => b.at - a.at)
     .map(({ id, name, at }) => ({ id, name, place: formatDay(at) }))
-  const shown = { filter, holdings, purseIds: purses.map(({ id }) => id), session, hasReports: reports.length > 0 }
+  const shown = { filter, holdings, purses, session, hasReports: reports.length > 0 }
   return (
     <section aria-labelledby="recorded-transactions">
       <div className="section-head">
@@ -136,7 +136,7 @@ interface ShownProps {
   filter: Filter
   /** In which a purchase may still be found. */
   holdings: readonly Holding[]
-  purseIds: readonly string[]
+  purses: readonly Purse[]
   session: CampaignTable['journal']['sessions'][number] | undefined
   hasReports: boolean
 }
@@ -146,11 +146,11 @@ function ArchivedTransactions({ report, ...shown }: ShownProps & { report: Campa
   const reading = useArchivedReport(report)
   if (!reading) return <p role="status">Reading the session’s records…</p>
   if (reading.available) {
-    const { session, purseIds } = shown
+    const { session, purses } = shown
     const { ledger } = reading.snapshot
     // What came in and went out between two sessions is archived with the later one.
     const earlier = session
-      ? ledger.filter((line) => purseIds.includes(line.purseId) && !inPlaySession(session, line))
+      ? ledger.filter((line) => findById(purses, line.purseId) && !inPlaySession(session, line))
       : []
     return (
       <>
@@ -187,14 +187,13 @@ function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query 
 const pageLength = 25
 
 function Transactions(props: ShownProps & { ledger: readonly LedgerLine[] }) {
-  const { ledger, session, purseIds, filter, holdings, hasReports } = props
-  const own = useMemo(
-    () =>
-      session
-        ? periodLedgerLines(ledger, session, purseIds)
-        : ledger.filter(({ purseId }) => purseIds.includes(purseId)),
-    [ledger, session, purseIds],
-  )
+  const { ledger, session, purses, filter, holdings, hasReports } = props
+  const own = useMemo(() => {
+    const purseIds = purses.map(({ id }) => id)
+    return session
+      ? periodLedgerLines(ledger, session, purseIds)
+      : ledger.filter(({ purseId }) => purseIds.includes(purseId))
+  }, [ledger, session, purses])
   const lines = useMemo(() => filterLedgerLines(own, filter), [own, filter])
   const entries = useMemo(() => [...groupBy(lines, repeatedKey).values()], [lines])
   // Another filter begins at the first page.
@@ -225,13 +224,14 @@ function Transactions(props: ShownProps & { ledger: readonly LedgerLine[] }) {
           <ul aria-label="Recorded transactions">
             {entries.slice(page * pageLength, (page + 1) * pageLength).map((entry) => {
               const [line] = entry
+              const account = purses.length > 1 ? findById(purses, line?.purseId ?? '')?.name : undefined
               return entry.length === 1 && line ? (
                 <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">
-                  <Transaction line={line} holdings={holdings} />
+                  <Transaction line={line} holdings={holdings} account={account} />
                 </li>
               ) : (
                 <li key={line?.id}>
-                  <RepeatedTransaction lines={entry} />
+                  <RepeatedTransaction lines={entry} account={account} />
                 </li>
               )
             })}
@@ -261,11 +261,16 @@ const copperOf = (lines: readonly LedgerLine[]) => lines.reduce((sum, { copper }
 
 const byDay = (a: LedgerLine, b: LedgerLine) => compareNames(a.summary, b.summary)
 
-function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
+interface EntryProps {
+  /** Whose money it was, among several purses. */
+  account: string | undefined
+}
+
+function RepeatedTransaction({ lines, account }: EntryProps & { lines: readonly LedgerLine[] }) {
   const [first] = lines
   if (!first) return null
   return (
-    <ActivityLine summary={dailySummary(first.summary)} at={first.at} copper={copperOf(lines)}>
+    <ActivityLine summary={dailySummary(first.summary)} at={first.at} copper={copperOf(lines)} account={account}>
       <Disclosure variant="inline" summary={countOf(lines.length, 'original record')}>
         <ul className="small">
           {lines.toSorted(byDay).map((line) => (
@@ -279,11 +284,17 @@ function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
   )
 }
 
-function Transaction({ line, holdings }: { line: LedgerLine; holdings: readonly Holding[] }) {
+function Transaction({ line, holdings, account }: EntryProps & { line: LedgerLine; holdings: readonly Holding[] }) {
   const { at, copper, transactionType = 'Legacy type not recorded', purchase } = line
   const isPurchase = transactionType === 'purchase' || Boolean(purchase?.holding)
   return (
-    <ActivityLine summary={toldLine(line)} at={at} copper={copper} kind={`Original record · ${transactionType}`}>
+    <ActivityLine
+      summary={toldLine(line)}
+      at={at}
+      copper={copper}
+      account={account}
+      kind={`Original record · ${transactionType}`}
+    >
       {isPurchase && <Bought line={line} lot={purchasedHolding(line, holdings)} />}
     </ActivityLine>
   )
