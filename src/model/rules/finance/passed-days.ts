@@ -71,8 +71,8 @@ export function asOnePeriod({ fromDay, brought }: ToldPeriod, later: ToldPeriod)
   }
 }
 
-/** What a ship cost, or a debt grew by, on some days. What it comes to after them follows. */
-const grown = /(?<=: )(?:([\d,]+ [gsc]p(?:, \d [sc]p)*) (paid|interest)|nothing to pay)(?=[;.])/
+/** What a ship cost, or a debt grew by, on some days. What it comes to after them follows. Earlier days say “nothing to pay”. */
+const grown = /(?<=: )(?:([\d,]+ [gsc]p(?:, \d [sc]p)*) (paid|interest)|no maintenance due|nothing to pay)(?=[;.])/
 
 /** Of each ship, debt, order and journey, later days tell how it stands by now: earlier ones only add what it cost. */
 function lastProgress(later: readonly ActivityEvent[], earlier: readonly ActivityEvent[]): ActivityEvent[] {

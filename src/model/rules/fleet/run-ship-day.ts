@@ -203,7 +203,7 @@ function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, 
     arrearsCopper > 0 && `${formatCopper(arrearsCopper)} unpaid`,
     known.news.replace(/\.$/, ''),
   ].filter(Boolean)
-  known.notice.summary = `${ship.name}: ${told.join('; ') || 'nothing to pay'}.`
+  known.notice.summary = `${ship.name}: ${told.join('; ') || 'no maintenance due'}.`
   if (held || arrearsCopper > 0) known.notice.isHeld = true
   else delete known.notice.isHeld
 }

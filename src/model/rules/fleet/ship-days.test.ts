@@ -60,6 +60,11 @@ describe('a ship in port', () => {
     expect(after.ledger.at(-1)?.summary).toBe('Finance: Gull: maintenance, storage and provisions')
     expect(told(after, before)).toEqual([`Gull: ${formatCopper(3 * perDay)} paid.`])
   })
+
+  test('says what costs nothing: its crew may still be owed their wages', () => {
+    const before = harbour({ vessel: { facilityId: null } })
+    expect(told(pass(before, 3), before)).toEqual(['Gull: no maintenance due.'])
+  })
 })
 
 test('a ship leaves the days in which it was repaired as good as new', () => {
