@@ -9,7 +9,7 @@ import { createDiceShow } from './dice-show.ts'
 import { type RollEvent, subscribeRolls } from '#platform/roll-bus.ts'
 
 async function loadRoller(themeId: string) {
-  must(!isDrawnByProcessor(), 'There is no graphics card.')
+  must(!prefersReducedMotion() && !isDrawnByProcessor(), 'Nothing may move here, or there is no graphics card.')
   return (await import('./dice-roller.ts')).createDiceRoller(themeId)
 }
 
@@ -25,10 +25,12 @@ function isDrawnByProcessor(): boolean {
 interface DiceRollOverlayProps {
   enabled: boolean
   colorId: string
+  /** Where nothing may move, the result stands there without dice: nobody at the table has it on a device. */
+  isForTable?: boolean
 }
 
 /** Shows every recorded roll as dice that land on it, and reads its result out; own rolls are also read without dice. */
-export function DiceRollOverlay({ enabled, colorId }: DiceRollOverlayProps) {
+export function DiceRollOverlay({ enabled, colorId, isForTable = false }: DiceRollOverlayProps) {
   const [show] = useState(() => createDiceShow(loadRoller))
   const shown = useSyncExternalStore(show.subscribe, show.current, () => undefined)
   const [heard, setHeard] = useState({ count: 0, text: '' })
@@ -38,7 +40,7 @@ export function DiceRollOverlay({ enabled, colorId }: DiceRollOverlayProps) {
     if (!plan && !isOwn) return
     const caption = rollCaption(roll, plan)
     setHeard(({ count }) => ({ count: count + 1, text: caption }))
-    if (plan && !prefersReducedMotion()) void show.show(caption, plan, colorId)
+    if (plan && (isForTable || !prefersReducedMotion())) void show.show(caption, plan, colorId)
   })
   useEffect(() => subscribeRolls((roll, origin) => onRoll(roll, origin === 'own')), [])
   useEffect(() => show.close, [show])

@@ -3,5 +3,5 @@ import { DiceRollOverlay } from './dice-roll-overlay.tsx'
 
 /** The dice on the table's own screen, which shows every roll it is told of and has no preferences. */
 export function PlayerDisplayDice() {
-  return <DiceRollOverlay enabled colorId={defaultPreferences.diceColor} />
+  return <DiceRollOverlay enabled isForTable colorId={defaultPreferences.diceColor} />
 }

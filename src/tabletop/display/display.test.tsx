@@ -114,16 +114,17 @@ test.each([
   expect(reload).toHaveBeenCalledTimes(times)
 })
 
+const roll = {
+  formula: '1d20',
+  dice: [4],
+  mode: 'normal',
+  modifier: 0,
+  total: 4,
+  source: 'app',
+  characterId: 'ana',
+} as const
+
 test('dice fly while the display shows something, and tell no more than the roll', () => {
-  const roll = {
-    formula: '1d20',
-    dice: [4],
-    mode: 'normal',
-    modifier: 0,
-    total: 4,
-    source: 'app',
-    characterId: 'ana',
-  } as const
   line.show({ ...frame, paused: true })
   expect(hasTableScreen()).toBe(false)
   openDisplay()
@@ -136,6 +137,17 @@ test('dice fly while the display shows something, and tell no more than the roll
   const { characterId: _, ...told } = roll
   expect(rolls).toEqual([expect.objectContaining(told)])
   expect(rolls[0]).not.toHaveProperty('characterId')
+})
+
+test('where nothing may move, the table still reads what was rolled', async () => {
+  vi.stubGlobal('console', { ...console, warn() {} })
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  window.location.hash = sessionId
+  onTestFinished(() => void (window.location.hash = ''))
+  render(<PlayerDisplayPage />)
+  line.show(frame)
+  await act(async () => line.throwDice({ ...roll, character: 'Ana', label: 'Stealth' }))
+  expect(screen.getByRole('button', { name: 'Close dice' }).parentElement?.textContent).toBe('Ana · Stealth: 4 (4)')
 })
 
 test('the screen stays awake while it shows something, also after it was out of sight', async () => {
