@@ -98,6 +98,8 @@ test('a tapped point takes the nearest place, the later of two as near', () => {
   const onGrid = snapRoutePoint({ anchors, grid }, at(0.5))
   expect(onGrid).toMatchObject({ locationId: 'mill' })
   expect([onGrid.x, onGrid.y].map((part) => part.toFixed(2))).toEqual(['0.55', '0.05'])
+  // A thumb finds the town's square, and hardly its very point.
+  expect([0.59, 0.61].map((x) => snapRoutePoint({ anchors, grid }, at(x)).locationId)).toEqual(['mill', undefined])
 })
 
 test('waypoints can be typed', () => {

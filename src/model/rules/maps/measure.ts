@@ -32,6 +32,11 @@ export function gridSquareAt(grid: MapGrid, point: MapPoint): GridSquare | undef
   }
 }
 
+export function inSameSquare(grid: MapGrid, one: MapPoint, other: MapPoint): boolean {
+  const [a, b] = [gridSquareAt(grid, one), gridSquareAt(grid, other)]
+  return a !== undefined && a.column === b?.column && a.row === b.row
+}
+
 export function gridSquareCentre(grid: MapGrid, { column, row }: GridSquare): MapPoint {
   return gridToImage(grid, { x: column + 0.5, y: row + 0.5 })
 }
@@ -232,7 +237,10 @@ export function formatMiles(deciMiles: number): string {
 /** How near to something on a map counts as there, as a share of the picture's height. */
 export const snapRadius = 0.035
 
-/** Where a tapped point becomes a waypoint: at a place nearby, and on a grid in the middle of its square. */
+/**
+ * Where a tapped point becomes a waypoint: at a place nearby, and on a grid in the middle of its square. All of a place's
+ * square leads there: its middle would look just like the place, and the journey would end beside it.
+ */
 export function snapRoutePoint(
   { anchors, grid }: Pick<MapRecord, 'anchors' | 'grid'>,
   tapped: MapPoint,
@@ -240,10 +248,11 @@ export function snapRoutePoint(
 ): RoutePoint {
   const point = { x: clamp(tapped.x, 0, 1), y: clamp(tapped.y, 0, 1) }
   let anchor: MapAnchor | undefined
-  let nearest = snapRadius
+  let nearest = Infinity
   for (const candidate of anchors) {
     const away = distance((candidate.x - point.x) * aspect, candidate.y - point.y)
-    if (away <= nearest) [anchor, nearest] = [candidate, away]
+    const isThere = away <= snapRadius || (grid && inSameSquare(grid, candidate, point))
+    if (isThere && away <= nearest) [anchor, nearest] = [candidate, away]
   }
   const place = anchor && { locationId: anchor.locationId }
   if (!grid) return anchor ? { x: anchor.x, y: anchor.y, ...place } : point

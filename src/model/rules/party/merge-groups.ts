@@ -5,8 +5,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { distance } from '../maps/distance.ts'
-import { gridSquareAt, snapRadius } from '../maps/measure.ts'
-import { sameRecord } from '../maps/same-map.ts'
+import { inSameSquare, snapRadius } from '../maps/measure.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { isOnTheRoad } from '../world/zone-travel.ts'
 import { groupBadge } from './group-badge.ts'
@@ -44,9 +43,7 @@ function isBeside(table: CampaignTable, groupId: string, otherId: string): boole
   const other = { x: 0, y: 0, ...groupPlace(table, otherId).position }
   if (mapId !== other.mapId) return false
   const grid = findById(readWorld(table.journal.world).maps, mapId ?? '')?.grid
-  const square = grid && gridSquareAt(grid, { x, y })
-  const isSameSquare = grid && square && sameRecord(square, gridSquareAt(grid, other))
-  return Boolean(isSameSquare) || distance(other.x - x, other.y - y) <= snapRadius
+  return (grid && inSameSquare(grid, { x, y }, other)) || distance(other.x - x, other.y - y) <= snapRadius
 }
 
 /** Where groups that merge are together: the place that contains the others. */
