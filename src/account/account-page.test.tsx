@@ -457,6 +457,14 @@ test('a DM in a room hears how to leave it before a copy can be restored', async
   expect(screen.getByRole('link', { name: 'Open Multiplayer' }).getAttribute('href')).toBe('/share?tab=room')
 })
 
+test('whoever wants to report a bug without being signed in is led to what it takes', async () => {
+  library = undefined
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
+  await openPage('#bug-reports')
+  const heading = await screen.findByRole('heading', { name: 'Bug reports' })
+  await waitFor(() => expect(scroll.mock.contexts).toContain(heading.closest('section')))
+})
+
 test('a device shows that people have signed in there before; until then, they begin with an account', async () => {
   const theirs = library
   for (const [index, deviceProof] of ['ann', 'ben', 'ann'].entries()) {

@@ -2,6 +2,7 @@ import { Suspense } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import { supportAddress } from '#site/site-settings.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import '../account-part.css'
 
 /** Guests have no use for it. */
@@ -15,6 +16,8 @@ interface BugReportsPanelProps {
 
 /** What doesn't work, told to those who can mend it, and what they answered. */
 export function BugReportsPanel({ userId, role }: BugReportsPanelProps) {
+  // A member's tabs lead there by themselves.
+  useAddressed(userId === undefined ? 'bug-reports' : undefined)
   return (
     <section id="bug-reports" className="account-part">
       <div className="account-part-words">
