@@ -39,7 +39,7 @@ import { SelectField } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDroppedFile } from '#ui/use-dropped-file.ts'
-import { shareWithPlayers } from '../share-with-players.ts'
+import { wayToPlayers } from '../share-with-players.ts'
 import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
 import { mapFileTypes } from './map-file-types.ts'
@@ -175,7 +175,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         onDone={(told) => {
           tellOutcome(told, 'Map saved.', {
             ...(stored && { undo: wayBack(stored, lastPicture) }),
-            ...(!stored && !draft.visible && { next: wayToPlayers(id) }),
+            ...(!stored && { next: wayToPlayers({ ...draft, id }) }),
           })
           close(id)
         }}
@@ -345,15 +345,6 @@ function wayBack(before: MapRecord, lastPicture: PicturePlace | undefined): () =
     })
   }
   return () => void reportFailure(takeBack)
-}
-
-/** Whoever brings a map in while others wait for it may have missed the box. */
-function wayToPlayers(mapId: string) {
-  const share = async () => {
-    const saved = findById((await storedWorld()).maps, mapId)
-    if (saved) await shareWithPlayers(saved)
-  }
-  return { reason: 'Players don’t see it yet.', label: 'Share it', onClick: () => void reportFailure(share) }
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {

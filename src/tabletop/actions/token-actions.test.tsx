@@ -15,9 +15,12 @@ const fog = {
 const crypt = mapRecord('crypt', { name: 'Crypt', grid, tabletop: { fog } })
 const cellar = mapRecord('cellar', { name: 'Cellar', grid, tabletop: { fog: { enabled: true } } })
 
-test.each<[string, (actions: TokenActions) => unknown]>([
+const vault = mapRecord('vault', { name: 'Vault', grid, visible: false })
+
+test.each<[string, (actions: TokenActions) => unknown, description?: string]>([
   ['1 character is hidden, also from whoever plays them', (actions) => actions.hide(yard.tokens ?? [], true)],
   ['1 token sent to Hall', (actions) => actions.send(yard.tokens ?? [], hall)],
+  ['1 token sent to Vault', (actions) => actions.send(yard.tokens ?? [], vault), 'Players don’t see Vault yet.'],
   [
     '1 token sent to Cellar; the fog there hides them from players',
     (actions) => actions.send(yard.tokens ?? [], cellar),
@@ -27,13 +30,13 @@ test.each<[string, (actions: TokenActions) => unknown]>([
     (actions) =>
       actions.send([...(yard.tokens ?? []), ...(mapRecord('gate', { grid, tokens: [bo] }).tokens ?? [])], crypt),
   ],
-])('the DM hears who loses sight of themselves: %s', async (text, run) => {
+])('the DM hears who loses sight of themselves: %s', async (title, run, description) => {
   const tools = {
     selection: { select() {} },
     act: (_: unknown, tell: (outcome: object) => void) => tell({ status: 'committed' }),
   }
   const input = { map: yard, table: campaign(), tools, selectMap() {} }
   run(tokenActionsOn(input as unknown as Parameters<typeof tokenActionsOn>[0]))
-  await expect.poll(() => toast.getToasts().at(-1)).toMatchObject({ title: text })
+  await expect.poll(() => toast.getToasts().at(-1)).toMatchObject({ title, ...(description && { description }) })
   toast.dismiss()
 })

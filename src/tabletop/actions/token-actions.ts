@@ -2,7 +2,17 @@ import { randomId } from '#contract/cryptography.ts'
 import { countOf } from '#model/base/text.ts'
 import { must } from '#model/base/refusal.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import { failureText, reportCommand, reportFailure, runBatch, runCommands, tellOutcome } from '#ledger/run.ts'
+import {
+  failureText,
+  reportCommand,
+  reportFailure,
+  runBatch,
+  runCommand,
+  runCommands,
+  tellOutcome,
+} from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import { wayToPlayers } from '#maps/share-with-players.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -17,6 +27,7 @@ import {
   partyMoveCommands,
   type PartyMoveOptions,
   partyMoveSummary,
+  playersFollow,
   sendTokensCommands,
 } from '#model/rules/maps/party-move.ts'
 import { removeTokens, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
@@ -60,10 +71,11 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
     )
   }
   /** Nothing that leaves the map stays selected. */
-  const place = (commands: readonly TokenPlacement[], done: string) =>
+  const place = (commands: readonly TokenPlacement[], done: string, next?: ReturnType<typeof wayToPlayers>) =>
     tools.act(commands, (outcome) => {
       tools.selection.select([])
-      tellOutcome(outcome, done, { undo: () => void reportFailure(() => runCommands(takeBackTokens(commands))) })
+      const undo = () => void reportFailure(() => runCommands(takeBackTokens(commands)))
+      tellOutcome(outcome, done, { undo, next })
     })
   return {
     hide(tokens: readonly MapToken[], isHidden: boolean) {
@@ -86,7 +98,10 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const sent = commands.flatMap(({ place }) => place).length
       const staying = tokens.length - sent
       const rest = staying > 0 ? `; there is no room for ${staying} more` : ''
-      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}${fogOver(target, commands)}`)
+      const done = `${countOf(sent, 'token')} sent to ${target.name}${rest}${fogOver(target, commands)}`
+      // A pack that waits for the party needs nobody to see it.
+      const isPlayed = tokens.some(({ kind, visibility }) => kind === 'character' && visibility === 'party')
+      return place(commands, done, isPlayed ? wayToPlayers(target) : undefined)
     },
     joinFight: (tokens: readonly MapToken[]) => addTokensToInitiative(map, encounterId, tokens),
     leaveFight: (tokens: readonly MapToken[]) => removeTokensFromCombat(encounterId, tokens),
@@ -137,7 +152,9 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         const undo = () => void reportFailure(goBack, 'The party could not be moved back. Nothing changed.')
         const who = travellersName(table, [options.groupId ?? mainGroupId])
         const placed = commands.filter((command) => command.kind === 'map-tokens-place')
-        tellOutcome(outcome, `${who} moved to ${target.name}${fogOver(target, placed)}`, { undo })
+        const follow = async () => runCommand(playersFollow(getSnapshot().table ?? table, map, target, randomId))
+        const next = wayToPlayers(target, options.follow ? follow : undefined)
+        tellOutcome(outcome, `${who} moved to ${target.name}${fogOver(target, placed)}`, { undo, next })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
       }

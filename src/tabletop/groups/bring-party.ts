@@ -1,5 +1,6 @@
 import { reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
+import { wayToPlayers } from '#maps/share-with-players.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -67,6 +68,7 @@ async function bring(mapId: string): Promise<void> {
     groupIds.length > 0 ? `${travellersName(table, groupIds)} moved to ${map.name}` : 'Old tokens removed',
     {
       undo: () => void reportFailure(goBack),
+      next: wayToPlayers(map),
     },
   )
 }

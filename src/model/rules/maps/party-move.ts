@@ -152,6 +152,21 @@ export interface PartyMoveOptions {
   groupId?: string | undefined
 }
 
+/** Turns the players' scene to where the party went. */
+export function playersFollow({ journal }: CampaignTable, source: MapRecord, target: MapRecord, newId: Id) {
+  const world = readWorld(journal.world)
+  return {
+    kind: 'tabletop-session' as const,
+    before: world.tabletop ?? null,
+    session: {
+      ...tabletopSessionOf(world),
+      activeMapId: target.id,
+      activationId: newId(),
+      camera: { mapId: target.id, view: mapEntryView(source, target), nonce: newId() },
+    },
+  }
+}
+
 /** All that moving the party to another map takes; nothing when only the view changes. */
 export function partyMoveCommands(
   table: CampaignTable,
@@ -160,24 +175,12 @@ export function partyMoveCommands(
   { follow, placeTokens, groupId = partyStandpoints(table)[0] ?? mainGroupId }: PartyMoveOptions,
   newId: Id,
 ) {
-  const world = readWorld(table.journal.world)
-  const view = mapEntryView(source, target)
   const { locationId } = groupPlace(table, groupId)
   // Whoever is aboard is where the ship is, on whatever map they stand.
   const isAshore = groupShipId(table, groupId) === undefined
   const travels = isAshore && target.locationId !== null && target.locationId !== locationId
   const located = travels && groupPlaceCommand(table, groupId, target.locationId)
-  const followed = follow &&
-    target.visible && {
-      kind: 'tabletop-session' as const,
-      before: world.tabletop ?? null,
-      session: {
-        ...tabletopSessionOf(world),
-        activeMapId: target.id,
-        activationId: newId(),
-        camera: { mapId: target.id, view, nonce: newId() },
-      },
-    }
+  const followed = follow && target.visible && playersFollow(table, source, target, newId)
   const travellers = groupMembers(table, groupId).map((purse) => {
     const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(purse.id)))
     // Whoever waited there hidden arrives with the others.
