@@ -10,7 +10,7 @@ import { assertPlayersTurn, canPlayerMoveToken, mapMovementMode } from '../../ru
 import { isLand } from '../../rules/maps/party-elsewhere.ts'
 import { partyToken } from '../../rules/maps/party-move.ts'
 import { accessibleMaps } from '../../rules/maps/record-spots.ts'
-import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
+import { tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import {
   characterPlace,
@@ -52,7 +52,7 @@ export const mapTokenClaim = defineCommand({
       must(mapMovementMode(map) === 'auto', 'The DM moves the tokens on this map.')
       must(!map.tabletop?.lockedPurseIds?.includes(purseId), `The DM has locked ${name}'s movement on this map.`)
     }
-    const token = moveTokenTo(partyToken(before, purse, tokenId), at)
+    const token = { ...partyToken(before, purse, tokenId), ...at }
     assertMayStand(map, grid, token)
     must(sightOn(context, map)(tokenImagePoint(grid, token)), 'Choose a visible square.')
     must(

@@ -35,7 +35,12 @@ export function mapWithRoster(
       (isCharacter && tokenOf({ tokens }, combatantId) !== undefined) ||
       tokens.some((token) => token.encounterId === encounterId && token.combatantId === combatantId)
     if (isHere) continue
-    const sized = tokenSizePreset(size)
+    const sized = {
+      ...(isCharacter
+        ? partyToken(table, purse, newId())
+        : { id: newId(), kind: 'creature' as const, encounterId, combatantId }),
+      ...tokenSizePreset(size),
+    }
     const isOfParty = isCharacter && isHero(table, purse)
     const [taken, across] = [occupiedSquares(tokens), tokenFootprint(sized)]
     const square =
@@ -43,15 +48,7 @@ export function mapWithRoster(
         firstFreeSquare(grid, taken, across, (at) => isFogRevealed(tokenImagePoint(grid, { ...sized, ...at }), fog))) ||
       firstFreeSquare(grid, taken, across) ||
       refuse('The grid has no free tile for the entire roster. Enlarge it first.')
-    const token: MapToken = {
-      ...(isCharacter
-        ? partyToken(table, purse, newId())
-        : { id: newId(), kind: 'creature', encounterId, combatantId }),
-      label,
-      ...sized,
-      ...square,
-      visibility: isOfParty ? 'party' : 'dm',
-    }
+    const token: MapToken = { ...sized, label, ...square, visibility: isOfParty ? 'party' : 'dm' }
     tokens.push(token)
   }
   return { ...map, encounterId, tokens }

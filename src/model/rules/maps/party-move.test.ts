@@ -128,12 +128,18 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
   expect([sent > 50, moved > 50]).toEqual([true, true])
 })
 
-test('a character who is set down on a new map sees there as before', () => {
+test.each([
+  { name: 'a cat', body: { sizeClass: 'tiny', offsetX: 0.25, offsetY: -0.25 }, quarter: { offsetX: -0.25 } },
+  { name: 'a bear', body: { sizeClass: 'large', anchor: 'corner' }, quarter: {} },
+])('a character who is set down on a new map is there as before: $name', ({ body, quarter }) => {
   const vision = { enabled: true, rangeFeet: 60, darkvisionFeet: 30 }
   const seer = { id: 'seer', label: 'ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
-  const maps = [mapRecord('den', { grid: grid(5) }), mapRecord('field', { tokens: [{ ...seer, vision }] })]
+  const maps = [
+    mapRecord('den', { grid: grid(5) }),
+    mapRecord('field', { tokens: [{ ...seer, vision, ...body, locked: true }] }),
+  ]
   const before = campaign({ purses: [purse({ id: 'ana' })], journal: { world: { ...emptyWorld(), maps } } })
-  const fresh = { ...seer, vision, id: 'new', column: 0, row: 0 }
+  const fresh = { ...seer, vision, ...body, ...quarter, id: 'new', column: 0, row: 0 }
   expect(partyToken(before, { id: 'ana', name: 'ana' }, 'new')).toEqual(fresh)
   const { tokens } = mapWithRoster(before, maps[0] as MapRecord, 'ambush', [{ id: 'ana', name: 'ana' }], () => 'new')
   expect(tokens).toMatchObject([fresh])

@@ -9,6 +9,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { tokenFootprint } from '../../records/world/token-size.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../party/group-badge.ts'
 import { groupPlaceCommand } from '../party/group-move-command.ts'
@@ -132,16 +133,18 @@ export function sendTokensCommands(
   return tokensToMap(table, { source, target, travellers })
 }
 
-/** For a map on which a character has no token yet. It looks, and sees in the dark, as where the character stood last. */
+/** For a map on which a character has no token yet: as it was where the character stood last, in size, look and sight. */
 export function partyToken(
   table: CampaignTable,
   { id: entityId, name: label }: Pick<Purse, 'id' | 'name'>,
   id: string,
-) {
-  const last = mapOfCharacter(table, readWorld(table.journal.world).maps, entityId)
-  const { style, vision } = last?.tokens?.find(isCharacterOf(entityId)) ?? {}
-  const token: MapToken = { id, kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
-  return { ...token, ...(style && { style }), ...(vision && { vision }) }
+): MapToken {
+  const map = mapOfCharacter(table, readWorld(table.journal.world).maps, entityId)
+  const last: Partial<MapToken> = map?.tokens?.find(isCharacterOf(entityId)) ?? {}
+  const { encounterId: _, combatantId: _c, cameFrom: _f, locked: _l, offsetX: _x, offsetY: _y, ...kept } = last
+  // A tiny one begins in the first quarter of a square.
+  const quarter = tokenFootprint(kept) < 1 && { offsetX: -0.25, offsetY: -0.25 }
+  return { ...kept, id, kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party', ...quarter }
 }
 
 export interface PartyMoveOptions {
