@@ -98,7 +98,7 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   await waitFor(async () => expect(await places()).toMatchObject({ ana: [4, 3], wolf: [5, 3] }))
   await waitFor(() => expect(tools().busy).toBe(false))
 
-  await press('a', { ctrlKey: true })
+  await press('a', { ctrlKey: true, target: button })
   for (const row of [9, 10]) {
     await press('ArrowDown')
     await waitFor(() => expect(tools().busy).toBe(false))

@@ -152,14 +152,15 @@ export function useToolbox(input: ToolboxInput): Toolbox {
       return false
     }
     const isOnMap = target === currentTarget
-    if (isOnMap && isDm && (ctrlKey || metaKey) && latinKey(event) === 'a') {
+    const isOnToken = target instanceof HTMLElement && target.dataset.mapToken !== undefined
+    if ((isOnMap || isOnToken) && isDm && (ctrlKey || metaKey) && latinKey(event) === 'a') {
       event.preventDefault()
       selection.select((map.tokens ?? []).map(({ id }) => id))
       return true
     }
     // A token has no use for arrow keys of its own: whoever chose it by keyboard goes on from there.
-    const isOnToken = target instanceof HTMLElement && target.dataset.mapToken !== undefined && key.startsWith('Arrow')
-    if (!(isOnMap || isOnToken) || !isUsable || !tool.key?.(desk, event, centre)) return false
+    if (!(isOnMap || (isOnToken && key.startsWith('Arrow'))) || !isUsable || !tool.key?.(desk, event, centre))
+      return false
     event.preventDefault()
     return true
   }

@@ -140,7 +140,9 @@ export function MapViewport(props: MapViewportProps) {
   // In a fight, whoever leads a pack looks for the one whose turn it is.
   const ownActing = movement.myTurn ? findById(tokens, movement.acting?.tokenId ?? '') : undefined
   const selected = findById(tokens, tools.selection.ids[0] ?? '')
-  const token = selected ?? ownActing ?? ownToken ?? tokens.find((each) => isOwnToken(each, seat))
+  // The DM looks for whoever of the party stands here, where nothing else says where it is.
+  const ofParty = isDm && !ownPlace ? tokens.find(({ kind }) => kind === 'character') : undefined
+  const token = selected ?? ownActing ?? ownToken ?? tokens.find((each) => isOwnToken(each, seat)) ?? ofParty
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : ownPlace)
   const speedFeet = ownActing && walkingSpeed(ownActing, table)
   const strip = movement.combat && fight.order && !panels.isHidden && (
