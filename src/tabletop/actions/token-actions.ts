@@ -38,6 +38,7 @@ import { travellersName } from '#model/rules/party/group-members.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
+import { bringPartyAlong } from '../groups/bring-party.ts'
 import { fogOver } from '../tools/placement.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
@@ -153,7 +154,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         const who = travellersName(table, [options.groupId ?? mainGroupId])
         const placed = commands.filter((command) => command.kind === 'map-tokens-place')
         const follow = async () => runCommand(playersFollow(getSnapshot().table ?? table, map, target, randomId))
-        const next = wayToPlayers(target, options.follow ? follow : undefined)
+        const next = bringPartyAlong(target.id, true) ?? wayToPlayers(target, options.follow ? follow : undefined)
         tellOutcome(outcome, `${who} moved to ${target.name}${fogOver(target, placed)}`, { undo, next })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))

@@ -42,6 +42,7 @@ test('the party follows its tokens to another map with one press, and goes back 
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   toastWithActions('Placed', { next: bringPartyAlong('Reef') })
   await screen.findByText('The party is still in Haven, with tokens on Streets of Haven.')
+  expect(bringPartyAlong('Reef', true)?.reason).toBe('Their old tokens still stand on Streets of Haven.')
   const now = () => {
     const { market, world } = getSnapshot().table?.journal ?? {}
     return [market?.currentLocationId, ...readWorld(world).maps.map(({ tokens }) => tokens?.length)]

@@ -16,15 +16,15 @@ import { groupPlace } from '#model/rules/party/party-groups.ts'
 
 /**
  * After characters were set down on a map: the way to have the party there, too, and no longer anywhere else; nothing
- * where it is already.
+ * where it is already. Of a party that was moved, only the tokens may still be elsewhere.
  */
-export function bringPartyAlong(mapId: string) {
-  const now = elsewhere(mapId)
+export function bringPartyAlong(mapId: string, isMoved = false) {
+  const now = elsewhere(mapId, isMoved)
   if (!now || now.commands.length === 0) return undefined
   return {
     reason: reasonText(now),
     label: now.groupIds.length > 0 ? 'Move party here' : 'Remove old tokens',
-    onClick: () => void reportFailure(() => bring(mapId)),
+    onClick: () => void reportFailure(() => bring(mapId, isMoved)),
   }
 }
 
@@ -33,10 +33,13 @@ interface Elsewhere extends PartyElsewhere {
   map: MapRecord
 }
 
-function elsewhere(mapId: string): Elsewhere | undefined {
+function elsewhere(mapId: string, isMoved: boolean): Elsewhere | undefined {
   const { table } = getSnapshot()
   const map = table && findById(readWorld(table.journal.world).maps, mapId)
-  return map && { table, map, ...partyElsewhere(table, map) }
+  if (!map) return undefined
+  const { groupIds, maps, commands } = partyElsewhere(table, map)
+  const removals = commands.filter(({ kind }) => kind === 'map-tokens-place')
+  return { table, map, maps, ...(isMoved ? { groupIds: [], commands: removals } : { groupIds, commands }) }
 }
 
 function reasonText({ table, groupIds, maps }: Elsewhere): string {
@@ -52,8 +55,8 @@ function reasonText({ table, groupIds, maps }: Elsewhere): string {
 }
 
 /** By now, somebody may have moved them. */
-async function bring(mapId: string): Promise<void> {
-  const now = elsewhere(mapId)
+async function bring(mapId: string, isMoved: boolean): Promise<void> {
+  const now = elsewhere(mapId, isMoved)
   if (!now || now.commands.length === 0) return
   const { table, map, groupIds, commands } = now
   const outcome = await runCommands(commands)
