@@ -43,6 +43,7 @@ test.each([
   ['نور 50, سارة 100', '[نور] 50, [سارة] 100'],
   ['Paid: دفع 5 عملات، للحداد', 'Paid: [دفع 5 عملات، للحداد]'],
   ['Zoë → 3 × Épée', 'Zoë → 3 × Épée'],
-])('“%s” keeps its order', (sentence, isolated) =>
+  ['Took back Who did it?. Saved Ambush!.', 'Took back Who did it? Saved Ambush!'],
+])('“%s” is told in order', (sentence, isolated) =>
   expect(aroundNames(aroundNames(sentence)).replaceAll('\u2067', '[').replaceAll('\u2069', ']')).toBe(isolated),
 )

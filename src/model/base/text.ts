@@ -102,11 +102,13 @@ const arabicPhrase = new RegExp(String.raw`${arabicOrHebrew}(?:[ \p{Nd}\u200C'�
 
 /**
  * Keeps a sentence of ours in its order around an Arabic or Hebrew name. Browsers would draw the figures behind the name on
- * its other side, "3 → 5" the other way round, and begin at the right where the name stands first.
+ * its other side, "3 → 5" the other way round, and begin at the right where the name stands first. And after "Who did it?",
+ * no sentence ends a second time.
  */
 export function aroundNames(sentence: string): string {
-  if (/^[\n -~]*$/.test(sentence) || sentence.includes('\u2067')) return sentence
-  return sentence.replaceAll(arabicPhrase, '\u2067$&\u2069')
+  const told = sentence.replaceAll(/(?<=[?!…])\.(?=\s|$)/g, '')
+  if (/^[\n -~]*$/.test(told) || told.includes('\u2067')) return told
+  return told.replaceAll(arabicPhrase, '\u2067$&\u2069')
 }
 
 /** How many bytes a text takes in a file. */
