@@ -289,7 +289,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
       {isLocked && (
         <p className="small hint">
           A player has had this campaign, so it asks for its password. Forgot it? Whoever runs this server can help:{' '}
-          <AppLink href="/help#lost-account" className="link">
+          <AppLink href="/help#recovery" className="link">
             Locked out of your account
           </AppLink>
         </p>

@@ -138,8 +138,17 @@ function textsOfScreens(): Set<string> {
   return new Set(texts.map((text) => text.replaceAll('&amp;', '&').trim()))
 }
 
+const texts = textsOfScreens()
+
+test('links from the screens lead to topics that are there', () => {
+  const wrong = [...texts].filter((text) => {
+    const [, asked, anchor = ''] = /^\/help(?:\?guide=(dm|player))?#([\w-]+)$/.exec(text) ?? []
+    return anchor && !guides.some((guide) => (asked ?? guide) === guide && anchorsOf(guide).includes(anchor))
+  })
+  expect(wrong).toEqual([])
+})
+
 test('whatever the guides and their files quote is on the screens', () => {
-  const texts = textsOfScreens()
   const quoted = guides.flatMap((guide) =>
     topicsOf(guide).map(({ id, paragraphs }) => ({
       where: `${guide} ${id}`,
