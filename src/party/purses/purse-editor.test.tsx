@@ -74,7 +74,7 @@ test('a new character isn’t taken from its player without a question', async (
   onTestFinished(publishNoRoom)
   publishRoomState({ seats: [{ id: 's', name: 'Mo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' }] })
   await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
-  await screen.findByText(/Gone for good: Mo’s seat\./)
+  await screen.findByText(/Gone for good: Mo’s character\.[^]*Mo stays in the room/)
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
 })
 

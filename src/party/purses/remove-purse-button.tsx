@@ -27,14 +27,14 @@ export async function removePurse(
   // All that a hasty press could cost somebody whose purse and sheet are empty.
   const factions = getWholeTable()?.journal.factions?.filter(({ standing, deleted }) => !deleted && standing[id]) ?? []
   const renown = factions.length > 0 ? [`renown and Favor with ${countOf(factions.length, 'faction')}`] : []
-  const seats = getRoomState().seats.flatMap((seat) => (seat.purseId === id ? `${seat.name}’s seat` : []))
+  const player = getRoomState().seats.find(({ purseId }) => purseId === id)?.name
   const isPlayers = kind === 'character' && control !== 'npc'
   const wayBack = isPlayers ? ' “Import a new character” in Character sheets brings them back out of a copy.' : ''
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
-    also: [...also, ...renown, ...seats],
-    body: `Transaction history is retained.${wayToKeep(purse)}${wayBack}`,
+    also: [...also, ...renown, ...(player ? [`${player}’s character`] : [])],
+    body: `Transaction history is retained.${wayToKeep(purse)}${wayBack}${player ? ` ${player} stays in the room, and can choose another character.` : ''}`,
     alwaysAsks,
   }
   if (!(await askToRemove((engine) => engine.removePurse(id), question))) return
