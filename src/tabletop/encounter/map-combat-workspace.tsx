@@ -245,7 +245,7 @@ function Standing({ title, isActive, isHere, isShort, children }: StandingProps)
         {isActive &&
           (isHere
             ? 'The encounter map is open. Use the existing tracker for initiative, HP, conditions and loot review.'
-            : 'To fight on here, return to exploration and start the encounter on this map.')}
+            : 'To fight on here, return to exploration and start the encounter on this map. Only one fight stands on the maps at a time: run a second one in Encounters.')}
       </p>
       {actions}
       <p className="small hint">
