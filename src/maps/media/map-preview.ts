@@ -38,7 +38,8 @@ export async function mapPresentationRaster(file: Blob, ground?: string): Promis
       longestSide: 2048,
       mostCharacters: 490_000,
       quality: 0.85,
-      laterQuality: 0.8,
+      // A city's small names are read for as long as there are pixels for them; what is lost in them hardly shows.
+      laterQuality: 0.65,
       undrawable: 'This device cannot prepare the player display.',
       tooLarge: 'The player display image exceeds its safe frame size.',
       ground,
