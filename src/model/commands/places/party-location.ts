@@ -10,6 +10,7 @@ import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { moveGroup } from '../groups/move-group.ts'
+import { withdrawJourneyTo } from '../travel/end-journeys.ts'
 
 /** The DM moves the party to a place, or to none in particular. */
 export const partyLocation = defineCommand({
@@ -51,6 +52,7 @@ export const partyLocation = defineCommand({
     const { journal } = context.draft
     const ended = journal.world?.journeys?.find((candidate) => candidate.id === journey?.id)
     if (ended) Object.assign(ended, { status: 'completed', decidedAt: context.now } satisfies Partial<Journey>)
+    withdrawJourneyTo(context, mainGroupId, locationId)
     if (journal.world) delete journal.world.partyPosition
     journal.market ??= emptyMarket()
     journal.market.currentLocationId = locationId

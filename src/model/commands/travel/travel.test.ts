@@ -294,7 +294,7 @@ describe('a journey', () => {
     expect(() => save(table, changes, actor)).toThrow(sentence)
   })
 
-  test('is one at a time for a group', () => {
+  test('is one at a time for a group, until the DM takes it there at once', () => {
     const again = {
       id: 'x',
       kind: 'party-journey',
@@ -302,7 +302,12 @@ describe('a journey', () => {
       before: null,
       journey: { ...way, ...ofDm, id: 'b' },
     } satisfies CommandInput
-    expect(() => applyCommand(save(start, ofDm), dm, again)).toThrow('Another journey is already open.')
+    const asked = save(start, {}, player('ana'))
+    expect(() => applyCommand(asked, dm, again)).toThrow('Another journey is already open.')
+    const moved = (locationId: string) =>
+      applyCommand(asked, dm, { id: 'm', kind: 'party-location', before: 'oak', locationId })
+    expect(() => applyCommand(moved('coast'), dm, again)).toThrow('Another journey is already open.')
+    expect(journeyOf(applyCommand(moved('port'), dm, again))?.status).toBe('cancelled')
   })
 })
 
