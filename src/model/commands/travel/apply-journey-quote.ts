@@ -30,8 +30,9 @@ export function applyJourneyQuote(
   const journey = findById(journeysOf(before), quote.journeyId)
   if (journey?.status !== 'planned' && journey?.status !== 'active')
     return refuse('This journey is not waiting to travel.')
-  const name = suffix ? journeyPlanName(before, journey) : daysName
-  chargeLines(context, journey, quote, { id, name, suffix })
+  // What the DM calls the days may have nothing to do with it.
+  const name = journeyPlanName(before, journey)
+  chargeLines(context, journey, quote, { id, name: suffix ? name : daysName, suffix })
 
   const groupId = journeyGroupId(journey)
   const group = groupId === mainGroupId ? undefined : groupBadge(before, groupId)

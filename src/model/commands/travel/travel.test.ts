@@ -154,7 +154,7 @@ describe('a journey', () => {
       daysNews(playerView(table, player('ana')))
         .at(-1)
         ?.lines.at(-1)
-    const way = 'Travelled: To the sea · 100% of the route · arrived'
+    const way = 'Travelled: Journey to Stormport · 100% of the route · arrived'
     expect([told(there), told(move('port'))]).toEqual([`${way}; waiting for the DM to move the party in`, way])
   })
 
