@@ -128,6 +128,14 @@ test('a map that players shouldn’t see yet is the DM’s alone again, with wha
   await waitFor(async () => expect(await stored()).toMatchObject({ name: 'Ford', visible: false }))
 })
 
+test('the DM is told who sees the view that was shared: nothing moves on their own map', async () => {
+  const { tools } = await openTools({ map: {} })
+  act(() => tools().views.share({ x: 0.5, y: 0.5, zoom: 1 }))
+  await waitFor(() =>
+    expect(toast.getToasts().at(-1)).toMatchObject({ title: 'Players on this map see this view now.' }),
+  )
+})
+
 test('what was removed from a list comes back as it was', async () => {
   const { tools, settings, view } = await openTools({ map: { tabletop: { walls: [wall, { id: 'other', a, b: c }] } } })
   const { walls } = await settings()
