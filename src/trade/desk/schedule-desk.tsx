@@ -311,6 +311,8 @@ function ScheduleSheet(props: ScheduleSheetProps) {
         <p className="small hint">
           An inventory link requires that holding to remain in the selected account; it does not consume or sell items.
           Pausing stops new accrual and payment attempts while retaining unpaid amounts.
+          {rule.kind === 'expense' &&
+            ' No other purse gets what is paid: for dues, add revenue for the party’s fund as well.'}
         </p>
         <div className="rows-foot">
           <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />
