@@ -144,6 +144,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       }
     >
       <section aria-label="Encounter map workspace">
+        {!standing && bound && <FallenTokens fight={bound} />}
         {!standing && <h3 className="name">Start encounter here</h3>}
         {isOver && combat && (
           <>
@@ -200,7 +201,6 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
             </Button>
           </PlanFields>
         )}
-        {!standing && bound && <FallenTokens fight={bound} />}
         <MissingFighters {...{ map, table, fight }} />
         <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>
