@@ -38,8 +38,11 @@ function elsewhere(mapId: string, isMoved: boolean): Elsewhere | undefined {
   const map = table && findById(readWorld(table.journal.world).maps, mapId)
   if (!map) return undefined
   const { groupIds, maps, commands } = partyElsewhere(table, map)
-  const removals = commands.filter(({ kind }) => kind === 'map-tokens-place')
-  return { table, map, maps, ...(isMoved ? { groupIds: [], commands: removals } : { groupIds, commands }) }
+  if (!isMoved) return { table, map, groupIds, maps, commands }
+  // What only the DM sees may be prepared for later.
+  const isDoubled = maps.some(({ visible }) => visible)
+  const removals = commands.filter(({ kind }) => isDoubled && kind === 'map-tokens-place')
+  return { table, map, groupIds: [], maps, commands: removals }
 }
 
 function reasonText({ table, groupIds, maps }: Elsewhere): string {
