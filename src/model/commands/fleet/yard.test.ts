@@ -185,7 +185,10 @@ test('any property in a port can become a ship, with a hold of its own', () => {
     access: 'party-members',
     capacityWeight: 10_000,
   })
-  const owned = afterAtGull(fitted, [ana, { kind: 'ship-name', propertyId: 'hulk', before: 'Hulk', name: 'Tern' }])
+  // Who sails another ship is still of the party that owns it.
+  const board: Step = [dm, { kind: 'ship-board', purseId: 'ana', action: 'board' }]
+  const rename = { kind: 'ship-name', propertyId: 'hulk', before: 'Hulk', name: 'Tern' }
+  const owned = afterAtGull(fitted, board, [player('ana'), rename])
   expect(owned.holdings.find(({ id }) => id === 'hulk')?.name).toBe('Tern')
 })
 

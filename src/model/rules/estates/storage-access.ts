@@ -6,10 +6,9 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { PropertySite, StorageWithdrawal } from '../../records/estates/property-site.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
-import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { characterPlacement } from '../party/character-placement.ts'
+import { isInParty } from '../party/character-placement.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
 
@@ -37,17 +36,8 @@ export function canAccessPropertyStorage(
   if (purses.length === 0) return false
   if (purses.some((purse) => purse.id === property.purseId)) return true
   if (site.access === 'selected') return purses.some((purse) => site.accessPurseIds.includes(purse.id))
-  if (site.access !== 'party-members') return false
-  const owner = table.purses.find((purse) => purse.id === property.purseId)
-  const { aboard } = readFleet(table.journal.fleet)
-  const sailsWithParty = (purseId: string) =>
-    aboard.some((entry) => entry.purseId === purseId && entry.propertyId === propertyId && entry.returnInParty)
-  return (
-    owner?.kind === 'party' &&
-    purses.some((purse) => {
-      return purse.kind === 'party' || characterPlacement(table, purse).inParty || sailsWithParty(purse.id)
-    })
-  )
+  const owner = findById(table.purses, property.purseId)
+  return site.access === 'party-members' && owner?.kind === 'party' && purses.some((purse) => isInParty(table, purse))
 }
 
 /**

@@ -22,6 +22,7 @@ export const shownPositions = viewPart(
         .filter(({ purseId }) => own.has(purseId))
         .map(({ purseId, propertyId }) => [purseId, findById(table.holdings, propertyId)?.name]),
     )
+    const isKnown = (purseId: string) => visible.has(purseId) || own.has(purseId)
     const returning = new Set(aboard.flatMap(({ purseId, returnInParty }) => (returnInParty ? purseId : [])))
     return readWorld(table.journal.world)
       .characterPositions.filter(({ purseId }) => shownIds.has(purseId))
@@ -31,7 +32,7 @@ export const shownPositions = viewPart(
         ...(shipNames.has(position.purseId) && { shipName: shipNames.get(position.purseId) }),
         ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),
         // Whose ship it is, not every copy tells.
-        ...(returning.has(position.purseId) && visible.has(position.purseId) && { shipReturnInParty: true }),
+        ...(returning.has(position.purseId) && isKnown(position.purseId) && { shipReturnInParty: true }),
         ...(groupId && visible.has(position.purseId) && { groupId }),
       }))
   },
