@@ -36,7 +36,9 @@ export const estateHandover = defineEstateCommand({
     if (!owner || toId === fromId) refuse('Choose a different campaign owner.')
     leaveInPort(draft, propertyId)
     property.purseId = toId
-    openToNewOwner(draft, property, (guestId) => guestId !== fromId)
+    // What becomes the party's is open to all of it, and not to its owner's guests alone.
+    const isShared = owner.kind === 'party' && findById(context.before.purses, fromId)?.kind === 'character'
+    openToNewOwner(draft, property, (guestId) => !isShared && guestId !== fromId)
     if (property.deed) property.deed = deedForNewOwner(context.before, property.deed, owner, commandId, context.now)
     tellOfHandover(work, { propertyId, fromId, toId }, reason)
     passOn(work, { propertyId, fromId, toId })

@@ -5,7 +5,7 @@ import type { PropertyTemplate } from '../../records/estates/property-template.t
 import { setupAwaitedBy } from '../../rules/estates/properties-awaiting-setup.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { propertiesOf } from '../../rules/estates/storage-access.ts'
-import { dm, holding, player } from '../../testing/campaign.ts'
+import { dm, holding, player, purse } from '../../testing/campaign.ts'
 import { estate, inMill, millTemplate, tryAt } from '../../testing/estate.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -83,7 +83,8 @@ test('a ship that was bought before its listing had a template gets its records 
 
 test('what the party’s fund buys, or is handed, is there for everybody of the party', () => {
   const hut = { id: 'hut', name: 'Hut', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
-  const offered = { ...start, listings: [{ ...hut, estateTemplateKey: 'mill' }] }
+  const purses = [...start.purses, purse({ id: 'cleo' })]
+  const offered = { ...start, purses, listings: [{ ...hut, estateTemplateKey: 'mill' }] }
   const buy = (purseId: string) =>
     applyCommand(offered, dm, { id: 'b', kind: 'listing', listingId: 'hut', purseId, quantity: 1 })
   const seenByBen = (table: CampaignTable) => propertiesOf(table, player('ben')).map(({ name }) => name)
@@ -94,4 +95,9 @@ test('what the party’s fund buys, or is handed, is there for everybody of the 
   const propertyId = anas.holdings.find(({ name }) => name === 'Hut')?.id ?? ''
   const handover = { id: 'h', kind: 'estate-handover', propertyId, toId: 'fund', reason: 'Ours now' } as const
   expect(seenByBen(applyCommand(anas, dm, handover))).toContain('Hut')
+
+  const before = anas.journal.propertyOperations?.sites.find((one) => one.propertyId === propertyId)
+  const guests = { ...before, access: 'selected', accessPurseIds: ['cleo'] }
+  const visited = applyCommand(anas, dm, unchecked({ id: 'g', kind: 'estate-site', before, site: guests }))
+  expect(seenByBen(applyCommand(visited, dm, handover))).toContain('Hut')
 })
