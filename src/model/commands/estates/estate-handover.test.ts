@@ -163,10 +163,17 @@ test.each([
 test.each([
   ['denied', 'The DM declined work at a property that is closed to you by now: A barn'],
   ['active', 'Work approved at a property that is closed to you by now: A barn'],
+  ['completed', 'Work approved at a property that is closed to you by now: A barn'],
 ] as const)('whoever planned work at a mill that is Ben’s by now hears that it is %s', (status, answer) => {
-  const before = barnJob({ message: 'Awaiting materials and any required DM checks.' })
-  const given = applyCommand(estate({ operations: { jobs: [before] } }), dm, handover)
-  const decide = { id: 'no', kind: 'estate-job', before, job: { ...before, status } } satisfies CommandInput
+  const planned = barnJob({ purseId: 'fund', message: 'Awaiting materials and any required DM checks.' })
+  const given = applyCommand(estate({ operations: { jobs: [planned] } }), dm, handover)
+  // Ben pays for it from now on.
+  const before = { ...planned, purseId: 'ben' }
+  const correction = { kind: 'estate-job-resolution', jobId: before.id, stage: 0, progress: 0, reason: 'Done' } as const
+  const decide: CommandInput =
+    status === 'completed'
+      ? { id: 'no', ...correction, before, action: 'complete' }
+      : { id: 'no', kind: 'estate-job', before, job: { ...before, status } }
   const after = applyCommand(given, dm, decide, { playerSeats: [player('ana', 'fund')] })
   const texts = toldAnswers(playerView(after, player('ana')), ['ana']).map(({ text }) => text)
   expect(texts.filter((text) => text === answer)).toHaveLength(1)

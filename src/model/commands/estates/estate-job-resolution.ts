@@ -5,10 +5,12 @@ import { z } from '../../base/schema.ts'
 import { workDone } from '../../records/estates/estate-fields.ts'
 import { propertyJobSchema } from '../../records/estates/property-job.ts'
 import { between, id, trimmed } from '../../records/fields.ts'
+import { jobAnswer } from '../../rules/answers/property-answers.ts'
 import { finishProject } from '../../rules/estates/finish-project.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { releaseMaterials } from '../../rules/estates/stage-materials.ts'
+import { tellFormerGuest } from '../write-news.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 import { tellOfWork } from './estate-job.ts'
 
@@ -47,6 +49,8 @@ export const estateJobResolution = defineEstateCommand({
       delete job.paidWorkRemainder
     }
     tellOfWork(work, known, action === 'complete' ? 'is done' : 'was corrected by the DM', reason)
+    if (known.status === 'draft' && action === 'complete')
+      tellFormerGuest(context, known, (property) => jobAnswer(job, property))
     context.writeEvent({
       id: derivedId(commandId, '-correction'),
       purseId: known.purseId,
