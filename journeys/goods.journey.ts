@@ -53,6 +53,10 @@ test('the DM adds loot, sells it for everybody, and awards experience', async ()
   await dialog.getByRole('button', { name: 'Award XP' }).click()
   await dialog.waitFor({ state: 'hidden' })
   await page.getByText('334 XP').waitFor()
+  const told = page.getByRole('listitem').filter({ hasText: 'Award recorded.' })
+  await told.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('That award was taken back.').waitFor()
+  await page.getByText('334 XP').waitFor({ state: 'hidden' })
 })
 
 test('the DM sends a character away, and gets back what the party needs', async () => {

@@ -2,21 +2,30 @@ import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import type { EarlierCharacter } from '#storage/ops/character-edits.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { reportCommand, runEdit, runOwnEdit } from '../run.ts'
+import { getSnapshot } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 
 export const characterActions = {
-  awardXp: (fields: CommandFields<'xp-award'>, { commandId }: OnceOptions = {}): Promise<boolean> =>
-    reportCommand(
-      { kind: 'xp-award', id: commandId, ...fields },
+  awardXp: (fields: CommandFields<'xp-award'>, { commandId: id = randomId() }: OnceOptions = {}): Promise<boolean> => {
+    const undo = () => {
+      const events = getSnapshot().table?.journal.events ?? []
+      const told = events.find((event) => event.award && event.id.startsWith(id))
+      void characterActions.undoAward(told?.id ?? id)
+    }
+    return reportCommand(
+      { kind: 'xp-award', id, ...fields },
       {
         guard: assertDmTurn,
         text: 'Award recorded.',
         pending: 'Award saved as pending. Check sync status.',
         fallback: 'The award could not be recorded.',
+        undo,
       },
-    ),
+    )
+  },
 
   /** By the event that tells of it. */
   undoAward: (eventId: string): Promise<boolean> =>

@@ -49,7 +49,7 @@ export const xpAwardUndo = defineCommand({
     context.assertDm()
     const event =
       context.draft.journal.events.find((entry) => entry.id === eventId) ??
-      refuse('The session of this award has ended. Correct the XP on each character’s sheet.')
+      refuse('This award isn’t in the session any more. Correct the XP on each character’s sheet.')
     const { award, summary, dmOnly, forParty } = event
     if (!award) return nothingChanged
     delete event.award
