@@ -53,7 +53,7 @@ export const featureRegistry = {
     section: 'Time & downtime',
     icon: 'scroll',
     emblem: 'Time',
-    called: 'clock, hours, rest, long rest, short rest, night, pass time, time of day',
+    called: 'clock, hours, rest, long rest, short rest, sleep, night, pass time, time of day',
     summary: 'Advance the session clock & award rests',
     dm: true,
   },

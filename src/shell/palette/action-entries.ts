@@ -21,12 +21,8 @@ function dmActions(isPlaying: boolean): Action[] {
     isPlaying
       ? ['End session', desk, '/?view=home#sessions', 'stop session, next session, end evening', openSessionSheet]
       : ['Start session', desk, '/?view=home#sessions', 'begin session, new session, play', openSessionSheet],
-    [
-      'Advance 8 h',
-      'Session Time, 8 hours entered',
-      '/features/time?hours=8',
-      'rest, long rest, short rest, sleep, pass time, next day, tomorrow',
-    ],
+    // Hours alone heal nobody: whoever looks for a rest is led to Session Time, which begins with the rests.
+    ['Advance 8 h', 'Session Time, 8 hours entered', '/features/time?hours=8', 'pass time, next day, tomorrow'],
     [
       'New quest',
       'Quests → New quest',
