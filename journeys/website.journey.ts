@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { resourceCredits } from '#site/resources/resource-credits.ts'
 import { stage } from './stage.ts'
-import { blank, phone, travel } from './travel.ts'
+import { blank, goTo, phone, travel } from './travel.ts'
 
 test('every file that the credits name opens as one', async () => {
   const own = resourceCredits.flatMap(({ links }) => links.map(({ url }) => url)).filter((url) => url.startsWith('/'))
@@ -36,6 +36,10 @@ test('from page to page of the website nothing of the application loads, and Bac
   await heading.waitFor()
   expect(place).toBeGreaterThan(500)
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500)
+  // A page begins at its top where the link's place isn't there yet.
+  await goTo(page, '/resources#still-loading')
+  await page.getByRole('heading', { level: 1, name: /resources/i }).waitFor()
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0)
   const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(loaded.filter((name) => name.includes('campaign-providers'))).toEqual([])
 })

@@ -13,11 +13,17 @@ export function returnToPlace(router: AnyRouter): void {
     returning?.stop()
     if (fromLocation) places.set(fromLocation.state.__TSR_key, window.scrollY)
   })
-  router.subscribe('onRendered', ({ toLocation }) => {
-    const key = toLocation.state.__TSR_key
+  router.subscribe('onRendered', ({ fromLocation, toLocation, pathChanged }) => {
+    const { hash, state } = toLocation
+    const key = state.__TSR_key
     const top = places.get(key)
     places.delete(key)
-    if (!top) return
+    if (!top) {
+      // Where a link's place isn't there yet, the router would leave the new page as far down as the last one was.
+      const isMissing = hash !== '' && !document.getElementById(hash)
+      if (fromLocation && pathChanged && isMissing) window.scrollTo({ top: 0, behavior: 'instant' })
+      return
+    }
     const { stop } = whileStill(() => {
       window.scrollTo({ top, behavior: 'instant' })
       if (Math.abs(window.scrollY - top) < 1) stop()
