@@ -308,6 +308,9 @@ describe('what waits is decided', () => {
     },
   )
 
+  test('a near miss isn’t thrown again while its counter-offer stands', () =>
+    expect(() => offer(countered, { id: 'o2', coins: 500 })).toThrow("won't consider this or a worse offer until"))
+
   test('what was lost while a near miss waited ends in a refusal', () => {
     const rolledNearly = offer(tavern({ rules: { mode: 'confirm' } }), { coins: 500, d20: 8 })
     const { holdings } = rolledNearly

@@ -97,18 +97,12 @@ function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'nam
 }
 
 /**
- * Whether an attempt makes the next one harder. What the DM decided, or forgave, doesn't. A throw that failed does
- * before the DM has confirmed it, or it could be repeated until one succeeds.
+ * Whether an attempt makes the next one harder. What the DM decided, or forgave, doesn't. A throw that failed does, unless
+ * a deal came of it: while its counter-offer or the DM's consent is awaited, too, or it could be repeated until one succeeds.
  */
-export function countsAsFailedTry({ cleared, status, counterCopper, roll, quote }: NpcBarterAttempt): boolean {
-  if (cleared) return false
-  const hasMissed = (roll?.total ?? quote.dc) < quote.dc
-  return (
-    status === 'refused' ||
-    // One that lost its goods was cancelled.
-    ((status === 'confirm' || status === 'cancelled') && hasMissed) ||
-    (status === 'declined' && counterCopper !== undefined && hasMissed)
-  )
+export function countsAsFailedTry({ cleared, status, roll, quote }: NpcBarterAttempt): boolean {
+  if (cleared || status === 'accepted') return false
+  return status === 'refused' || (roll?.total ?? quote.dc) < quote.dc
 }
 
 /** There may be thousands of attempts, and a quote is made with every key. */
