@@ -152,7 +152,8 @@ export const randomShipCommands = [
   forPlayers((table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: null, mode: 'docked' })),
   (table, chance) => {
     const { ship } = onGull(table)
-    return { kind: 'ship-name', propertyId: 'gull', before: ship?.name, name: `Gull ${chance.below(9)}` }
+    // "Gull 1 operations" would read like one that is counted as many.
+    return { kind: 'ship-name', propertyId: 'gull', before: ship?.name, name: `Gull ${2 + chance.below(9)}` }
   },
   (table, chance) => {
     const { vessel: before } = onGull(table)
