@@ -207,6 +207,17 @@ describe('a favor', () => {
     const full = requests.reduce((table, index) => send(table, { ...ask, id: `r${index}` }, ana), known())
     expect(() => send(full, ask, ana)).toThrow('Ana already has 10 requests waiting')
   })
+
+  test.each([
+    ['withdrew', 'withdrawn', true],
+    ['was refused', 'declined', false],
+  ] as const)('can be asked for after somebody %s 300 times: %s, %s', (_, status, isOpen) => {
+    const asked = { entryId: 'house', characterId: 'ben', name: 'Safe house', kind: 'service', cost: 2, at: 1 } as const
+    const favorRequests = Array.from({ length: 300 }, (__, index) => ({ ...asked, id: `r${index}`, status }))
+    const again = () => guild(send(known({ favorRequests }), ask, ana))?.favorRequests
+    if (isOpen) expect(again()?.map(({ id }) => id)).toEqual([...favorRequests.slice(1).map(({ id }) => id), 'c'])
+    else expect(again).toThrow('request ledger is full')
+  })
 })
 
 test('whatever two devices do, each behind the other, Favor is spent once for each approval', () => {

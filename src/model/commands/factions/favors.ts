@@ -220,7 +220,7 @@ function offered(context: CommandContext, faction: Faction, { entryId, character
   const entry = findById(faction.favorMarket ?? [], entryId)
   if (!entry || (!isDm && (entry.hidden || !entry.available))) return refuse(notOnOffer)
   must(
-    (faction.favorRequests?.length ?? 0) < mostFavorRequests,
+    (faction.favorRequests ?? []).filter(isKept).length < mostFavorRequests,
     isDm
       ? `${faction.name} has 300 favor requests on record, kept as history. Add a new faction for further favors.`
       : "This faction's request ledger is full. Ask the DM; nothing was spent.",
@@ -241,9 +241,15 @@ function requestFor({ id: entryId, name, kind, cost }: FavorMarketEntry, purse: 
   return { id: requestId, entryId, name, kind, cost, characterId: purse.id, at }
 }
 
+/** What was withdrawn makes room for others, or somebody who asks often enough leaves nothing for anybody. */
+const isKept = ({ status }: FavorRequest) => status !== 'withdrawn'
+
 function addRequest(faction: Faction, request: FavorRequest): void {
   faction.favorRequests ??= []
-  faction.favorRequests.push(request)
+  const { favorRequests } = faction
+  const withdrawn = favorRequests.findIndex((known) => !isKept(known))
+  if (favorRequests.length >= mostFavorRequests && withdrawn >= 0) favorRequests.splice(withdrawn, 1)
+  favorRequests.push(request)
 }
 
 function assertFavor(faction: Faction, { id: purseId, name }: Purse, cost: number): void {
