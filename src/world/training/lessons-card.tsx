@@ -104,7 +104,7 @@ function EndLessons({ order, isAwaited }: { order: LessonsOrder; isAwaited: bool
       </Button>
       <p className="small hint">
         Ending stops new sessions and charges nothing. Paid sessions stay in the history.
-        {isAwaited && ' What still waits for the DM can’t be approved afterwards.'}
+        {isAwaited && ' What still waits for the DM is charged once they approve it.'}
       </p>
       <ErrorLine>{error}</ErrorLine>
     </div>
