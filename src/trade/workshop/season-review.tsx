@@ -5,6 +5,7 @@ import type { SeasonSnapshot } from '#model/records/trade/season-snapshot.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import type { SeasonDraw, SeasonQuote } from '#model/records/trade/trade-season.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SeasonConditions } from './season-conditions.tsx'
@@ -52,6 +53,12 @@ export function SeasonReview({ quote, baseline, applied }: SeasonReviewProps) {
             Before shows the market recorded when this preview was prepared. Proposed shows the original proposal
             {applied && '; Applied shows the approved result'}.
           </p>
+          {!applied && (
+            <p>
+              Shops keep their prices until you press “Reprice open shops now” in{' '}
+              <AppLink href="/features/financial">Financial Settings</AppLink>.
+            </p>
+          )}
           {!baseline && (
             <p>
               Original baseline unavailable for this record. The saved proposal{' '}
