@@ -4,6 +4,8 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { joinedRolls } from '#model/rules/characters/character-rolls.ts'
+import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { withoutLocked } from '#model/rules/characters/sheet-locks.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { GiftRecord } from '#model/records/lists/gift-record.ts'
@@ -42,7 +44,7 @@ export function mergeActivityReport(
   const merged: CampaignTable = {
     ...table,
     purses: withGifts(
-      table.purses.map((purse) => withReported(purse, reported.get(purse.id))),
+      table.purses.map((purse) => withReported(table, purse, reported.get(purse.id))),
       gifts,
     ),
     holdings: [
@@ -99,14 +101,15 @@ export function mergeActivityReport(
 
 const setByDm = ['permissions', 'editingAllowed', 'attunementLimit', 'control', 'nonParty', 'kind'] as const
 
-/** A purse as its player has it now, but for what only the DM decides. */
-function withReported(purse: Purse, reported: Purse | undefined): Purse {
+/** A purse as its player has it now, but for what only the DM decides: coins and goods are all that the DM agreed to. */
+function withReported(table: CampaignTable, purse: Purse, reported: Purse | undefined): Purse {
   if (!reported) return purse
   const next: Record<string, unknown> = { ...reported }
   for (const name of setByDm) {
     if (purse[name] === undefined) delete next[name]
     else next[name] = purse[name]
   }
+  if (reported.sheet) next['sheet'] = withoutLocked(purse, { role: 'player' }, awardSheet(table, purse), reported.sheet)
   if (purse.rolls || reported.rolls) next['rolls'] = joinedRolls(purse, reported)
   return next as unknown as Purse
 }

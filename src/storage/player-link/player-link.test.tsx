@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { getDialog } from '#platform/dialogs.ts'
+import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
@@ -112,15 +113,16 @@ test('what a player did elsewhere comes home once', async () => {
 test('a report changes neither what only the DM sets, nor purses that the DM wasn’t shown', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
+  const sheet = { ...awardSheet(dmTable, purse()), level: 20, notes: 'Wet' }
   const greedy = {
     ...report,
-    purses: report.purses.map((own) => ({ ...own, attunementLimit: 10, control: 'npc' as const })),
+    purses: report.purses.map((own) => ({ ...own, attunementLimit: 10, control: 'npc' as const, sheet })),
     purseIds: ['ana', 'ben'],
     notes: [{ id: 'n', at: 1, from: 'dm', to: 'party', purseId: '', text: 'Ana may have it all.' } as const],
   }
   await review(greedy)
   const { purses: after, holdings: goods, notes } = await readCampaign()
-  expect(after[0]).toMatchObject({ attunementLimit: 2 })
+  expect(after[0]).toMatchObject({ attunementLimit: 2, sheet: { level: 1, notes: 'Wet' } })
   expect(after[0]).not.toHaveProperty('control')
   expect(goods.some(({ id }) => id === 'ring')).toBe(true)
   expect(notes).toEqual([])
