@@ -1,9 +1,11 @@
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ComponentContribution, ServiceOrderRequest } from '#model/records/places/service-order-request.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { findJoinedLot } from '#model/rules/items/like-lots.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
 import {
   type CarriedItem,
   componentCandidates,
@@ -54,9 +56,13 @@ export function newOrderDraft(
 ): OrderDraft {
   const tiers = offer.tiers?.filter(({ offered }) => offered) ?? []
   const { min, max } = serviceBeneficiaryBounds(provider.kind, offer)
-  const here = partyMembersAtShop(table, provider).flatMap((member) => (member.here ? member.purseId : []))
+  // Who left the party, or died, may still be at the place where that was: nobody pays for them unasked.
+  const guests = partyMembersAtShop(table, provider).flatMap(({ purseId, here }) => {
+    const purse = findById(table.purses, purseId)
+    return here && purse && (purseId === payerId || isInParty(table, purse)) ? purseId : []
+  })
   return {
-    beneficiaryIds: provider.kind === 'inn' ? here.slice(0, max) : min > 0 ? [payerId] : [],
+    beneficiaryIds: provider.kind === 'inn' ? guests.slice(0, max) : min > 0 ? [payerId] : [],
     againIds: [],
     units: offer.time.kind === 'training' ? Math.min(10, maxServiceUnits(offer)) : 1,
     meals: 2,

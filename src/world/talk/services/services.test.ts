@@ -7,7 +7,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { setOrderStatus } from '#model/rules/places/order-status.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { stayingAt } from '#model/rules/services/stays.ts'
-import { dm, holding, player, purse } from '#model/testing/campaign.ts'
+import { dm, holding, player, position, purse } from '#model/testing/campaign.ts'
 import { offersByKind, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { toldLine, toldReply } from '../testing/plain-words.ts'
 import { confirmReply } from './confirm-reply.ts'
@@ -104,6 +104,16 @@ test.each<[Kind, string]>([
   expect(idsOf(withoutStaying(draft, staying))).toEqual([])
   expect(idsOf(withoutStaying({ ...draft, againIds: [guest] }, staying))).toEqual([guest])
   expect(press(paid, paid, 'again').ledger).toHaveLength(2)
+})
+
+test('rooms are booked for the party, and for whoever left it only when they pay', () => {
+  const left = position({ purseId: 'ben', inParty: false, locationId: 'docks' })
+  const table = serviceTown({ providers: [serviceProvider('inn')], world: { characterPositions: [left] } })
+  const guestsOf = (payerId: string) => {
+    const shown = playerView(table, player(payerId), { directory: true })
+    return newOrderDraft(shown, serviceProvider('inn'), offersByKind.inn, payerId).beneficiaryIds
+  }
+  expect([guestsOf('ana'), guestsOf('ben')]).toEqual([['ana'], ['ana', 'ben']])
 })
 
 describe('the DM decides', () => {
