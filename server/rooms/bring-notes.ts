@@ -1,8 +1,11 @@
 import type { Transaction } from 'kysely'
+import { isFreshId } from '#model/base/derived-id.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
+import { mostPlayerShare, playerShareBytes } from '#model/rules/journal/player-share.ts'
+import { firstThatFit } from '../database/growth.ts'
 import type { Schema } from '../database/schema.ts'
 import { withReader, withSeatFrom } from './archives.ts'
 import type { Room, Seat } from './room.ts'
@@ -67,12 +70,19 @@ export async function withOwnNotes(
       ({ visibility, authorId, seatId: owner = authorId, at }) =>
         visibility === 'player' && owner === id && (closed || at < begun),
     )
-    // Whoever plays two characters may have brought them along with the other one.
-    const missing = own.filter((note) => writer === purseId || !findById(journal.entries ?? [], note.id))
+    // Whoever plays two characters may have brought them along with the other one. No other page makes way for them.
+    const missing = own.filter((note) => {
+      const known = findById(journal.entries ?? [], note.id)
+      return known ? writer === purseId && known.visibility === 'player' : isFreshId(note.id)
+    })
     notes.push(...missing.map((note) => ({ ...note, purseId, seatId })))
   }
   if (notes.length === 0) return table === room.table ? room : { ...room, table }
-  const entries = new Map([...(journal.entries ?? []), ...notes].map((entry) => [entry.id, entry]))
+  // They may come from a room of the player's own, made to fill this one.
+  const sized = notes.map((note) => ({ note, bytes: Buffer.byteLength(JSON.stringify(note)) }))
+  const newest = sized.toSorted((one, other) => other.note.at - one.note.at)
+  const fitting = firstThatFit(newest, mostPlayerShare - playerShareBytes(table, purseId)).map(({ note }) => note)
+  const entries = new Map([...(journal.entries ?? []), ...fitting].map((entry) => [entry.id, entry]))
   const inOrder = [...entries.values()].toSorted((one, other) => one.at - other.at)
   return { ...room, table: deepFreeze({ ...table, journal: { ...journal, entries: inOrder } }) }
 }

@@ -432,6 +432,34 @@ test('who plays two characters finds each one’s notes with that one in a new r
   expect(await Promise.all(seats.map(privately))).toEqual([['The miller lies.'], ['So does his wife.']])
 })
 
+test('what a player brings along from a room of their own neither replaces a page nor fills the campaign', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ben = await join(server, dm, 'ben')
+  const chronicle = { kind: 'journal-note', id: randomUUID(), title: 'Ours', text: 'We met.', purseId: 'ben' }
+  await send(server, ben, [{ ...chronicle, visibility: 'party' }])
+
+  const { journal, ...campaign } = randomCampaign()
+  const page = {
+    title: 'Mine',
+    text: 'x'.repeat(12_000),
+    visibility: 'player',
+    purseId: 'ana',
+    authorId: 'ana',
+  } as const
+  const ids = [...Array.from({ length: 99 }, (_, index) => `page${index}`), chronicle.id]
+  const entries = ids.map((id, at) => ({ ...page, id, at, reportIds: [] }))
+  const own = await host(server, { ...campaign, journal: { ...journal, entries } })
+  const there = await join(server, own, 'ana')
+  await leave(own, there)
+  await server.call('closeCloudRoom', own)
+
+  const ana = await join(server, dm, 'ana', { earlier: there.token })
+  expect(await privately(ana)).toHaveLength(41)
+  const { table } = await read(server, ben)
+  expect((table as CampaignTable).journal.entries).toMatchObject([{ text: 'We met.' }])
+})
+
 test('whoever borrows a guest’s browser reads nothing of theirs as another character', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
