@@ -197,10 +197,10 @@ const dmTasks: readonly Action[] = [
     'change role, switch to player, player mode, hand over the laptop, pass the laptop, one laptop, share laptop, tablet, same device, one device',
   ],
   [
-    'Hand the campaign to another DM',
+    'Lead with another DM, or hand the campaign on',
     'How to do it',
     '/help?guide=dm#permissions',
-    'new dm, next dm, change dm, second dm, co-dm, guest dm, rotating dm, new gm, hand over campaign, transfer campaign, take turns',
+    'new dm, next dm, change dm, second dm, two dms, co-dm, guest dm, substitute, rotating dm, new gm, hand over campaign, transfer campaign, take turns',
   ],
   backup,
   [

@@ -98,7 +98,7 @@ test.each([
       characters: 'add character, xp, level up, remove character',
       encounters: 'initiative, fight',
       backups: 'backup, export',
-      permissions: 'password, sign out, kick',
+      permissions: 'password, sign out, kick, second dm, spectator',
       'session-clock': 'long rest',
       'contact-support': 'delete my account',
       loans: 'loan',

@@ -26,15 +26,17 @@ export const sharing: HelpGroup = {
       id: 'permissions',
       title: 'Permissions and roles',
       called:
-        'absent player, missing player, can’t come, two characters, password, kick, ban, remove player, roles, player rights, forgot password, sign out, new dm, next dm, second dm, another dm, hand over campaign, give campaign away, lead in turns, rotating dm',
+        'absent player, missing player, can’t come, two characters, password, kick, ban, remove player, roles, player rights, forgot password, sign out, new dm, next dm, second dm, another dm, two dms, co-dm, guest dm, dm is ill, substitute, hand over campaign, give campaign away, lead in turns, rotating dm, spectator, watch, read along',
       paragraphs: [
         'What players may do stands under “Settings & Management → Players & permissions”: which parts of a sheet they may change, and which references they may search.',
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working. What they wrote for everybody in the journal you remove under “Campaign size”. Chat messages go into the archive when you end play.',
         'If a player can’t come, you play their character: open the sheet under “Party → Characters”, and choose who pays in a shop. On a map, somebody else can move the figure, and is told when it acts: tick their character under “Controllers…” in its menu.',
         'Where a character is, and whether they are with the party, you say under “Party → Characters”: “Manage placement & downtime” is in the menu of each.',
         '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. If you forgot it, sign out and in again in My account, go on as the DM, and set a new one in the settings. Until then your account, books and backups stay shut on it. While the campaign is in a shared room, roles don’t change.',
-        'A room has one DM. To hand a campaign on, end play, so that nothing changes meanwhile, and give the next one a file from “Download backup”. They open it in a campaign of their own, with “Import” and then “Load” in their device backups, start a room and send its link. All choose their characters there, you too, and you close the old room.',
+        'Two people can lead one room, or somebody else for an evening. Their device signs in with your account and presses “Resume” in My account: then each sees what the other does, and the players stay as they are. Whoever is signed in can open your other campaigns, too. Afterwards they sign out, and a new password makes sure of it: “Account recovery” in My account says how to set one.',
+        'To hand a campaign on for good, end play, so that nothing changes meanwhile, and give the next one a file from “Download backup”. They open it in a campaign of their own, with “Import” and then “Load” in their device backups, start a room and send its link. All choose their characters there, you too, and you close the old room.',
         'The file tells the next DM everything: your secrets, and what players wrote to you alone. If you lead in turns, plan your next story in a campaign of its own. Its encounters come over with “Export draft” and “Import encounter JSON”.',
+        'Whoever only wants to read along joins with a character of their own. Untick “In party” for it under “Manage placement & downtime”, so that it takes no share in what the party finds.',
         'Your email address is for signing in. Other members don’t see it.',
       ],
       links: [
