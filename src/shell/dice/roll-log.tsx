@@ -82,6 +82,7 @@ function LoggedRoll({
   actor,
   at,
   total,
+  typed,
   secret,
 }: CharacterRoll) {
   // A total typed in by hand has its modifier in it already.
@@ -95,7 +96,9 @@ function LoggedRoll({
           {label}
         </p>
         <p className="small hint">
-          {[sources[source], made, formula, mode, secret && 'only you see it'].filter(Boolean).join(' · ')}
+          {[sources[source], made, formula, mode, typed && 'from the dice tray', secret && 'only you see it']
+            .filter(Boolean)
+            .join(' · ')}
         </p>
       </div>
       <p className="small hint roll-log-when">

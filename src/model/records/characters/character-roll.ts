@@ -54,6 +54,8 @@ export interface CharacterRoll {
   mode: 'normal' | 'advantage' | 'disadvantage' | 'manual'
   total: number
   source: 'device' | 'server' | 'manual'
+  /** Its name and dice were typed in: they may be others than the sheet's. */
+  typed?: true
   /** The DM rolled it where no player could know of it, and nobody else ever reads it. */
   secret?: true
   /** Rolled in a group that keeps its ways to itself: the characters whose players were there, and read it. */

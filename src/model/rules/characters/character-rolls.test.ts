@@ -21,7 +21,11 @@ const roll = (request: Partial<RollRequest>, manualAllowed = true) =>
 describe('a roll from a sheet', () => {
   test.each<[string, Partial<RollRequest>, Partial<CharacterRoll>]>([
     ['a check', {}, { label: 'STR check', formula: '1d20+3', dice: [7], total: 10, mode: 'normal', source: 'device' }],
-    ['an own formula', { kind: 'custom', formula: '2d6+1' }, { label: 'Custom roll', dice: [1, 1], total: 3 }],
+    [
+      'an own formula',
+      { kind: 'custom', formula: '2d6+1' },
+      { label: 'Custom roll', dice: [1, 1], total: 3, typed: true },
+    ],
     [
       'dice on the table',
       { manual: true, total: -3 },

@@ -29,7 +29,10 @@ export function rollForCharacter(asked: RollRequest, roller: Roller): Omit<Chara
   const request = parseOrRefuse(rollRequestSchema, asked)
   must((purse.sheetRevision ?? 0) === request.revision, unseenChange)
   const { requestKey: id, kind, key = '', label = '', formula = '', manual, total, mode } = request
-  const spec = kind === 'custom' ? { label: label || 'Custom roll', formula } : sheetRollFormula(sheet, kind, key)
+  const spec =
+    kind === 'custom'
+      ? { label: label || 'Custom roll', formula, typed: true as const }
+      : sheetRollFormula(sheet, kind, key)
   const roll = { id, characterId: purse.id, character: sheet.name, actor, ...spec }
   if (!manual) return { ...roll, ...rollFormula(spec.formula, random, mode), source }
   must(manualAllowed, 'The DM has disabled manual rolls for this campaign.')
