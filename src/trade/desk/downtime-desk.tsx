@@ -62,29 +62,32 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
 interface DaysDraft {
   name: string
   days: string
-  /** As the days come to it, until somebody chooses. */
-  advanceSeason?: boolean
+  /** Only where somebody chose otherwise than the days bring it: it goes and comes with their number. */
+  advanceSeason?: boolean | undefined
 }
 
-const draftOf = ({ name, days, quote }: DowntimeReceipt): DaysDraft => ({
+const chosenSeason = (table: CampaignTable, days: number, isOn: boolean) =>
+  isOn === bringsSeason(table, days) ? undefined : isOn
+
+const draftOf = (table: CampaignTable, { name, days, quote }: DowntimeReceipt): DaysDraft => ({
   name,
   days: `${days}`,
-  advanceSeason: quote.tradeSeason !== undefined,
+  advanceSeason: chosenSeason(table, days, quote.tradeSeason !== undefined),
 })
 
 /** What is typed of the days to come, beside those that are prepared. */
-function useDaysDraft({ journal }: CampaignTable, pending: DowntimeReceipt | undefined): Draft<DaysDraft> {
-  const usualDays = journal.downtimePrompt?.days ?? 0
+function useDaysDraft(table: CampaignTable, pending: DowntimeReceipt | undefined): Draft<DaysDraft> {
+  const usualDays = table.journal.downtimePrompt?.days ?? 0
   const [last, setLast] = useState<DaysDraft>({ name: 'Between sessions', days: `${usualDays || 7}` })
-  const stored = pending ? draftOf(pending) : last
-  // The season that came with the last days doesn't come again with the next ones.
+  const stored = pending ? draftOf(table, pending) : last
+  // What was chosen of the season with the last days isn't meant for the next ones.
   if (stored.name !== last.name || stored.days !== last.days) setLast({ name: stored.name, days: stored.days })
   return useDraft<DaysDraft>({
     form: 'downtime-days',
     subject: deskSubject,
     stored,
     // Prepared here or elsewhere: what is typed stays, and what isn't follows.
-    merge: (base, mine, theirs) => mergeUnlessClashing(base, { ...theirs, ...mine }, theirs, 'mine'),
+    merge: (base, mine, theirs) => mergeUnlessClashing(base, mine, theirs, 'mine'),
     isSame: (a, b) => sameParts({ ...a, name: a.name.trim() }, { ...b, name: b.name.trim() }),
   })
 }
@@ -102,30 +105,21 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
   const hasSeasons = hasTradeSeasons(table)
   const isReminded = table.journal.downtimePrompt?.enabled ?? true
   const { draft } = edit
-  const change = (changes: Partial<DaysDraft>) => {
-    hush()
-    edit.change(changes)
-  }
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
-  // A season that came with a slip of the days goes with it, and comes back with them; one that somebody chose stays.
-  const changeDays = (text: string) => {
-    hush()
-    const { base } = edit
-    edit.setDraft(({ advanceSeason: last = base.advanceSeason, ...typed }) => {
-      const isChosen = last !== base.advanceSeason
-      return { ...typed, days: text, ...((isChosen || text === base.days) && { advanceSeason: last }) }
-    })
-  }
   return (
     <Form
       className="days-form"
+      onInput={hush}
       onSend={() => {
         if (days === undefined || isBusy) return
+        const name = draft.name.trim()
         // The sheet that comes of it tells enough, and "saved" would still stand here when the days have passed.
-        void send(() => planDays(table, { name: draft.name.trim(), days, advanceSeason }), undefined, '').then(
-          (isPlanned) => isPlanned && setTimeout(goOnAtSheet),
-        )
+        void send(() => planDays(table, { name, days, advanceSeason }), undefined, '').then((isPlanned) => {
+          if (!isPlanned) return
+          edit.settle({ name, days: `${days}` })
+          setTimeout(goOnAtSheet)
+        })
       }}
     >
       <TextField
@@ -133,10 +127,9 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
         hint="Players read it in their ledger."
         required
         maxLength={100}
-        value={draft.name}
-        onChange={(name) => change({ name })}
+        {...edit.field('name')}
       />
-      <NumberTextField label="In-game days" required min={1} max={3650} value={draft.days} onChange={changeDays} />
+      <NumberTextField label="In-game days" required min={1} max={3650} {...edit.field('days')} />
       <Button type="submit" variant={pending ? 'secondary' : 'primary'} disabled={isBusy}>
         {pending ? 'Recalculate downtime' : 'Preview downtime'}
       </Button>
@@ -149,7 +142,7 @@ function DaysForm({ table, pending, edit, form, isBusy }: DaysFormProps) {
             label="Settle one new market season with this downtime"
             checked={advanceSeason}
             disabled={isBusy}
-            onChange={(isOn) => change({ advanceSeason: isOn })}
+            onChange={(isOn) => edit.change({ advanceSeason: chosenSeason(table, days ?? 0, isOn) })}
           />
         )}
         <CheckboxRow
