@@ -122,12 +122,13 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   }
   /** Whoever only counts hit points never sees the field for its name. */
   const blank = () => ({ ...newEncounter(), name: freeName(newEncounter().name, list?.encounters ?? []) })
-  const create = (encounter: Encounter = blank()) => add(() => createEncounter(code, encounter, withOwnCreatures))
+  /** Whatever an encounter is made of may have known other people. */
+  const present = (body: Encounter) => withoutGone(body, campaignOfEncounter({ code }))
+  const create = (encounter = blank()) => add(() => createEncounter(code, present(encounter), withOwnCreatures))
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
-      const encounter = withoutGone(withoutTableLoot(body), campaignOfEncounter({ code }))
-      const request = { code, id: givenEncounterId(deviceId), encounter }
+      const request = { code, id: givenEncounterId(deviceId), encounter: present(withoutTableLoot(body)) }
       return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string, copy: SaveCopy) => {
@@ -160,7 +161,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       const encounter = encounterFromFile(await readJsonFile(file, notAnEncounter))
       // It may be a later version of one that is here.
       const name = freeName(encounter.name, list?.encounters.filter((row) => row.code === code) ?? [])
-      await create({ ...withoutGone(encounter, campaignOfEncounter({ code })), name })
+      await create({ ...encounter, name })
     } catch (failure) {
       setError(failureText(failure, 'This file can’t be read.'))
     }
@@ -248,11 +249,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           soughtId={soughtId}
           onSaved={reload}
           onRemove={(name, copy) => void remove(shownId, name, copy)}
-          onPutBack={(body) => void create(withoutGone(withoutTableLoot(body), campaignOfEncounter({ code })))}
+          onPutBack={(body) => void create(withoutTableLoot(body))}
           onDuplicate={(body) => {
-            const present = withoutGone(body, campaignOfEncounter({ code }))
             const taken = list?.encounters.map(({ name }) => name)
-            void create(encounterCopy(present, copyName(body.name, 120, taken)))
+            void create(encounterCopy(body, copyName(body.name, 120, taken)))
           }}
         />
       ) : (
