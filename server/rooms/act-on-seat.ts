@@ -7,7 +7,6 @@ import { attempt, must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { zoneVoterLeft } from '#model/commands/groups/zone-requests.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
-import { withAnswersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
@@ -88,7 +87,7 @@ export async function withoutPlayer(
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
-  const table = withAnswersFor(withTalkOf(room.table, seat), seat.purseId, true)
+  const table = withTalkOf(room.table, seat)
   // Who leaves between sessions isn't there for the next one.
   const since = room.viewOnly ? seat.since : Date.now()
   const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, since, version: seat.version + 1 }), seat)

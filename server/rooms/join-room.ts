@@ -9,7 +9,6 @@ import type { z } from '#model/base/schema.ts'
 import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withWithdrawalsFor } from '#model/rules/estates/storage-access.ts'
-import { withAnswersFor } from '#model/rules/npcs/barter/barter-table.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
@@ -101,7 +100,7 @@ export async function joinRoom(
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
     const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(known, proof))
     const own = await withOwnNotes(transaction, kept, seat, proof)
-    const back = { ...own, table: withWithdrawalsFor(withAnswersFor(own.table, purseId, false), purseId, seat.id) }
+    const back = { ...own, table: withWithdrawalsFor(own.table, purseId, seat.id) }
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(back, purseId)), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()

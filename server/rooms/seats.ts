@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import type { Actor } from '#model/records/actor.ts'
+import { askDmForAbsent } from '#model/engine/steps/ask-dm-for-absent.ts'
 import { playerAnswersFor } from '#model/rules/party/character-placement.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import type { Room, Seat } from './room.ts'
@@ -21,10 +22,11 @@ export function assertDm({ role }: Seat): void {
   must(role === 'dm', 'Only the DM can perform this action.')
 }
 
-/** The room with a seat as it is now. */
-export function withSeat(room: Room, seat: Seat): Room {
-  const others = room.seats.filter(({ id }) => id !== seat.id)
-  return { ...room, seats: [...others, seat].toSorted((a, b) => a.place - b.place) }
+/** The room with a seat as it is now, and with what somebody who has left or come back makes others wait for. */
+export function withSeat(before: Room, seat: Seat): Room {
+  const others = before.seats.filter(({ id }) => id !== seat.id)
+  const room = { ...before, seats: [...others, seat].toSorted((a, b) => a.place - b.place) }
+  return { ...room, table: askDmForAbsent(room.table, { options: { playerSeats: playerSeatsOf(room) } }) }
 }
 
 /** Whether a player can have a character: it is there, and the DM neither plays nor hides it. */

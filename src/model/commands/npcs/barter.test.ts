@@ -487,6 +487,9 @@ describe('two players trade', () => {
   test('the DM is asked for somebody whose player isn’t there', () => {
     const asked = (...playerSeats: Actor[]) => buildReviewQueue(applyCommand(table, ana, offer, { playerSeats })).length
     expect([asked(ana, ben), asked(ana)]).toEqual([0, 1])
+    // Not for what the DM offers them: that waits until they are back.
+    const miras = { ...offer, actorId: 'mira', left: side('mira', 500) }
+    expect(buildReviewQueue(applyCommand(table, dm, miras, { playerSeats: [ana] }))).toEqual([])
   })
 
   test('each sees what the other’s goods are, not what a device makes of them', () => {

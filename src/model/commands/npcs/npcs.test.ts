@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { deepFreeze } from '../../base/frozen.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { askDmForAbsent } from '../../engine/steps/ask-dm-for-absent.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import type { Actor } from '../../records/actor.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { withAnswersFor } from '../../rules/npcs/barter/barter-table.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { waitingReviews } from '../../rules/review/review-queue.ts'
 import { campaign, dm, player, purse, shop } from '../../testing/campaign.ts'
@@ -126,8 +127,9 @@ test('the DM answers for somebody whose speaker isn’t at the table, until they
   const asked = (now: typeof table) => waitingReviews(now).map(({ what }) => what)
   const besideBen = applyCommand(lent, ana, ask, { playerSeats: [ana, ben] })
   const alone = applyCommand(lent, ana, ask, { playerSeats: [ana] })
-  const left = withAnswersFor(besideBen, 'ben', true)
-  const back = [alone, left].map((now) => withAnswersFor(now, 'ben', false))
+  const seat = (now: typeof table, ...playerSeats: Actor[]) => askDmForAbsent(now, { options: { playerSeats } })
+  const left = seat(besideBen, ana)
+  const back = [alone, left].map((now) => seat(now, ana, ben))
   expect([besideBen, alone, left, ...back].map(asked)).toEqual([[], ['To Tom'], ['To Tom'], [], []])
   const handedOn = applyCommand(alone, ana, { ...ask, id: 'again' }, { playerSeats: [ana, ben] })
   expect(asked(handedOn)).toEqual([])

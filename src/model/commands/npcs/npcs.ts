@@ -25,7 +25,6 @@ import { defineCommand, nothingChanged } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
 import { createNpc } from './create-npc.ts'
 import { tradeSideAccount } from './settle-barter.ts'
-import { handOnQuestions } from './trades.ts'
 import { writeThread } from './write-thread.ts'
 
 const gone = 'NPC no longer exists.'
@@ -65,7 +64,6 @@ export const npcSave = defineCommand({
     if (!draft || !purse) refuse(gone)
     const services = known.services(npc.services)
     Object.assign(draft, npc, services && { services })
-    if (npc.controllerPurseId !== stored.controllerPurseId) handOnQuestions(context, npc)
     purse.name = npc.name
     // A shop names its keeper only in words, which players read: whoever is hidden from them may have a secret name.
     for (const { id: shopId, keeper } of npc.visible && npc.name !== stored.name ? context.before.shops : []) {

@@ -8,12 +8,9 @@ import {
   type TradeSide,
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
-import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { npcOf } from '../../rules/npcs/barter/barter-table.ts'
 import { asLaidOut, coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
-import type { ApplyOptions } from '../apply-options.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { sendFirst } from './barter-attempt.ts'
@@ -76,14 +73,12 @@ export const tradeOffer = defineCommand({
       [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
       'Offer at least one item, property or some coins.',
     )
-    const awaitingId = actorId === left.purseId ? right.purseId : left.purseId
     const trade: BarterTrade = {
       id: tradeId,
       revision: earlier ? earlier.revision + 1 : 0,
       left: asLaidOut(before, left),
       right: asLaidOut(before, right),
-      awaitingId,
-      ...(actor.role === 'player' && isUnplayed(context, awaitingId) && { asksDm: true }),
+      awaitingId: actorId === left.purseId ? right.purseId : left.purseId,
       status: 'pending',
       note,
       at: now,
@@ -95,30 +90,6 @@ export const tradeOffer = defineCommand({
     trades.push(trade)
   },
 })
-
-/** Whether somebody is played, or spoken for, by a player who isn't at the table. */
-export function isUnplayed({ before, options: { playerSeats } }: CommandContext, purseId: string): boolean {
-  const npc = npcOf(before, purseId)
-  return isAbsent(npc ? npc.controllerPurseId : purseId, playerSeats)
-}
-
-function isAbsent(purseId: string | null, playerSeats: ApplyOptions['playerSeats']): boolean {
-  if (!playerSeats || purseId === null) return false
-  return !playerSeats.some(({ purseIds }) => purseIds.includes(purseId))
-}
-
-/** What an NPC was asked and offered waits for whoever speaks for it from now on, or for the DM while they are away. */
-export function handOnQuestions({ draft, options }: CommandContext, { id: npcId, controllerPurseId }: Npc): void {
-  const { trades = [], conversations = [] } = draft.journal.world ?? {}
-  const asked = [
-    ...trades.filter(({ status, awaitingId }) => status === 'pending' && awaitingId === npcId),
-    ...conversations.filter((thread) => thread.npcId === npcId),
-  ]
-  for (const each of asked) {
-    if (isAbsent(controllerPurseId, options.playerSeats)) each.asksDm = true
-    else delete each.asksDm
-  }
-}
 
 interface PlayersOffer {
   actorId: string

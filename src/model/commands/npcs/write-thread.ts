@@ -1,7 +1,6 @@
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import type { CommandContext } from '../command-context.ts'
-import { isUnplayed } from './trades.ts'
 
 /** Adds to what a character and an NPC have said to each other; a message that is there already isn't said again. */
 export function writeThread(
@@ -18,10 +17,5 @@ export function writeThread(
     thread = { id, npcId, purseId, messages: [] }
     conversations.push(thread)
   }
-  if (thread.messages.some((each) => each.id === message.id)) return
-  thread.messages.push(message)
-  // Somebody else may speak for the NPC since the last question, or nobody who is there.
-  if (message.author !== 'character') return
-  if (isUnplayed(context, npcId)) thread.asksDm = true
-  else delete thread.asksDm
+  if (thread.messages.every((each) => each.id !== message.id)) thread.messages.push(message)
 }

@@ -1,4 +1,5 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
+import { askDmForAbsent } from './ask-dm-for-absent.ts'
 import { keepToShare } from './keep-to-share.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
 import { showFigures } from './show-figures.ts'
@@ -10,6 +11,7 @@ export const closingSteps: readonly ClosingStep[] = [
   openCityExchanges,
   showFigures,
   ...stepsAfterEdits,
+  askDmForAbsent,
   tellOfTerms,
   keepToShare,
 ]

@@ -1,4 +1,3 @@
-import { deepFreeze } from '../../../base/frozen.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { emptyCoins } from '../../../base/money/coins.ts'
 import type { Actor } from '../../../records/actor.ts'
@@ -27,45 +26,17 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
   return seat.role === 'dm' || seat.purseIds.includes(purseId) || (npc !== undefined && controlsNpc(npc, seat))
 }
 
-/**
- * Whether an offer waits for the DM: no player has to answer for the party's fund, for a character that the DM runs or
- * hides by now or whose player isn't there, nor for most of the world.
- */
-export function asksDmInBarter(table: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean {
-  if (asksDm) return true
-  const npc = findById(table.journal.world?.npcs ?? [], awaitingId)
+/** No player has to answer for the party's fund, for a character that the DM runs or hides by now, nor for most of the world. */
+export function dmAnswersFor(table: CampaignTable, purseId: string): boolean {
+  const npc = npcOf(table, purseId)
   if (npc) return !isSpeakerThere(npc, table)
-  const purse = findById(table.purses, awaitingId)
+  const purse = findById(table.purses, purseId)
   return purse !== undefined && !playerAnswersFor(table, purse)
 }
 
-/**
- * The campaign when somebody has left its table, or is back: as long as they are away, the DM answers what others offered
- * them, and what was said to the people whom they speak for.
- */
-export function withAnswersFor(table: CampaignTable, purseId: string, isAway: boolean): CampaignTable {
-  const { journal } = table
-  const { world } = journal
-  if (!world) return table
-  const isTheirs = (id: string) => (npcOf(table, id)?.controllerPurseId ?? id) === purseId
-  const answered = <Asked extends { asksDm?: true | undefined }>(
-    asked: readonly Asked[],
-    isWaiting: (each: Asked) => boolean,
-  ) => {
-    const isOther = (each: Asked) => Boolean(each.asksDm) !== isAway && isWaiting(each)
-    if (!asked.some(isOther)) return asked
-    return asked.map((each) => {
-      if (!isOther(each)) return each
-      const { asksDm: _, ...rest } = each
-      return (isAway ? { ...rest, asksDm: true } : rest) as Asked
-    })
-  }
-  const trades = answered(world.trades, (trade) => trade.status === 'pending' && isTheirs(trade.awaitingId))
-  const conversations = answered(world.conversations, ({ npcId }) => isTheirs(npcId))
-  if (trades === world.trades && conversations === world.conversations) return table
-  const next = { ...world, trades: [...trades], conversations: [...conversations] }
-  return deepFreeze({ ...table, journal: { ...journal, world: next } })
-}
+/** Whether an offer waits for the DM. */
+export const asksDmInBarter = (table: CampaignTable, { awaitingId, asksDm }: BarterTrade): boolean =>
+  asksDm ?? dmAnswersFor(table, awaitingId)
 
 /** Who can trade with each other here. Other players' characters may be known by name only. */
 export function barterParticipants(table: CampaignTable, seat: Seat): Purse[] {
