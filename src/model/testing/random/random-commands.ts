@@ -50,8 +50,10 @@ const makers = [
   ...randomShipCommands,
 ] as const satisfies readonly CommandMaker[]
 
-/** Kinds that no maker makes: the runs would prove nothing about them. */
-type Lacking = Exclude<CommandKind, MadeBy<(typeof makers | typeof randomImports)[number]>>
+/** Whatever people do in a campaign. */
+export const randomCommands: readonly CommandMaker[] = makers
 
-/** Whatever people do in a campaign. The type check names here each kind of command that has no maker yet. */
-export const randomCommands: readonly CommandMaker[] = makers satisfies Record<Lacking, CommandMaker>
+type Made = MadeBy<(typeof makers | typeof randomImports)[number]>
+
+/** The type check names here each kind of command that has no maker yet: the runs would prove nothing about it. */
+const _unmade: Record<Exclude<CommandKind, Made>, CommandMaker> = {}
