@@ -3,31 +3,39 @@ import { type ExpressionBuilder, type Kysely, sql } from 'kysely'
 import type { CleaningStep } from '../../cleaning.ts'
 import type { Schema } from '../../database/schema.ts'
 
+/** The tables with rows of rooms, or of their seats. */
+type RoomTable = {
+  [Table in keyof Schema]: Extract<keyof Schema[Table], 'code' | 'seatId'> extends never ? never : Table
+}[keyof Schema]
+
+/** What tells that there was a room, or belongs to an account. */
+type Staying = 'room' | 'membership' | 'accountCharacter' | 'restoredRoom'
+
 /**
  * What a room leaves behind, by the column that tells the rows of a seat or a room apart. A text may be as large as a
- * campaign: one of them is enough for one step.
+ * campaign: one of them is enough for one step. The type check asks here for every new table.
  */
-const leftovers = [
-  { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
-  { table: 'sessionMoney', key: 'hash', owner: 'code', most: 10 },
-  { table: 'roomTotals', key: 'code', owner: 'code', most: 1 },
-  { table: 'longText', key: 'hash', owner: 'code', most: 1 },
-  { table: 'mapAssetPart', key: 'assetId', owner: 'code', most: 1 },
-  { table: 'mapAsset', key: 'id', owner: 'code', most: 1000 },
-  { table: 'mapPing', key: 'id', owner: 'code', most: 1000 },
-  { table: 'roomImage', key: 'fingerprint', owner: 'code', most: 1 },
-  { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
-  { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },
-  { table: 'batchReceipt', key: 'batchId', owner: 'seatId', most: 1000 },
-  { table: 'characterRoll', key: 'seq', owner: 'code', most: 1000 },
-  { table: 'characterImport', key: 'id', owner: 'code', most: 1000 },
-  { table: 'encounter', key: 'id', owner: 'code', most: 10 },
-  { table: 'rollCount', key: 'code', owner: 'code', most: 1 },
-  { table: 'seatDraft', key: 'seatId', owner: 'code', most: 1000 },
-  { table: 'readMarks', key: 'seatId', owner: 'code', most: 1000 },
-  { table: 'unsentTurn', key: 'id', owner: 'seatId', most: 1000 },
-  { table: 'seat', key: 'id', owner: 'code', most: 1000 },
-] as const
+const leftovers: Record<Exclude<RoomTable, Staying>, { key: string; owner: 'code' | 'seatId'; most: number }> = {
+  endedSession: { key: 'hash', owner: 'code', most: 1 },
+  sessionMoney: { key: 'hash', owner: 'code', most: 10 },
+  roomTotals: { key: 'code', owner: 'code', most: 1 },
+  longText: { key: 'hash', owner: 'code', most: 1 },
+  mapAssetPart: { key: 'assetId', owner: 'code', most: 1 },
+  mapAsset: { key: 'id', owner: 'code', most: 1000 },
+  mapPing: { key: 'id', owner: 'code', most: 1000 },
+  roomImage: { key: 'fingerprint', owner: 'code', most: 1 },
+  campaignRecord: { key: 'id', owner: 'code', most: 1000 },
+  commandReceipt: { key: 'commandId', owner: 'code', most: 1000 },
+  batchReceipt: { key: 'batchId', owner: 'seatId', most: 1000 },
+  characterRoll: { key: 'seq', owner: 'code', most: 1000 },
+  characterImport: { key: 'id', owner: 'code', most: 1000 },
+  encounter: { key: 'id', owner: 'code', most: 10 },
+  rollCount: { key: 'code', owner: 'code', most: 1 },
+  seatDraft: { key: 'seatId', owner: 'code', most: 1000 },
+  readMarks: { key: 'seatId', owner: 'code', most: 1000 },
+  unsentTurn: { key: 'id', owner: 'seatId', most: 1000 },
+  seat: { key: 'id', owner: 'code', most: 1000 },
+}
 
 function isUnlisted(is: ExpressionBuilder<Schema, 'room'>) {
   const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
@@ -84,7 +92,7 @@ async function deleteALittle(db: Kysely<Schema>, { code, revision }: { code: str
 }
 
 async function deleteSome(db: Kysely<Schema>, code: string): Promise<boolean> {
-  for (const { table, key, owner, most } of leftovers) {
+  for (const [table, { key, owner, most }] of Object.entries(leftovers)) {
     const isIts =
       owner === 'code' ? sql`"code" = ${code}` : sql`"seatId" in (select "id" from "seat" where "code" = ${code})`
     const some = sql`select ${sql.ref(key)} from ${sql.table(table)} where ${isIts} limit ${most}`
