@@ -22,7 +22,8 @@ export function* silentFields(schema: z.ZodType, place: string): Generator<Silen
   if (schema instanceof z.ZodObject) {
     for (const [name, field] of Object.entries<z.ZodType>(schema.shape)) {
       if (says(dmFields, field)) continue
-      if (!says(toldFields, field)) yield { place, name, record: schema }
+      // Whoever gets a record knows it by its id.
+      if (name !== 'id' && !says(toldFields, field)) yield { place, name, record: schema }
       yield* silentFields(field, `${place}.${name}`)
     }
   } else for (const part of partsOf(schema)) yield* silentFields(part as z.ZodType, place)

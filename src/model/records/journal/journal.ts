@@ -46,103 +46,76 @@ const downtimePromptSchema = z.object({
   advanceSeason: z.boolean().optional(),
 })
 
+/** What a section consists of, and how it is read. */
+const section = <T>(schema: z.ZodType, read: Reader<T>) => ({ schema, read })
+const record = <S extends z.ZodType>(schema: S) => section(schema, recordReader(schema))
+const list = <S extends z.ZodType>(schema: S) => section(z.array(schema), listReader(schema))
+
 /**
- * Everything of a campaign that has no store of its own, section by section. A feature adds its section's reader here;
- * a section stays absent until its feature first writes it.
+ * Everything of a campaign that has no store of its own. A feature adds its section here; it stays absent until its feature
+ * first writes it.
  */
 const sections = {
-  coinSplit: recordReader(coinSplitSettingsSchema),
-  lootClaims: readLootClaims,
+  coinSplit: record(coinSplitSettingsSchema),
+  lootClaims: section(lootClaimsSchema, readLootClaims),
   /** Only in a player's copy. */
-  fairness: recordReader(fairnessExtensionSchema),
-  quests: readQuests,
-  downtimeActivities: parseDowntimeActivities,
-  blacksmith: readBlacksmith,
-  services: readServices,
-  referenceAccess: recordReader(referencePolicySchema),
-  resourceLibrary: readResourceLibrary,
-  tradeEconomy: readTradeEconomy,
-  nextSeason: readNextSeason,
-  pastSeasons: readPastSeasons,
-  world: readWorld,
-  propertyOperations: readPropertyOperations,
-  fleet: readFleet,
-  market: readMarket,
-  downtimePrompt: recordReader(downtimePromptSchema),
-  blackMarketMarkup: recordReader(markupModeSchema),
-  marketEvents: readMarketEvents,
-  marketAdjustments: readMarketAdjustments,
-  factions: readFactions,
-  factionAdjustments: readFactionAdjustments,
-  settlements: readSettlements,
-  shopLists: readShopLists,
-  finance: parseFinance,
-  reports: listReader(campaignReportSchema),
-  entries: listReader(journalEntrySchema),
-  editReports: listReader(editReportSchema),
-  news: readNews,
-  lastTalk: readLastTalk,
-} satisfies Record<string, Reader<unknown>>
+  fairness: record(fairnessExtensionSchema),
+  quests: section(questsSchema, readQuests),
+  downtimeActivities: section(downtimeActivitiesSchema, parseDowntimeActivities),
+  blacksmith: section(blacksmithStateSchema, readBlacksmith),
+  services: section(servicesStateSchema, readServices),
+  referenceAccess: record(referencePolicySchema),
+  resourceLibrary: section(resourceLibrarySchema, readResourceLibrary),
+  tradeEconomy: section(tradeEconomySchema, readTradeEconomy),
+  nextSeason: section(nextSeasonSchema, readNextSeason),
+  pastSeasons: section(z.array(pastSeasonSchema), readPastSeasons),
+  world: section(worldStateSchema, readWorld),
+  propertyOperations: section(propertyOperationsSchema, readPropertyOperations),
+  fleet: section(fleetSchema, readFleet),
+  market: section(marketStateSchema, readMarket),
+  downtimePrompt: record(downtimePromptSchema),
+  blackMarketMarkup: record(markupModeSchema),
+  marketEvents: section(z.array(marketEventSchema), readMarketEvents),
+  marketAdjustments: section(z.array(marketAdjustmentSchema), readMarketAdjustments),
+  factions: section(z.array(factionSchema), readFactions),
+  factionAdjustments: section(z.array(factionAdjustmentSchema), readFactionAdjustments),
+  settlements: section(settlementsSchema, readSettlements),
+  shopLists: section(shopListLibrarySchema, readShopLists),
+  finance: section(financeSchema, parseFinance),
+  reports: list(campaignReportSchema),
+  entries: list(journalEntrySchema),
+  editReports: list(editReportSchema),
+  news: section(z.array(newsSchema), readNews),
+  lastTalk: section(lastTalkSchema, readLastTalk),
+}
 
 /** The campaign's own history: always there, empty at first. */
 const histories = {
-  sessions: listReader(playSessionSchema),
-  requests: listReader(paymentRequestSchema),
-  events: listReader(activityEventSchema),
+  sessions: list(playSessionSchema),
+  requests: list(paymentRequestSchema),
+  events: list(activityEventSchema),
 }
 
 type Sections = typeof sections
 type Histories = typeof histories
 
-export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
-  [K in keyof Histories]: ReturnType<Histories[K]>
+export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]['read']> } & {
+  [K in keyof Histories]: ReturnType<Histories[K]['read']>
 }
 
 /** Sections as they are before anything is written to them; one that has to say something has no such state. */
 export const newSections: { readonly [Name in keyof Sections]?: unknown } = Object.fromEntries(
-  Object.entries(sections).map(([name, read]: [string, Reader<unknown>]) => {
-    const section = (nothing?: []) => attempt(() => ({ value: read(nothing) }))
-    const made = [section(), section([])].find((each) => typeof each !== 'string')
+  Object.entries(sections).map(([name, { read }]) => {
+    const readAs = (nothing?: []) => attempt(() => ({ value: read(nothing) }))
+    const made = [readAs(), readAs([])].find((each) => typeof each !== 'string')
     return [name, made?.value]
   }),
 )
 
 /** What the sections consist of: by it, players' views leave out whatever is `dmOnly`. */
-export const journalSchemas: Record<keyof Journal, z.ZodType> = {
-  coinSplit: coinSplitSettingsSchema,
-  lootClaims: lootClaimsSchema,
-  fairness: fairnessExtensionSchema,
-  quests: questsSchema,
-  downtimeActivities: downtimeActivitiesSchema,
-  blacksmith: blacksmithStateSchema,
-  services: servicesStateSchema,
-  referenceAccess: referencePolicySchema,
-  resourceLibrary: resourceLibrarySchema,
-  tradeEconomy: tradeEconomySchema,
-  nextSeason: nextSeasonSchema,
-  pastSeasons: z.array(pastSeasonSchema),
-  world: worldStateSchema,
-  propertyOperations: propertyOperationsSchema,
-  fleet: fleetSchema,
-  market: marketStateSchema,
-  downtimePrompt: downtimePromptSchema,
-  blackMarketMarkup: markupModeSchema,
-  marketEvents: z.array(marketEventSchema),
-  marketAdjustments: z.array(marketAdjustmentSchema),
-  factions: z.array(factionSchema),
-  factionAdjustments: z.array(factionAdjustmentSchema),
-  settlements: settlementsSchema,
-  shopLists: shopListLibrarySchema,
-  finance: financeSchema,
-  reports: z.array(campaignReportSchema),
-  entries: z.array(journalEntrySchema),
-  editReports: z.array(editReportSchema),
-  news: z.array(newsSchema),
-  lastTalk: lastTalkSchema,
-  sessions: z.array(playSessionSchema),
-  requests: z.array(paymentRequestSchema),
-  events: z.array(activityEventSchema),
-}
+export const journalSchemas = Object.fromEntries(
+  Object.entries({ ...sections, ...histories }).map(([name, { schema }]) => [name, schema]),
+) as Record<keyof Journal, z.ZodType>
 
 /**
  * The journal with every default in place and nothing that isn't a section; the very same object when that changes
@@ -153,10 +126,10 @@ export function readJournal(value: unknown): Journal {
   must(isRecord(given), 'The campaign’s journal can’t be read.')
   const stored = withSeasonsApart(given)
   const journal: Record<string, unknown> = {}
-  for (const [name, read] of Object.entries(sections)) {
+  for (const [name, { read }] of Object.entries(sections)) {
     if (stored[name] !== undefined) journal[name] = read(stored[name])
   }
-  for (const [name, read] of Object.entries(histories)) journal[name] = read(stored[name])
+  for (const [name, { read }] of Object.entries(histories)) journal[name] = read(stored[name])
   const names = Object.keys(stored).filter((name) => stored[name] !== undefined)
   const unchanged =
     names.length === Object.keys(journal).length && names.every((name) => journal[name] === stored[name])
