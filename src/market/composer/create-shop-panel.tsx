@@ -28,7 +28,7 @@ import { NewShopHead } from './new-shop-head.tsx'
 import { RollField } from './roll-field.tsx'
 import { StockForm } from './stock-form.tsx'
 import { StockPreview } from './stock-preview.tsx'
-import { useShopDraft } from './use-shop-draft.ts'
+import { useNewShop } from './use-new-shop.ts'
 
 const none: readonly never[] = []
 const percent = (rate: number) => `${Math.round(rate * 100)}%`
@@ -40,7 +40,7 @@ export function CreateShopPanel() {
   const goods = useDeviceGoods()
   const { catalog = none, lexicon = none } = goods ?? {}
   const [isImageBusy, setImageBusy] = useState(false)
-  const draft = useShopDraft(lexicon, isImageBusy)
+  const draft = useNewShop(lexicon, isImageBusy)
   const { shop, stock, changeShop } = draft
   const { locationId } = shop
   const realm = useLedgerValue((table) => table.realm)

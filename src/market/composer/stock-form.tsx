@@ -8,7 +8,7 @@ import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
-import type { StockDraft } from './use-shop-draft.ts'
+import type { StockDraft } from './use-new-shop.ts'
 
 interface StockFormProps {
   stock: StockDraft

@@ -33,7 +33,7 @@ interface ShopDraft extends Pick<Shop, 'name' | 'keeper' | 'place' | 'image' | '
 type SavedNames = readonly { kind: string; name: string }[]
 
 /** A new shop as the DM puts it together, beginning with this device's usual terms and what the place gives. */
-export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
+export function useNewShop(lexicon: SavedNames, isImageBusy: boolean) {
   const { prefs } = usePreferences()
   const journal: Pick<Journal, 'market' | 'settlements'> = useLedgerValue((table) => table.journal) ?? {}
   // Chance enters here alone: from then on, the same draft gives the same shop.

@@ -14,7 +14,7 @@ import { type PurseFields, purseFieldsOf, purseOf } from './merchant-purse-form.
 
 const parts = {
   details: 'Shop details',
-  place: 'Location and image',
+  location: 'Location and image',
   rules: 'Black-market rules',
   purse: 'Merchant purse',
 } as const
@@ -23,7 +23,7 @@ type Part = keyof typeof parts
 
 const fallbacks: Record<Part, string> = {
   details: 'Shop details could not be saved.',
-  place: 'The shop could not be saved.',
+  location: 'The shop could not be saved.',
   rules: 'The rules could not be saved.',
   purse: 'Merchant purse settings were not saved.',
 }
@@ -31,7 +31,7 @@ const fallbacks: Record<Part, string> = {
 /** What each part consists of, by name. */
 const fieldNames = {
   details: { name: 'name', keeper: 'shopkeeper', place: 'location' },
-  place: { locationId: 'availability', image: 'image' },
+  location: { locationId: 'availability', image: 'image' },
   rules: { hidden: 'black-market vendor', premium: 'price premium' },
   purse: { purse: 'purse', refill: 'refill', limit: 'most paid for one item', offList: 'what else it buys' },
 } as const satisfies Record<Part, Partial<Record<keyof ShopFields, string>>>
@@ -89,7 +89,7 @@ export function useShopDrafts(shop: Shop) {
       must(await updateShop({ ...shop, ...tidied }, shop), fallbacks.details)
       return { outcome: editOutcome(), tidied }
     },
-    place: async () => {
+    location: async () => {
       // Who moved the shop meanwhile isn't overruled by somebody who didn't see it.
       const before = { locationId: base.locationId, image: base.image }
       const after = { locationId: draft.locationId, image: draft.image }

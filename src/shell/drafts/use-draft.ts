@@ -207,6 +207,12 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       }),
     /** Shows what is stored, or a blank form. */
     discard,
+    /** The same once the user agrees; true when it did. */
+    reload: async (title: string, body?: string): Promise<boolean> => {
+      if (isDirty && !(await askConfirm({ title, ...(body && { body }), tone: 'discard' }))) return false
+      discard()
+      return true
+    },
     /** Of a list, it was the first. The next one follows, or waits for whoever closed the form meanwhile. */
     goOnWith: (next: T): void => {
       keeper.forget()
@@ -216,12 +222,6 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     },
     /** What was written is in the user's own hands. */
     giveUp: keeper.giveUp,
-    /** The same once the user agrees; true when it did. */
-    reload: async (title: string, body?: string): Promise<boolean> => {
-      if (isDirty && !(await askConfirm({ title, ...(body && { body }), tone: 'discard' }))) return false
-      discard()
-      return true
-    },
   }
 }
 

@@ -3,7 +3,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { type Shop, writtenInShop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { listPrice } from '#model/rules/prices/list-price.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
@@ -14,7 +14,7 @@ import { putRecord } from '../rules/put-record.ts'
 import { earlierPrices } from '../rules/starter-catalog.ts'
 import { withEdited } from '../rules/with-edited.ts'
 import { withBasePrice } from '../rules/written-price.ts'
-import { shopGone, writtenInShop } from './shop-edits.ts'
+import { shopGone } from './shop-edits.ts'
 
 /** Sets how the whole world's prices stand. The shops' own prices follow when they are priced anew. */
 export function saveRealm(settings: RealmConditions): CampaignEdit {

@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
-import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
+import { type Shop, unnamedShop, writtenInShop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -13,8 +13,6 @@ import { withEdited } from '../rules/with-edited.ts'
 import { withBasePrice } from '../rules/written-price.ts'
 
 export const shopGone = 'This shop no longer exists.'
-
-export const writtenInShop = ['name', 'keeper', 'place', 'notes'] as const
 
 export function newShopTemplate(): Shop {
   return {

@@ -40,6 +40,9 @@ export const shopSchema = z.object({
   showPurse: z.boolean().optional(),
 })
 
+/** What people write in a shop: nobody's words are replaced by somebody who hasn't seen them. */
+export const writtenInShop = ['name', 'keeper', 'place', 'notes'] as const
+
 /** How a shop's prices are set; a stored shop may lack these, and readers then give the defaults. */
 interface ShopPricing {
   wealth: ShopWealth
