@@ -53,11 +53,15 @@ export function marketEventFromDraft(values: MarketEventFormValues, id: string):
   if (days === undefined) return 'Choose a length of 1 to 3,650 days.'
   if (where === 'location' && !locationId) return 'Choose a location.'
   if (where === 'shop' && !shopId) return 'Choose a shop.'
+  const scopes = {
+    realm: { kind: 'realm' },
+    location: { kind: 'location', locationId },
+    shop: { kind: 'shop', shopId },
+  } as const
   return {
     id,
     name,
-    scope:
-      where === 'realm' ? { kind: where } : where === 'shop' ? { kind: where, shopId } : { kind: where, locationId },
+    scope: scopes[where],
     ...(isMarketCategory(category) && { category }),
     permille: Math.round(multiplier * 1000),
     startDay,

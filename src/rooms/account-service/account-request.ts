@@ -137,40 +137,16 @@ interface SendOptions {
   isFile?: boolean
 }
 
-async function send<Answer>(
-  operation: string,
-  body?: unknown,
-  { signal, humanCheckToken, isFile = false }: SendOptions = {},
-): Promise<Answer> {
-  const posts = body !== undefined
+async function send<Answer>(operation: string, body?: unknown, options: SendOptions = {}): Promise<Answer> {
   const [name = ''] = operation.split('?')
-  const isPacked = body instanceof Blob
-  const changes = posts && changesAccount.has(operation)
+  const changes = body !== undefined && changesAccount.has(operation)
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
-
   if (!installCheckDone()) await ensureInstallCheck()
   const token = await usableToken(operation)
-  const askedAt = Date.now()
-  const sendInTime = wholeCampaign.has(name) ? sendWhole : sendSmall
-  const response = await sendInTime(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
-    method: posts ? 'POST' : 'GET',
-    headers: {
-      accept: 'application/json',
-      'x-coinreckon-tabletop': tabletopProtocol,
-      ...(posts && { 'content-type': 'application/json' }),
-      ...(isPacked && { 'content-encoding': 'gzip' }),
-      ...(humanCheckToken && { 'x-captcha-response': humanCheckToken }),
-      ...(token && { authorization: `Bearer ${token}` }),
-    },
-    body: isPacked ? body : posts ? JSON.stringify(body) : undefined,
-    credentials: 'omit',
-    cache: 'no-store',
-    signal,
-  })
-  heedServerDate(response.headers.get('date'), askedAt)
+  const response = await fetchAnswer(operation, body, { ...options, token })
   const { ok, status } = response
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
-  const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
+  const answer = options.isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
   if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
   const pageTells = status === 401 && heedEndedSession(operation, token)
   if (!ok) {
@@ -189,12 +165,41 @@ async function send<Answer>(
     keepValue(activeAccountKey, null)
     keepAccountToken(null)
   }
-  if (posts && operation.startsWith('auth/')) {
+  if (body !== undefined && operation.startsWith('auth/')) {
     clearAccountSessionCache()
     notifyCharacterSheetChange()
   }
   if (changes) announceAccountChange(operation === 'auth/sign-in/email')
   return answer as Answer
+}
+
+/** Without a body, the request only reads. */
+async function fetchAnswer(
+  operation: string,
+  body: unknown,
+  { token, signal, humanCheckToken }: SendOptions & { token: string | null },
+): Promise<Response> {
+  const isPacked = body instanceof Blob
+  const posts = body !== undefined
+  const askedAt = Date.now()
+  const sendInTime = wholeCampaign.has(operation) ? sendWhole : sendSmall
+  const response = await sendInTime(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
+    method: posts ? 'POST' : 'GET',
+    headers: {
+      accept: 'application/json',
+      'x-coinreckon-tabletop': tabletopProtocol,
+      ...(posts && { 'content-type': 'application/json' }),
+      ...(isPacked && { 'content-encoding': 'gzip' }),
+      ...(humanCheckToken && { 'x-captcha-response': humanCheckToken }),
+      ...(token && { authorization: `Bearer ${token}` }),
+    },
+    body: isPacked ? body : posts ? JSON.stringify(body) : undefined,
+    credentials: 'omit',
+    cache: 'no-store',
+    signal,
+  })
+  heedServerDate(response.headers.get('date'), askedAt)
+  return response
 }
 
 /** The server turned this session away. Gives back whether the page tells of that by itself. */
