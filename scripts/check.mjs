@@ -25,10 +25,14 @@ await script(async () => {
     })),
   )
   const faults = results.filter(({ code }) => code !== 0)
+  if (faults.length === 0) {
+    console.log('Types, lint and format are in order.')
+    return 0
+  }
   // All three type checks read the model, and tell the same of it.
   const told = new Set(faults.flatMap(({ text }) => text.trim().split(/\n(?=\S.* error TS)/)))
-  if (faults.length > 0) console.error([...told, '', ...faults.map(({ what }) => `${what}: not in order.`)].join('\n'))
-  if (faults.length > 0) return 1
-  console.log('Types, lint and format are in order.')
-  return 0
+  console.error([...told].join('\n').trim())
+  for (const { what, text } of faults)
+    console.error(`\n${what}: ${text.trim() ? 'not in order' : 'broken off, as where memory runs out'}.`)
+  return 1
 })
