@@ -124,6 +124,19 @@ test('days bring a new market season once one is over, unless the DM would rathe
   await waitFor(() => expect(screen.getByRole<HTMLInputElement>('switch', { name }).checked).toBe(false))
 })
 
+test('a season that the DM brings early doesn’t bring the next one with it', async () => {
+  const settings = { ...emptyTradeEconomy().settings, enabled: true }
+  await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
+  const name = 'Settle one new market season with this downtime'
+  await fill('In-game days', '3')
+  await userEvent.click(screen.getByRole('switch', { name }))
+  await press('Preview downtime')
+  await screen.findByText('New market season: Summer')
+  await press('Approve downtime now')
+  await screen.findByRole('button', { name: 'Preview downtime' })
+  await waitFor(() => expect(screen.getByRole<HTMLInputElement>('switch', { name }).checked).toBe(false))
+})
+
 test('a season that came with a slip of the days goes with it', async () => {
   const settings = { ...emptyTradeEconomy().settings, enabled: true }
   await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
