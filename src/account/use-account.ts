@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import {

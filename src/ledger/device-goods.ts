@@ -6,7 +6,7 @@ import { subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import type { DeviceGoods } from '#storage/ops/read-device-goods.ts'
 import { preloadEngine } from './engine.ts'
-import { failureText } from './run.ts'
+import { failureText } from '#platform/failure-text.ts'
 
 const { subscribe, notify } = createListeners()
 let goods: DeviceGoods | undefined

@@ -2,7 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { must, Refusal, refuse } from '#model/base/refusal.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
-import { failureText } from './run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { publishTable } from './snapshot.ts'
 
 /** An address that was refused once is not taken up again each time the campaign shows. */

@@ -27,8 +27,6 @@ import { getWholeTable, publishTable, showAhead, showNewest } from './snapshot.t
 
 export const pendingText = 'Action saved as pending. Check sync status.'
 
-export { failureText }
-
 /** Does something and says whether it worked; what went wrong is told. */
 export async function reportFailure(
   action: () => unknown,

@@ -2,7 +2,7 @@ import { type ReactNode, useContext, useEffect, useEffectEvent, useState, useSyn
 import { createPortal } from 'react-dom'
 import { Pause, Play } from 'lucide-react'
 import { mapAssetBlob } from '#contract/maps/map-asset.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'

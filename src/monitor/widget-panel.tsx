@@ -1,6 +1,6 @@
 import { LayoutGrid, ShieldCheck } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import {
   type OwnerWidgetPlugin,
   type OwnerWidgetStatus,

@@ -1,6 +1,6 @@
 import { useRef, useState, useSyncExternalStore } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { tellApart } from '#model/base/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'

@@ -1,6 +1,6 @@
 import { Bell } from 'lucide-react'
 import { useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { downloadDiagnostics } from '#platform/diagnostics.ts'
 import { noticesEnabled, setNoticesEnabled } from '#platform/notices.ts'
 import { Button } from '#ui/controls/button.tsx'

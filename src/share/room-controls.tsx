@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { failureText, reportFailure } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { failureText, reportFailure } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { isTold } from '#rooms/account-service/account-request.ts'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'

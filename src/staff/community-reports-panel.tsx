@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { OwnerOverview } from '#contract/accounts/staff-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'

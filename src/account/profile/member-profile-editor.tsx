@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react'
 import { useState } from 'react'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'

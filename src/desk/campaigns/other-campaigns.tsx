@@ -1,4 +1,5 @@
-import { failureText, reportFailure } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'

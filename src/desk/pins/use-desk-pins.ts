@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { DeskShortcuts } from '#contract/accounts/account-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
 import type { DeskPin } from './desk-pins.ts'

@@ -1,6 +1,6 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { paymentsUnder } from '#model/rules/review/review-queue.ts'

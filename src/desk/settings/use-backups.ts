@@ -3,7 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 import { readBackupContext } from '#ledger/backups/backup-context.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { type DeviceBackup, listDeviceBackups } from '#storage/backup/device-backups.ts'
 

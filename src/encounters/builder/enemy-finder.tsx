@@ -3,7 +3,7 @@ import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 
 import { randomId } from '#contract/cryptography.ts'
 import type { IndexedCreature } from '#contract/encounters/creature-index.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'

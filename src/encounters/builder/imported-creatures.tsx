@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'

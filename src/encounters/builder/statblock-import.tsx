@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'

@@ -21,7 +21,7 @@ import {
   subscribeEncounterDrafts,
 } from '#storage/ops/encounter-drafts.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
-import { failureText } from '../run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'

@@ -6,7 +6,7 @@ import { must } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { saveBook } from '#storage/db/library.ts'
 import { campaignDatabaseName, getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { failureText } from '../run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { importJob } from './import-job.ts'
 import { reloadBooks } from './use-library.ts'
 

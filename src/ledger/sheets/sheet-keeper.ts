@@ -13,7 +13,7 @@ import { type DraftKeeper, draftKeeper } from '#storage/device/kept-drafts.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { onWaitingOver } from '../guards.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
-import { failureText } from '../run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import {
   caughtUp,
   changedFields,

@@ -8,7 +8,7 @@ import { onCharacterSheetChange } from '#rooms/account-service/character-sheet-c
 import { askWithCopy } from '#storage/device/account-copies.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
-import { failureText } from '../run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { SheetRouter } from './sheet-router.ts'
 
 /** What the signed-in account keeps. Nothing is asked, and nothing told, where nobody is signed in. */

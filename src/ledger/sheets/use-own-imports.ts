@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CharacterImport } from '#contract/accounts/sheets.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
-import { failureText } from '../run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useWaitingImports } from '../use-room-state.ts'
 import { SheetRouter } from './sheet-router.ts'
 

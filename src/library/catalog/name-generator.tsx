@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'

@@ -1,6 +1,6 @@
 import { type Dispatch, type RefObject, type SetStateAction, useState } from 'react'
 import { mapAssetBlob } from '#contract/maps/map-asset.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'

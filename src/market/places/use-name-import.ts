@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText, tellOutcome } from '#ledger/run.ts'
+import { tellOutcome } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'

@@ -1,6 +1,7 @@
 import { memo, useEffect, useId, useState } from 'react'
 import { clsx } from 'clsx'
-import { failureText, tellOutcome } from '#ledger/run.ts'
+import { tellOutcome } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'

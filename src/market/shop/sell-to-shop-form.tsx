@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { failureText, tellOutcome } from '#ledger/run.ts'
+import { tellOutcome } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'

@@ -5,7 +5,7 @@ import type {
   MonitorLog,
   MonitorSettings,
 } from '#contract/accounts/monitor-journal.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { saveTextFile } from '#platform/save-file.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'

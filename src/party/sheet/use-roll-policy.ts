@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { CampaignRollPolicy } from '#contract/accounts/sheets.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useManualAllowed } from '#ledger/use-room-state.ts'
 import { whileWanted } from '#platform/while-wanted.ts'

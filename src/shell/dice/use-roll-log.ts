@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import type { SheetRequests } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { must } from '#model/base/refusal.ts'

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { reviewAge } from '#model/rules/review/review-queue.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import { latinKey } from '#platform/latin-key.ts'

@@ -2,15 +2,8 @@ import { randomId } from '#contract/cryptography.ts'
 import { countOf } from '#model/base/text.ts'
 import { must } from '#model/base/refusal.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import {
-  failureText,
-  reportCommand,
-  reportFailure,
-  runBatch,
-  runCommand,
-  runCommands,
-  tellOutcome,
-} from '#ledger/run.ts'
+import { reportCommand, reportFailure, runBatch, runCommand, runCommands, tellOutcome } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { wayToPlayers } from '#maps/share-with-players.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useUnseenNews } from '#maps/sight/use-unseen-news.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { EncounterDetail, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { whileWanted } from '#platform/while-wanted.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { mapAssetBlob } from '#contract/maps/map-asset.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { mapPresentationRaster } from '#maps/media/map-preview.ts'
 import { audienceView } from '#maps/sight/audience-view.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { freeName } from '#model/base/tell-apart.ts'

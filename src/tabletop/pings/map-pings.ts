@@ -8,7 +8,7 @@ import {
   pingMs,
   type SentPing,
 } from '#contract/maps/map-ping.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { createSharedPoller } from '#platform/poller.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { encounterDetailPoller } from '#ledger/encounters/encounter-request.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { failureText, tellOutcome } from '#ledger/run.ts'
+import { tellOutcome } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'

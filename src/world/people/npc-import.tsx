@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'

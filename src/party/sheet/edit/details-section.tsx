@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText } from '#platform/failure-text.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
