@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from '#model/base/schema.ts'
-import { dmOnly, told } from '#model/records/dm-only.ts'
+import { dmOnly, told } from '#model/records/who-reads.ts'
 import { laterField } from '#model/records/later-field.ts'
 import { joinedFields, silentFields } from './check-fields.ts'
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { z } from '#model/base/schema.ts'
-import { dmFields, toldFields } from '#model/records/dm-only.ts'
+import { dmFields, toldFields } from '#model/records/who-reads.ts'
 import { campaignSchemas } from '#model/view/for-players.ts'
 import { playerSections } from '#model/view/journal-view.ts'
 import { notShown } from '#model/view/not-shown.ts'
@@ -69,7 +69,7 @@ if (import.meta.main) {
   const fields = shown.flatMap(([name, schema]) => [...silentFields(schema, name)])
   const list = readFileSync(new URL('silent-fields.txt', import.meta.url), 'utf8')
   for (const field of new Set(joinedFields(fields, list))) {
-    console.log(`Players would get ${field}: put its schema into told(…), or into dmOnly(…).`)
+    console.log(`Players would get ${field}: put its schema into told(…), or into dmOnly(…), of records/who-reads.ts.`)
     process.exitCode = 1
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { deepFreeze } from '../base/frozen.ts'
 import { z } from '../base/schema.ts'
-import { dmFields, dmOnly } from '../records/dm-only.ts'
+import { dmFields, dmOnly } from '../records/who-reads.ts'
 import { withoutFields } from '../records/without-fields.ts'
 import { campaignSchemas } from './for-players.ts'
 

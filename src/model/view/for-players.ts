@@ -1,6 +1,6 @@
 import { z } from '../base/schema.ts'
 import { purseSchema } from '../records/characters/purse.ts'
-import { dmFields } from '../records/dm-only.ts'
+import { dmFields } from '../records/who-reads.ts'
 import { holdingSchema } from '../records/items/holding.ts'
 import { journalSchemas } from '../records/journal/journal.ts'
 import { ledgerLineSchema } from '../records/ledger/ledger-line.ts'

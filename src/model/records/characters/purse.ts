@@ -1,6 +1,6 @@
 import { coinsSchema } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly, told } from '../dm-only.ts'
+import { dmOnly, told } from '../who-reads.ts'
 import { checkedLater, image, storedId } from '../fields.ts'
 import { characterSheetSchema } from './character-sheet.ts'
 import { sheetPermissionsSchema } from './sheet-permissions.ts'

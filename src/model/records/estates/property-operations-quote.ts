@@ -1,6 +1,6 @@
 import { maxCopper } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { copper, id } from '../fields.ts'
 import { propertyJobSchema } from './property-job.ts'
 

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly, told } from '../dm-only.ts'
+import { dmOnly, told } from '../who-reads.ts'
 import { id, key, quantity } from '../fields.ts'
 import { storageWeight } from './estate-fields.ts'
 

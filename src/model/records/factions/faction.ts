@@ -1,6 +1,6 @@
 import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { allDistinct, between, id, tierKey, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 import { favor, favorMarketSchema, favorRequestSchema, mostFavorRequests } from './favor-market.ts'

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { between, id, time, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { copper, day, id } from '../fields.ts'
 import { propertyOperationsQuoteSchema } from '../estates/property-operations-quote.ts'
 import { journeyQuoteSchema } from '../party/journey-quote.ts'

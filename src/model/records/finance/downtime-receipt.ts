@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { day, id, periodDays, timestamp } from '../fields.ts'
 import { activityEventSchema } from '../journal/activity-event.ts'
 import { ledgerLineSchema } from '../ledger/ledger-line.ts'

@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { cutText } from '../../base/text.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { copper, id, periodDays } from '../fields.ts'
 import { agreementName, carryDays, optionalId } from './finance-fields.ts'
 

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly, told } from '../dm-only.ts'
+import { dmOnly, told } from '../who-reads.ts'
 import { copper, id, storedCopper, storedId, time } from '../fields.ts'
 import { lootFavourSchema } from '../treasure/loot-favour.ts'
 import { lootClaimNoteSchema, lootPoolNoteSchema, shownItemName } from '../treasure/loot-notes.ts'

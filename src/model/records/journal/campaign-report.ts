@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { id, time } from '../fields.ts'
 
 /** The campaign as it stood when a play session ended. */

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly, told } from '../dm-only.ts'
+import { dmOnly, told } from '../who-reads.ts'
 import { id, time } from '../fields.ts'
 
 /** The encounter whose loot an entry sums up. */

@@ -1,6 +1,6 @@
 import { recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { id } from '../fields.ts'
 import { inTalkOrder, type ChatNote, type NoteHead } from '../notes/chat-note.ts'
 

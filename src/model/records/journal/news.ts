@@ -1,6 +1,6 @@
 import { listReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { id, time } from '../fields.ts'
 
 /**

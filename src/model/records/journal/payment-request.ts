@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { copper, id, time } from '../fields.ts'
 
 /** A player's wish for money from the DM. */

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { id, storedId, time } from '../fields.ts'
 
 /** Ids as the ledger has them: those of trades are longer than other ids may be. */

@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { byCodeUnit } from '../../base/text.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { firstOfEach, listIn, textOf, timeOf, trimmedText } from './stored-list.ts'
 
 const statuses = ['pending', 'approved', 'denied'] as const

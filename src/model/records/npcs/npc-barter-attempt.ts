@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { between, copper, id, timestamp, trimmed } from '../fields.ts'
 import { tradeSideSchema } from './barter-trade.ts'
 import { barterLineKeys, barterModes, barterReplies } from './npc-barter-words.ts'

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { copper, id } from '../fields.ts'
 import { partyPositionSchema } from './party-position.ts'
 

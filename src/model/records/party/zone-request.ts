@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { id, timestamp } from '../fields.ts'
 import { squareIndex } from '../world/square-position.ts'
 import { voteMajorities } from './split-rule.ts'

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { copper, day, id, key, minuteOfDay, name, timestamp, trimmed } from '../fields.ts'
 import { serviceOrderRequestSchema } from './service-order-request.ts'
 import { serviceOrderTermsSchema } from './service-order-terms.ts'

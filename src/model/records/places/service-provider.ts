@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { copper, id, key, name, periodDays, trimmed } from '../fields.ts'
 import { providerPresets, serviceProviderKinds, settlementSizes } from './service-kinds.ts'
 import { serviceOfferSchema } from './service-offer.ts'

@@ -1,7 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import type { Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { factionId, maxRenownChange } from '../factions/faction.ts'
 import { day, fraction, id, storedId, time, trimmed } from '../fields.ts'
 import { sectionReader } from '../section-reader.ts'

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { told } from '../dm-only.ts'
+import { told } from '../who-reads.ts'
 import { between, copper, day, id, key, minuteOfDay, name, weight } from '../fields.ts'
 import { smithSkills, workDays } from './smith-profile.ts'
 

@@ -1,6 +1,6 @@
 import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { between, id, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 import { marketCategories } from './market-category.ts'

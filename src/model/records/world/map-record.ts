@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly } from '../who-reads.ts'
 import { fraction, id, image, name, visibility } from '../fields.ts'
 import { mapConnectionsSchema } from './connected-map.ts'
 import { mapGridSchema } from './map-grid.ts'

@@ -1,7 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { z } from '../../base/schema.ts'
 import { color, id, trimmed, visibility } from '../fields.ts'
-import { dmOnly, told } from '../dm-only.ts'
+import { dmOnly, told } from '../who-reads.ts'
 import { laterField } from '../later-field.ts'
 import { fogHistoryEntrySchema, fogStateSchema } from './fog.ts'
 import { mapMediaRefSchema } from './map-media.ts'

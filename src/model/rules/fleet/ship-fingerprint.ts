@@ -1,6 +1,6 @@
 import { seenHash } from '../../base/as-seen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { asPlayersHave } from '../../records/dm-only.ts'
+import { asPlayersHave } from '../../records/who-reads.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { vesselSchema } from '../../records/fleet/vessel.ts'

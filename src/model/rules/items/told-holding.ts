@@ -1,6 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { remembered } from '../../base/remembered.ts'
-import { asPlayersHave } from '../../records/dm-only.ts'
+import { asPlayersHave } from '../../records/who-reads.ts'
 import { type Holding, holdingSchema } from '../../records/items/holding.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 

@@ -1,7 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { asPlayersHave } from '../../records/dm-only.ts'
+import { asPlayersHave } from '../../records/who-reads.ts'
 import { type CampaignReport, campaignReportSchema } from '../../records/journal/campaign-report.ts'
 import { type FairnessExtension, fairnessExtensionSchema } from '../../records/treasure/fairness-extension.ts'
 import {
