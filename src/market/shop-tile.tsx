@@ -11,6 +11,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Facts } from '#ui/lists/facts.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { stayInList } from '#ui/stay-in-list.ts'
 import type { ListedShop } from './find-shops.ts'
@@ -67,14 +68,18 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
           )}
         </p>
         <p className="small hint">
-          {whereabouts && (
-            <span className="shop-tile-place">
-              <MapPin size={14} aria-hidden /> {whereabouts}
-            </span>
-          )}
-          {whereabouts && ' · '}
           {isHere && <span className="read-aloud">{location} · </span>}
-          {[services, ...(goods || [])].filter(Boolean).join(' · ')}
+          <Facts
+            of={[
+              whereabouts && (
+                <span className="shop-tile-place">
+                  <MapPin size={14} aria-hidden /> {whereabouts}
+                </span>
+              ),
+              services,
+              ...(goods || []),
+            ]}
+          />
         </p>
         {notice && (
           <p role="status" className="small gain">

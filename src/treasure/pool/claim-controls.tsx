@@ -42,6 +42,8 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
   }
   const who = <Select aria-label="Claim for" options={options} value={chosen.id} onChange={onChoose} />
   const hasChoice = options.length > 1
+  // The line before it tells a player with one character whose claim it is, and whether there is one.
+  const isSaid = !isDm && !hasChoice
   return (
     <div className="pool-mark">
       {!isDm && (
@@ -63,9 +65,11 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
             {hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`}
           </span>
         )}
-        {!isDm && <span className="hint">{hasChoice ? 'Claim for' : `${chosen.name}'s claim`}</span>}
+        {!isDm && (
+          <span className={isSaid ? 'read-aloud' : 'hint'}>{hasChoice ? 'Claim for' : `${chosen.name}'s claim`}</span>
+        )}
         {hasChoice && who}
-        <span className="hint">
+        <span className={isSaid && !claim ? 'read-aloud' : 'hint'}>
           {!hasChoice && '· '}
           {claim ? `Changed ${formatMoment(claim.at)}` : 'Not marked yet'}
         </span>

@@ -17,6 +17,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
+import { Facts } from '#ui/lists/facts.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { stayInList } from '#ui/stay-in-list.ts'
 import { ClaimControls } from './claim-controls.tsx'
@@ -79,8 +80,7 @@ export function PoolLot(props: PoolLotProps) {
           </p>
         )}
         <p className="small hint">
-          × {quantity} · {lotOriginText(table, lot)} · {formatMoment(pool?.at ?? 0)}
-          {isDm && ` · in ${fund}`}
+          <Facts of={[`× ${quantity}`, lotOriginText(table, lot), formatMoment(pool?.at ?? 0), isDm && `in ${fund}`]} />
         </p>
         {notes && <p className="small hint">“{notes}”</p>}
       </div>
