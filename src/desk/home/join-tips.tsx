@@ -30,7 +30,7 @@ export function JoinTips({ sheetHref }: { sheetHref: string }) {
         <h2 id={titleId} className="subheading">
           Getting started
         </h2>
-        <IconButton label="Dismiss getting started tips" onClick={dismiss}>
+        <IconButton label="Dismiss getting started tips" className="-mr-3" onClick={dismiss}>
           <X aria-hidden />
         </IconButton>
       </div>

@@ -74,9 +74,7 @@ function PlayerQuestGlance() {
       {followed && (
         <FollowedQuestCard table={table} quest={followed} open={() => navigateTo(router, questLogPath(followed.id))} />
       )}
-      <ArrowLink href={questLogPath()} className="justify-self-start">
-        Quest log{quests.length > 0 && ` · ${news}`}
-      </ArrowLink>
+      <ArrowLink href={questLogPath()}>Quest log{quests.length > 0 && ` · ${news}`}</ArrowLink>
     </section>
   )
 }
