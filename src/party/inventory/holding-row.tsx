@@ -121,15 +121,18 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
   )
 }
 
+/** It ends a line, and begins none. */
+const point = '\u00a0· '
+
 function Notes({ holding, isUnfolded, onUnfold }: NotesProps) {
   const { notes, custody } = holding
   return (
     <>
-      {notes.trim() && ' · '}
+      {notes.trim() && point}
       <NotesBegin holding={holding} isUnfolded={isUnfolded} onUnfold={onUnfold} />
       {custody && (
         <>
-          {' · '}
+          {point}
           <PropertyLink {...custody} />
         </>
       )}

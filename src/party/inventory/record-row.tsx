@@ -49,7 +49,7 @@ export function RecordRow(props: RecordRowProps) {
     children,
   } = props
   const { isDm, estimate } = view
-  const today = copper === undefined ? undefined : estimate(copper)
+  const today = copper ? estimate(copper) : undefined
   return (
     <div id={id} className={clsx('row', select && 'row--tick', isInStack && 'row--in-stack')}>
       {select && <TickBox {...select} />}
@@ -65,7 +65,7 @@ export function RecordRow(props: RecordRowProps) {
           {today && (
             <>
               {' · '}
-              <span className="inline-block">{today}</span>
+              <span className="whitespace-nowrap">{today}</span>
             </>
           )}
           {notes}

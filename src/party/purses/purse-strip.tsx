@@ -18,11 +18,11 @@ export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: P
   return (
     <section
       aria-label="Coins"
-      className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 border-b border-line pb-4 mb-4"
+      className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-line pb-4 mb-4"
     >
       {purses.length > 1 && <p className="small hint basis-full">{purses.map((purse) => purse.name).join(' · ')}</p>}
       <CoinStack coins={coins} />
-      <div className="flex flex-wrap gap-2">
+      <div className="ml-auto flex flex-wrap gap-2">
         <Button onClick={onGive}>Give</Button>
         {canSplit && (
           <Button variant="secondary" onClick={onSplit} disabled={coinsToCopper(coins) === 0}>
