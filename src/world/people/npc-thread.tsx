@@ -52,7 +52,11 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer, onWrite }
       <ul key={`${character.id}/${isWhole}`} className="people-thread" aria-live="polite">
         {messages.slice(isWhole ? 0 : earlier).map(({ id, author, text }) => (
           <li key={id}>
-            <strong>{author === 'npc' ? npc.name : character.name}:</strong> {text}
+            <strong>
+              {author === 'npc' ? npc.name : character.name}
+              <span className="read-aloud">:</span>
+            </strong>{' '}
+            {text}
             {isRumour({ id }) && (
               <p className="flex flex-wrap items-center gap-x-3">
                 <Badge>Rumour</Badge>
