@@ -206,6 +206,12 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await press('Return to exploration')
   await dm.getByText('Returned to exploration.').waitFor()
   for (const page of [ada, bo]) await isOn(page, 'Camp')
+  // A phone's keyboard leaves half of the window, and what the search finds can be tapped there.
+  await bo.getByRole('button', { name: 'Search maps and places' }).click()
+  await bo.setViewportSize({ ...phone, height: 420 })
+  await bo.getByRole('combobox', { name: 'Search maps and places' }).fill('Ford')
+  await bo.getByRole('option', { name: /^Ford/ }).first().click()
+  await isOn(bo, 'Ford')
   await isOn(dm, 'Ford')
   const chosen = (name: string) => dm.getByRole('combobox', { name }).locator('option:checked').textContent()
   await expect.poll(() => chosen('Saved encounter to start')).toBe('Camp encounter · active')
