@@ -115,9 +115,17 @@ async function openPage(request) {
   ])
   noteSilence(asked, !page).catch(() => {})
   // What stands before a server that is down answers in its place.
-  if (page && page.status < 500) return page
+  if (page && page.status < 500 && (await soon(fetchScripts(page.clone()), pagePatience))) return page
   return keptOr(caches.match(shell, { cacheName: ownCache }), () => asked)
 }
+
+/** An update's page is nothing without its scripts: a weak line brings them in minutes, and one that breaks never does. */
+async function fetchScripts(page) {
+  const scripts = (await scriptsOf(page)).filter((script) => !build.files.includes(script))
+  return Promise.all(scripts.map(async (script) => (await openFile(script)).blob()))
+}
+
+const scriptsOf = async (page) => (await page.text()).match(/(?<=<script [^>]*src=")\/assets\/[^"]+/g) ?? []
 
 async function noteSilence(asked, isSilent) {
   const cache = await caches.open(laterCache)
@@ -154,6 +162,7 @@ async function openLargeFile(event) {
   const kept = await cache.match(request.url)
   if (kept) return kept
   const file = await fetch(request)
+  if (isPage(file)) return file
   // A part of a piece of music can't be kept.
   const keeping = file.status === 200 ? cache.put(request.url, file.clone()) : cache.add(request.url)
   // Without room for it on the device, it works for now.
@@ -181,11 +190,15 @@ async function keepBuild() {
   }
 }
 
+const isPage = ({ headers }) => headers.get('content-type')?.startsWith('text/html')
+
 async function keepFile(cache, path) {
   const isLasting = path.startsWith('/assets/')
   const known = isLasting && (await caches.match(path))
   const file = known || (await fetch(path, { cache: isLasting ? 'default' : 'no-cache' }))
-  if (!file.ok) throw new Error(`${path} could not be read.`)
+  // A network that wants a login answers everything with its own page.
+  const isOurs = path === shell ? (await scriptsOf(file.clone())).length > 0 : !isPage(file)
+  if (!file.ok || !isOurs) throw new Error(`${path} could not be read.`)
   await cache.put(path, file)
 }
 

@@ -1,21 +1,26 @@
+import { readFileSync } from 'node:fs'
+import { runInThisContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
 
 type Handler = (event: object) => void
 
-/** The worker as a browser runs it, with the pages of the site that are open. */
-async function startWorker(pages: object[]) {
+const source = readFileSync('public/notify-sw.js', 'utf8')
+
+/** The worker as a browser runs it, with the pages of the site that are open, and the files of its build. */
+async function startWorker(pages: object[], files: string[] = []) {
   const handlers = new Map<string, Handler>()
   const shown: unknown[] = []
   const openWindow = vi.fn()
   vi.stubGlobal('self', {
+    skipWaiting: () => undefined,
     addEventListener: (name: string, handler: Handler) => handlers.set(name, handler),
     location: new URL('https://play.example/notify-sw.js'),
     registration: { showNotification: (title: string, options: object) => shown.push({ title, ...options }) },
     clients: { matchAll: async () => pages, openWindow },
   })
   vi.stubGlobal('caches', { match: async () => new Response('kept') })
-  vi.resetModules()
-  await import(/* @vite-ignore */ '../../public/notify-sw.js' as string)
+  const build = JSON.stringify({ name: '1', files, later: [] })
+  runInThisContext(`(() => {${source.replace(/(?<=^const build = ).*$/m, () => build)}})()`)
   const raise = async (name: string, event: object = {}) => {
     const waiting: unknown[] = []
     handlers.get(name)?.({ waitUntil: (work: unknown) => waiting.push(work), ...event })
@@ -49,13 +54,18 @@ test('a notice leads to the page that is open, which isn’t loaded anew, or els
 
 test('a page that the server doesn’t give in time, or at all, opens as the device keeps it', async () => {
   const { answer } = await startWorker([])
-  const asked: [string, () => Promise<Response>][] = [
+  vi.stubGlobal('caches', { match: async (path: string) => (path === '/party' ? new Response('kept') : undefined) })
+  const updated = '<script type="module" crossorigin src="/assets/opening-2.js"></script>'
+  const asked: [string, (file: unknown) => Promise<Response>][] = [
     ['kept', () => Promise.reject(new TypeError('Failed to fetch'))],
     ['kept', () => new Promise(() => {})],
     // What stands before a server that is down.
     ['kept', async () => new Response('Bad gateway', { status: 502 })],
     ['given', async () => new Response('given')],
     ['gone', async () => new Response('gone', { status: 404 })],
+    [updated, async () => new Response(updated)],
+    // The line breaks before an update's scripts.
+    ['kept', (file) => (typeof file === 'string' ? new Promise(() => {}) : Promise.resolve(new Response(updated)))],
   ]
   vi.useFakeTimers()
   for (const [opened, give] of asked) {
@@ -86,6 +96,26 @@ test('where a page waited in vain, the next ones open soon, until the server ans
   const times = [await open(silent), await open(silent), await open(given), await open(silent)]
   expect(times).toEqual([1000, 200, 0, 1000])
   vi.useRealTimers()
+})
+
+test('a network that answers with its own login page leaves nothing of that on the device', async () => {
+  const [script, page] = ['/assets/opening-1.js', '<script type="module" src="/assets/opening-1.js"></script>']
+  const html = { headers: { 'content-type': 'text/html; charset=utf-8' } }
+  const login = async () => new Response('<h1>Welcome to our hotel</h1>', html)
+  const give = async (path: string) => (path === script ? new Response('start()') : new Response(page, html))
+  const kept: string[] = []
+  const cache = { keys: async () => [], put: async (path: string) => kept.push(path) }
+  const install = async (ask: typeof give) => {
+    const { raise } = await startWorker([], [script])
+    vi.stubGlobal('caches', { match: async () => undefined, open: async () => cache })
+    vi.stubGlobal('fetch', ask)
+    return raise('install')
+  }
+  await expect(install(login)).rejects.toThrow('could not be read')
+  await expect(install((path) => (path === script ? give(path) : login()))).rejects.toThrow('could not be read')
+  expect(kept).toEqual([script])
+  await install(give)
+  expect(kept).toEqual([script, script, '/party'])
 })
 
 test('a device that never finds what it keeps leaves no page and no file waiting', async () => {
