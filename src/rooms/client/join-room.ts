@@ -11,6 +11,7 @@ import {
   guestName,
   holdSeat,
   isCalled,
+  isWaitingKept,
   keepWaiting,
   type LastSeat,
   listLastSeats,
@@ -164,7 +165,8 @@ async function standUp(): Promise<void> {
 export async function goBackAsDm(): Promise<void> {
   await withRoomWriteLock(async () => {
     actAlone()
-    must(!hasPendingCommands(), unsent)
+    const seat = readRoomSeat()
+    must(!seat || isWaitingKept(seat), unsent)
     must(isGuestSession() && verifiedAccountId() !== null, 'Sign in to the account that owns this campaign.')
     await sendLeftMessages()
     forgetRoomSeat()

@@ -372,7 +372,10 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   await guest.run(({ joinRoom }) => joinRoom(`${own.code}.${own.inviteSession}`, { purseId: 'ana', name: 'Ana' }))
   expect(await buy(guest, 'home')).toEqual({ status: 'committed' })
 
+  dm.line = 'cut'
+  expect(await buy(dm, 'on the way', 'ben')).toMatchObject({ status: 'pending' })
   await dm.run(({ goBackAsDm }) => goBackAsDm())
+  dm.line = 'up'
   await dm.reload()
   await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
   expect(state(dm)).toMatchObject({ joined: true, role: 'dm', code: own.code })
@@ -383,7 +386,8 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   const [seat] = dm.run(({ listLastSeats }) => listLastSeats())
   if (seat) await dm.run(({ goOnInRoom }) => goOnInRoom(seat))
   expect(state(dm)).toMatchObject({ joined: true, role: 'player', code })
-  expect([await moneyOf(dm, 'ana'), await moneyOf(dm, 'ben')]).toEqual([0, 1999])
+  await expect.poll(async () => [await moneyOf(dm, 'ana'), await moneyOf(dm, 'ben')]).toEqual([0, 1998])
+  await expect.poll(() => state(dm).pending).toBe(0)
 
   // Another tab takes the seat: this one would go on at the own table, in the same chat.
   const next = await openWindow(server.app, dm.account, dm.device)

@@ -2,6 +2,7 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
 import { forgetHeldEncounters } from '#storage/db/held-encounters.ts'
 import { noteLeaving, noteUnsentChange } from '#storage/db/room-copy.ts'
+import { forgetDone } from '#storage/device/room/done-at.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -31,6 +32,7 @@ export async function resetToLocal(wipe: boolean, knownUntil = 0): Promise<void>
   // A guest's device has none of the room's pictures.
   if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])
   if (seat) forgetServerOf(seat.code)
+  forgetDone((seat?.pending ?? []).map(({ id }) => id))
   forgetRoomSeat()
   clearHistory()
   clearRoomImageCaches()

@@ -92,6 +92,12 @@ export function keepWaiting(seat: RoomSeat, before: readonly Command[] = []): vo
   keepValue(keyOf(seat), JSON.stringify({ ...kept, waiting: waiting.length > 0 ? waiting : undefined }))
 }
 
+/** Whether whoever goes on in the seat later sends what waits in this tab. */
+export function isWaitingKept(seat: RoomSeat): boolean {
+  const { waiting = [] } = readKept(seat)
+  return seat.pending.every(({ id }) => waiting.some((command) => command.id === id))
+}
+
 /** Takes over what the room tells of the seat, as long as it is this tab's. */
 export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = '', ...others }: Partial<Names>): void {
   const kept = readKept(seat)

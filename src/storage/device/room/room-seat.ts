@@ -14,7 +14,6 @@ import {
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { noteGuest, ownerOf } from '../whose.ts'
-import { forgetDone } from './done-at.ts'
 import { guestName, keepWaiting, listLastSeats } from './last-seats.ts'
 
 /** This device's place in a shared room. */
@@ -84,7 +83,6 @@ function savePlayerSeat(seat: RoomSeat): boolean {
 
 /** Gives up the seat of this window's campaign. */
 export function forgetRoomSeat(): void {
-  forgetDone((readRoomSeat()?.pending ?? []).map(({ id }) => id))
   if (isGuestSession()) {
     playerSeat = undefined
     keepValue(reconnectKey, null, 'sessionStorage')
