@@ -106,10 +106,13 @@ function missingForItems({ body: { loot }, recipients }: ReadinessInput): Missin
   })
 }
 
+/** Live, nobody has a turn to submit: whoever discarded what waits for the line would lose the evening. */
+const stillOnTheWay = 'Some changes haven’t reached the room yet. The loot can be transferred once they have.'
+
 /** What in a shared room has to be over first: a transfer would come between a player's staged actions. */
 export function missingInRoom({ live, mine, pending }: SharedTurn): string[] {
   return listed(
-    pending > 0 && 'Submit or discard pending campaign turns before transferring loot.',
+    pending > 0 && (live ? stillOnTheWay : 'Submit or discard pending campaign turns before transferring loot.'),
     !live && !mine && 'Return the campaign turn to the DM before transferring loot.',
   )
 }

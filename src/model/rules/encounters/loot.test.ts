@@ -54,6 +54,7 @@ test.each<[string[], Partial<Encounter>, object?]>([
     ['item 3: c.'],
     { loot: [piece('a', { pool: true }), piece('b', { purseId: 'ana' }), piece('c', { purseId: 'x' })] },
   ],
+  [['haven’t reached the room yet'], {}, { shared: { live: true, mine: true, pending: 1 } }],
   [['Submit or discard', 'Return the campaign turn'], {}, { shared: { live: false, mine: false, pending: 1 } }],
 ])('a transfer lacks %j', (sentences, body, state) => {
   const { transfer } = lootAwardReadiness({ ...review, ...state, body: { ...newEncounter(), ...body } })
