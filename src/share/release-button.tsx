@@ -36,9 +36,9 @@ export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) 
           must be resolved first.
         </p>
         <p className="mt-3">
-          <strong>{areSeveral ? 'Who will play them next?' : 'Who will play the character next?'}</strong> Private
-          messages and notes stay with the old player, who finds them again under the same name, also on a new phone.
-          What is on the sheet stays with the character.
+          <strong>{areSeveral ? 'Who will play them next?' : 'Who will play the character next?'}</strong> If it’s the
+          same player, private messages and notes go to whoever next joins under that name, also on a new phone.
+          Otherwise they stay with the old player. What is on the sheet stays with the character.
         </p>
         <DialogFoot>
           <Button variant="secondary" onClick={() => release(true)}>
