@@ -8,7 +8,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, phone, pressHastily, travel } from './travel.ts'
+import { goTo, phone, pressHastily, travel, wide } from './travel.ts'
 
 /** The creature index, as far as this fight needs it. */
 const goblin = {
@@ -150,6 +150,15 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   const seen = await bo.getByRole('list', { name: 'Turn order' }).first().getByRole('listitem').allTextContents()
   expect(seen.join(' ')).not.toContain('Goblin')
   for (const page of [dm, ada, bo]) await expect.poll(() => findBarriers(page)).toEqual([])
+
+  // Beside a panel, the order leaves room for who acts: the words stood in a column of single letters.
+  await ada.keyboard.press('i')
+  await ada.getByRole('dialog', { name: 'Initiative' }).waitFor()
+  await ada.setViewportSize({ width: 640, height: 360 })
+  const wordsRoom = async () => (await ada.getByLabel('Map combat status').boundingBox())?.width
+  await expect.poll(wordsRoom).toBeGreaterThan(120)
+  await ada.setViewportSize(wide)
+  await ada.keyboard.press('i')
 
   await ada.keyboard.press('p')
   const isPinged = (page: Page) => page.getByRole('img', { name: 'blue diamond map ping' }).first().isVisible()
