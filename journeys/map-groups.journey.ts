@@ -106,6 +106,9 @@ test('five characters are set down around a table behind a wall, and taken back'
   const first = Number(await column())
   await page.keyboard.press('ArrowRight')
   await expect.poll(column).toBe(String(first + 1))
+  // What is opened meanwhile isn't covered.
+  await page.getByRole('button', { name: 'Layers' }).click()
+  await page.getByRole('button', { name: 'Close layers' }).click()
   const middle = await pointAt(page, 6, 6)
   await page.mouse.move(middle.x, middle.y)
   await page.getByText('Placing 5 at column 6, row 6 · cluster · 1 moved to free squares').waitFor()

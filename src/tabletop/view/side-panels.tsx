@@ -212,7 +212,7 @@ export function SidePanels(all: SidePanelsProps) {
           <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />
         </Suspense>
       )}
-      <Suspense>{partyPlacement.panel}</Suspense>
+      <Suspense>{isClear && partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
         <Suspense>
