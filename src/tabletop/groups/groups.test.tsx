@@ -88,6 +88,7 @@ async function openMap(tokens: object[], tabletop: object = {}) {
   const tools = () => current as Toolbox
   const stored = async () => readWorld((await readCampaign()).journal.world).maps[0] as MapRecord
   return {
+    router,
     tools,
     stored,
     choose: (...ids: string[]) => act(() => tools().selection.select(ids)),
@@ -214,4 +215,11 @@ test.each([
   await undo(/Grid mode on/)
   await waitFor(async () => expect(mapTabletopSettings(await stored()).snap).toBe(false))
   expect([await places(), (await stored()).grid]).toEqual(before)
+})
+
+test('the inspector leads to whom its token stands for in the fight', async () => {
+  const { router, choose } = await openMap([token('Goblin', 1, 1, { encounterId: 'ambush', combatantId: 'goblin-5' })])
+  choose('Goblin')
+  fireEvent.click(await screen.findByRole('link', { name: /^Open linked/ }))
+  await waitFor(() => expect(router.state.location.state.combatantId).toBe('goblin-5'))
 })

@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
@@ -24,7 +25,11 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
           {locked && ' · locked for players'}
         </p>
       </div>
-      {href && <ArrowLink href={href}>Open linked {kind === 'creature' ? 'encounter' : kind}</ArrowLink>}
+      {href && (
+        <ArrowLink href={href} state={{ combatantId: tokenCombatKey(token) }}>
+          Open linked {kind === 'creature' ? 'encounter' : kind}
+        </ArrowLink>
+      )}
     </header>
   )
 }
