@@ -52,55 +52,58 @@ export const npcSave = defineCommand({
   run(context, { before: seen, npc }) {
     context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
-    if (!stored) refuse(gone)
-    const known = asClientKnew(stored, seen, npc)
-    const moves = npc.locationId !== stored.locationId
-    must(
-      !moves || !hasPendingDowntime(context.before),
-      'Approve or cancel pending campaign downtime before moving an NPC.',
-    )
     const draft = context.draft.journal.world?.npcs.find(({ id: npcId }) => npcId === npc.id)
     const purse = context.find('purses', npc.id)
-    if (!draft || !purse) refuse(gone)
-    const services = known.services(npc.services)
-    Object.assign(draft, npc, services && { services })
+    if (!stored || !draft || !purse) refuse(gone)
+    const known = asClientKnew(stored, seen, npc)
+    Object.assign(draft, npc, known.services && { services: known.services })
     purse.name = npc.name
-    // A shop names its keeper only in words, which players read: whoever is hidden from them may have a secret name.
-    for (const { id: shopId, keeper } of npc.visible && npc.name !== stored.name ? context.before.shops : []) {
-      const shop = keeper.trim() === stored.name && context.find('shops', shopId)
-      if (shop) shop.keeper = npc.name
-    }
     if (npc.portrait !== undefined) purse.portrait = npc.portrait
     else if (seen.portrait !== undefined) {
       delete draft.portrait
       delete purse.portrait
     }
-    const placement = storedPlacement(context.before, npc.id)
-    if (placement) {
-      must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
-      const { groupId: _, ...place } = placement
-      if (moves) leaveShip({ table: context.before, draft: context.draft }, npc.id)
-      const there = moves ? { ...place, inParty: false, locationId: npc.locationId } : placement
-      storePlacement(context, { ...there, visible: npc.visible })
-    }
+    placeNpc(context, stored, npc)
+    if (npc.visible && npc.name !== stored.name) renameKeeper(context, stored.name, npc.name)
     context.writeEvent({ summary: 'NPC configuration updated.' })
     return known.npc
   },
 })
 
-/** What an earlier client saw of an NPC, and how its services are joined with those that it couldn't show. */
-function asClientKnew(stored: Npc, seen: Npc, next: Npc) {
-  const { services: kinds, ...rest } = stored
-  const unknown = (kinds ?? []).filter((kind) => !legacyServiceKinds.includes(kind))
-  if (!seen.services && !next.services) return { npc: rest, services: () => kinds }
+/** What an earlier client saw of an NPC, and its services with those that this client couldn't show. */
+function asClientKnew(stored: Npc, seen: Npc, next: Npc): { npc: object; services: Npc['services'] } {
+  const { services, ...rest } = stored
+  if (!seen.services && !next.services) return { npc: rest, services }
+  const unknown = (services ?? []).filter((kind) => !legacyServiceKinds.includes(kind))
   const mentioned = [...(seen.services ?? []), ...(next.services ?? [])]
-  const isOlder =
-    seen.services && next.services && unknown.length > 0 && !unknown.some((kind) => mentioned.includes(kind))
-  if (!isOlder) return { npc: stored, services: (now: Npc['services']) => now }
+  if (!seen.services || !next.services || unknown.length === 0 || unknown.some((kind) => mentioned.includes(kind)))
+    return { npc: stored, services: next.services }
+  const all = [...next.services, ...unknown]
   return {
-    npc: { ...stored, services: kinds?.filter((kind) => !unknown.includes(kind)) },
-    services: (now: Npc['services']) =>
-      serviceProviderKinds.filter((kind) => now?.includes(kind) || unknown.includes(kind)),
+    npc: { ...stored, services: services?.filter((kind) => !unknown.includes(kind)) },
+    services: serviceProviderKinds.filter((kind) => all.includes(kind)),
+  }
+}
+
+/** An NPC who travels with the party leaves it, and their ship, for another place. */
+function placeNpc(context: CommandContext, { locationId }: Npc, npc: Npc): void {
+  const { before, draft } = context
+  const moves = npc.locationId !== locationId
+  must(!moves || !hasPendingDowntime(before), 'Approve or cancel pending campaign downtime before moving an NPC.')
+  const placement = storedPlacement(before, npc.id)
+  if (!placement) return
+  must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
+  const { groupId: _, ...place } = placement
+  if (moves) leaveShip({ table: before, draft }, npc.id)
+  const there = moves ? { ...place, inParty: false, locationId: npc.locationId } : placement
+  storePlacement(context, { ...there, visible: npc.visible })
+}
+
+/** A shop names its keeper only in words, which players read: whoever is hidden from them may have a secret name. */
+function renameKeeper(context: CommandContext, before: string, after: string): void {
+  for (const { id: shopId, keeper } of context.before.shops) {
+    const shop = keeper.trim() === before && context.find('shops', shopId)
+    if (shop) shop.keeper = after
   }
 }
 
