@@ -132,18 +132,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     const { action, reason, days, newRole } = draft
     const { id, name, revision } = selected
     const until = banEnd(days)
-    const { summary, effects } = memberActionText(action, name, days, newRole)
-    const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${formatMoment(until)}.`] : []
-    const danger = ['ban', 'revoke', 'clear-profile'].includes(action) ? ({ tone: 'danger', copy: null } as const) : {}
-    const isConfirmed = await askConfirm({
-      title: 'Apply this member action?',
-      body: [summary, '', ...effects, ...expiry, '', 'This action and reason are recorded in the moderation log.'].join(
-        '\n',
-      ),
-      ...danger,
-      confirmLabel: 'Apply member action',
-    })
-    if (!isConfirmed) return
+    if (!(await confirmAction(name, draft, until))) return
     setNotice('')
     const apply = async () => {
       await accountRequest('staff/action', { id, revision, action, reason, role: newRole, until })
@@ -226,6 +215,21 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
       </div>
     </section>
   )
+}
+
+/** Says what comes of an action, and asks whether it is to be done. */
+function confirmAction(name: string, { action, days, newRole }: MemberActionDraft, until: number | null) {
+  const { summary, effects } = memberActionText(action, name, days, newRole)
+  const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${formatMoment(until)}.`] : []
+  const danger = ['ban', 'revoke', 'clear-profile'].includes(action) ? ({ tone: 'danger', copy: null } as const) : {}
+  return askConfirm({
+    title: 'Apply this member action?',
+    body: [summary, '', ...effects, ...expiry, '', 'This action and reason are recorded in the moderation log.'].join(
+      '\n',
+    ),
+    ...danger,
+    confirmLabel: 'Apply member action',
+  })
 }
 
 function readMembers(search: string, status: string, offset: number) {
