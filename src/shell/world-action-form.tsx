@@ -73,11 +73,10 @@ export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
 interface WorldActionButtonProps {
   input: DeviceCommand
   variant?: ButtonVariant
-  children: ReactNode
+  children: string
 }
 
 /** A button for a command that needs no fields. */
 export function WorldActionButton({ input, variant = 'secondary', children }: WorldActionButtonProps) {
-  const label = typeof children === 'string' ? children : 'Record'
-  return <WorldActionForm label={label} submit={() => input} variant={variant} />
+  return <WorldActionForm label={children} submit={() => input} variant={variant} />
 }

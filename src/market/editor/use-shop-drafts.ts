@@ -11,7 +11,7 @@ import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { type PurseFields, purseFieldsOf, purseOf } from './merchant-purse-form.tsx'
+import { purseFieldsOf, purseOf } from './merchant-purse-form.tsx'
 
 const parts = {
   details: 'Shop details',
@@ -38,17 +38,7 @@ const fieldNames = {
 } as const satisfies Record<Part, Partial<Record<keyof ShopFields, string>>>
 
 /** A shop as its form shows it. */
-interface ShopFields extends PurseFields {
-  name: string
-  keeper: string
-  place: string
-  locationId: string | null
-  image: string | null
-  hidden: boolean
-  premium: string
-}
-
-const fieldsOf = (shop: Shop): ShopFields => ({
+const fieldsOf = (shop: Shop) => ({
   name: shop.name,
   keeper: shop.keeper,
   place: shop.place,
@@ -58,6 +48,8 @@ const fieldsOf = (shop: Shop): ShopFields => ({
   premium: String(shopBlackMarketPremium(shop)),
   ...purseFieldsOf(shop),
 })
+
+type ShopFields = ReturnType<typeof fieldsOf>
 
 /** What is typed about a shop and waits for "Save changes". Each part is saved for itself, all with one press. */
 export function useShopDrafts(shop: Shop) {
