@@ -28,6 +28,7 @@ import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { squareName } from '../tokens/token-look.ts'
+import { partyHere } from '../view/party-on-map.ts'
 import { changeMarker, removeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
@@ -240,7 +241,7 @@ function movePartyTo(scene: ActionScene): ActionEntry {
   const together = partyStandpoints(table)
   const who = together.length > 1 ? together : []
   // Whoever was chosen may have joined others since.
-  const mover = who.find((id) => id === party.groupId) ?? who[0]
+  const mover = who.find((id) => id === party.groupId) ?? who.find((id) => id === partyHere(table, map))
   const way = ({ map: target, hint }: { map: MapRecord; hint: string }): ActionEntry => ({
     id: `move-party:${target.id}`,
     icon: MapIcon,

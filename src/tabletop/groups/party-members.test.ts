@@ -5,7 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { partyMoveCommands } from '#model/rules/maps/party-move.ts'
 import { checkZoneTravel } from '#model/rules/world/zone-travel.ts'
 import { dm, mapRecord } from '#model/testing/campaign.ts'
-import { afterAtGull, harbour } from '#model/testing/ship.ts'
+import { afterAtGull, harbour, scouts } from '#model/testing/ship.ts'
 import { partyMembers } from './party-members.ts'
 
 const token = { id: 'hero', kind: 'character', entityId: 'ana', label: 'Ana', column: 1, row: 1, visibility: 'party' }
@@ -34,6 +34,18 @@ test('whoever is aboard together is the party on a map', () => {
     ['ben', 'not on this map', true],
     ['mira', 'Aboard Gull · Port · Docks', false],
   ])
+})
+
+test.each([
+  ['mill', ['ben', 'cleo']],
+  ['docks', ['ana', 'mira']],
+  [null, ['ana', 'mira']],
+])('of a divided party, the map of %s means those who are there, or else the first', (locationId, meant) => {
+  const { journal, ...table } = harbour()
+  const place = chart('place', { locationId })
+  const world = { ...readWorld(journal.world), maps: [place], groups: [{ ...scouts, locationId: 'mill' }] }
+  const members = partyMembers({ ...table, journal: { ...journal, world } }, place)
+  expect(members.flatMap(({ purseId, isMeant }) => (isMeant ? purseId : []))).toEqual(meant)
 })
 
 test('the party below deck has its tokens along, and stays where the ship is', () => {

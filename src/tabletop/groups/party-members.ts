@@ -7,6 +7,7 @@ import { groupMembers, partyStandpoints } from '#model/rules/party/group-members
 import { placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isApart, standpointOf, standpointShipId } from '#model/rules/party/party-groups.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
+import { partyHere } from '../view/party-on-map.ts'
 
 /** Somebody of the party whom the DM can put on a map. */
 export interface PartyMember {
@@ -15,7 +16,7 @@ export interface PartyMember {
   portrait: string | undefined
   /** Where the character is now, in words. */
   status: string
-  /** With those whom the DM means by the party: of a divided one, the first. */
+  /** With those whom the DM means by the party on this map. */
   isMeant: boolean
   token: MapToken | undefined
 }
@@ -23,11 +24,13 @@ export interface PartyMember {
 const nowhere = 1_000_000_000
 
 /** The whole party in the order in which it stands on the map, by rows from the top; then those who aren't there. */
-export function partyMembers(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
+export function partyMembers(table: CampaignTable, map: MapRecord): PartyMember[] {
+  const { tokens = [] } = map
+  const meant = partyHere(table, map)
   const orderOf = ({ token }: PartyMember) => (token ? token.row * 1000 + token.column : nowhere)
   return partyStandpoints(table)
-    .flatMap((groupId, index) => {
-      const isMeant = index === 0
+    .flatMap((groupId) => {
+      const isMeant = groupId === meant
       const elsewhere = isMeant ? '' : groupText(table, groupId)
       return groupMembers(table, groupId).map(({ id: purseId, name, portrait }): PartyMember => {
         const token = characterToken(tokens, purseId)

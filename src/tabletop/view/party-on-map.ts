@@ -7,6 +7,8 @@ import { groupShipId, partyStandpoints, seatStandpoints } from '#model/rules/par
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
+import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
+import { groupAtPlace } from '#model/rules/world/zone-travel.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 /** Where a map shows a group: out on its road, else at its place. */
@@ -36,6 +38,13 @@ export function ownPoint(
     return (ship ? ship.point : groupPoint(table, map, standpoint)) ?? []
   })
   return points[0]
+}
+
+/** Whom the DM means by the party on a map: of a divided one, the group at that place, or else the first. */
+export function partyHere(table: CampaignTable, map: MapRecord): string | undefined {
+  const standpoints = partyStandpoints(table)
+  const here = groupAtPlace(table, mapPlaceKey(table, map.id))
+  return standpoints.find((id) => id === here) ?? standpoints[0]
 }
 
 export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {

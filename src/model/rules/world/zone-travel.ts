@@ -67,7 +67,7 @@ export function isOnTheRoad(table: CampaignTable, groupId: string): boolean {
  * The group that somebody finds at a place: who comes back to a hidden one doesn't show up among the others there. One that
  * nobody gave a place yet is where its tokens are.
  */
-function groupAtPlace(table: CampaignTable, key: string, own?: string): string | undefined {
+export function groupAtPlace(table: CampaignTable, key: string, own?: string): string | undefined {
   const there = partyGroupIds(table).filter((groupId) => {
     if (groupId === own) return false
     const { locationId, position } = groupPlace(table, groupId)
