@@ -115,7 +115,8 @@ async function openPage(request) {
   ])
   noteSilence(asked, !page).catch(() => {})
   // What stands before a server that is down answers in its place.
-  if (page && page.status < 500 && (await soon(fetchScripts(page.clone()), pagePatience))) return page
+  if (page && page.status < 500 && (!isPage(page) || (await soon(fetchScripts(page.clone()), pagePatience))))
+    return page
   return keptOr(caches.match(shell, { cacheName: ownCache }), () => asked)
 }
 

@@ -55,7 +55,13 @@ test('a notice leads to the page that is open, which isn’t loaded anew, or els
 test('a page that the server doesn’t give in time, or at all, opens as the device keeps it', async () => {
   const { answer } = await startWorker([])
   vi.stubGlobal('caches', { match: async (path: string) => (path === '/party' ? new Response('kept') : undefined) })
+  const html = { headers: { 'content-type': 'text/html; charset=utf-8' } }
   const updated = '<script type="module" crossorigin src="/assets/opening-2.js"></script>'
+  const load = async (stream: ReadableStreamDefaultController) => {
+    await new Promise((done) => setTimeout(done, 10_000))
+    stream.enqueue(new TextEncoder().encode('download'))
+    stream.close()
+  }
   const asked: [string, (file: unknown) => Promise<Response>][] = [
     ['kept', () => Promise.reject(new TypeError('Failed to fetch'))],
     ['kept', () => new Promise(() => {})],
@@ -63,16 +69,19 @@ test('a page that the server doesn’t give in time, or at all, opens as the dev
     ['kept', async () => new Response('Bad gateway', { status: 502 })],
     ['given', async () => new Response('given')],
     ['gone', async () => new Response('gone', { status: 404 })],
-    [updated, async () => new Response(updated)],
+    [updated, async () => new Response(updated, html)],
     // The line breaks before an update's scripts.
-    ['kept', (file) => (typeof file === 'string' ? new Promise(() => {}) : Promise.resolve(new Response(updated)))],
+    ['kept', async (file) => (typeof file === 'string' ? new Promise(() => {}) : new Response(updated, html))],
+    ['download', async () => new Response(new ReadableStream({ pull: load }))],
   ]
   vi.useFakeTimers()
   for (const [opened, give] of asked) {
     vi.stubGlobal('fetch', give)
     const page = answer({ mode: 'navigate', url: 'https://play.example/party' })
     await vi.advanceTimersByTimeAsync(3000)
-    expect(await (await page).text()).toBe(opened)
+    const text = page.then((file) => file.text())
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect(await text).toBe(opened)
   }
   vi.useRealTimers()
 })
