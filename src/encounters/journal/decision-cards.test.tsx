@@ -11,7 +11,7 @@ import { LoanDecisionCard } from './decision-cards.tsx'
 beforeEach(emptyDevice)
 
 test('the DM reads what a bank lends at before they approve its loan', async () => {
-  const link = { loan: { rateBps: 750, periodDays: 30, compound: false, maxCopper: 0 } }
+  const link = { loan: { rateBps: 750, periodDays: 30, compound: false, maxCopper: 400 } }
   const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })
   const loans = [bank.name, 'a friend'].map((from) => {
     const note = `Loan from ${from} (Mira). For a boat`
@@ -27,4 +27,5 @@ test('the DM reads what a bank lends at before they approve its loan', async () 
   // Only one of them is a bank's.
   const terms = await screen.findByText(/7\.5% simple interest every 30 days/)
   within(screen.getByRole('article', { name: /Counting House/ })).getByText(terms.textContent)
+  screen.getByText('This bank lends up to 4 gp.')
 })

@@ -1,8 +1,9 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
-import { bankTermsFor } from '#model/rules/services/bank-loans.ts'
+import { bankProviderForLoan } from '#model/rules/services/bank-loans.ts'
 import { editOutcome } from '#rooms/command-outcome.ts'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -31,7 +32,7 @@ export function LoanDecisionCard(props: ReviewCardProps) {
   const table = useLedgerValue((campaign) => campaign)
   const { id } = props.row
   const request = findById(table?.loans ?? [], id)
-  const { rateBps = 0, periodDays = 0, compound } = table && request ? bankTermsFor(table, request.note) : {}
+  const bank = table && request && bankProviderForLoan(table, request.note)?.link?.loan
   const decide = async (status: 'approved' | 'denied') => (await decideLoan(id, status)) && editOutcome()
   return (
     <ReviewDecisionCard
@@ -45,11 +46,14 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       receiptHref="/features/bank"
       receiptLabel="View loan record"
     >
-      {rateBps > 0 && (
+      {bank && bank.rateBps > 0 && (
         <p className="small hint">
-          Lent on the bank’s terms: {rateBps / 100}% {compound ? 'compound' : 'simple'} interest every{' '}
-          {periodText(periodDays)}. You can change them in the Bank.
+          Lent on the bank’s terms: {bank.rateBps / 100}% {bank.compound ? 'compound' : 'simple'} interest every{' '}
+          {periodText(bank.periodDays)}. You can change them in the Bank.
         </p>
+      )}
+      {bank && bank.maxCopper > 0 && request.copper > bank.maxCopper && (
+        <p className="small hint">This bank lends up to {formatCopper(bank.maxCopper)}.</p>
       )}
     </ReviewDecisionCard>
   )
