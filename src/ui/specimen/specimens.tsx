@@ -31,6 +31,7 @@ import type { NavigationIcon } from '../icons/navigation-icons.ts'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '../lists/rows-with-sheet.tsx'
+import { Facts } from '../lists/facts.tsx'
 import { PersonGroup, PersonLine } from '../lists/person-groups.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
@@ -325,7 +326,9 @@ function Things() {
             <FantasyIcon entry={{ name, category: 'weapon' }} size={40} />
             <div>
               <p className="name">{name}</p>
-              <p className="meta">Drugis Falkson · smith</p>
+              <p className="meta">
+                <Facts of={['Drugis Falkson', 'smith']} />
+              </p>
             </div>
             <span className="times">×1</span>
             <Worth copper={1500} />
