@@ -171,7 +171,7 @@ function RollName({ label, kind }: Pick<QuickRollProps, 'label' | 'kind'>) {
       {modifier && (
         <>
           {' '}
-          <strong className="figure">{modifier}</strong>
+          <strong className="figure">{modifier.replace('-', '−')}</strong>
         </>
       )}
     </>
