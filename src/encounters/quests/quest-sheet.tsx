@@ -83,7 +83,7 @@ function QuestGiver({ table, quest }: { table: CampaignTable; quest: Quest }) {
         <p className="quest-giver">
           <Person name={giver.name} portrait={giver.portrait} small />
           <span>
-            <strong>{giver.name}</strong> {place && <span className="hint">{place}</span>}
+            <strong>{giver.name}</strong> {place && <span className="hint inline-block">{place}</span>}
           </span>
           <AppLink className="link" href={`/features/npcs?npc=${encodeURIComponent(giver.id)}`}>
             Talk

@@ -117,7 +117,7 @@ export function QuestChronicle({ quest, table, dm = false }: { quest: Quest; tab
     <ol className="quest-chronicle">
       {quest.log.toReversed().map((entry) => (
         <li key={entry.id} className={entry.shared ? undefined : 'is-dm-only'}>
-          <p className="small hint">
+          <p className="small hint first-letter:uppercase">
             {momentLabel(table, entry)}
             {dm && (entry.shared ? ' · shared with players' : ' · DM only')}
           </p>
