@@ -30,7 +30,8 @@ export function CampaignOverview() {
       <FeatureHeader
         className="overview-head"
         eyebrow="Campaign overview"
-        title={name}
+        // An unnamed campaign's code begins no line with its point.
+        title={name.replace(' · ', '\u00a0· ')}
         primary={<GuideOffer />}
         subtitle={
           <>
