@@ -51,6 +51,13 @@ async function placeOf(page: Page) {
 
 test('a token is moved by touch on a phone, and the map lies as it was left', async () => {
   const page = await openBridge(onPhone)
+  const first = await placeOf(page)
+  await guard(page).tap()
+  await page.getByRole('dialog', { name: 'Map inspector' }).waitFor()
+  await expect.poll(async () => (await placeOf(page)).y).toBeLessThan(first.y)
+  await page.getByRole('button', { name: 'Close inspector' }).tap()
+  await expect.poll(() => placeOf(page)).toEqual(first)
+
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
     devtools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })

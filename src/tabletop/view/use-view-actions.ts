@@ -1,11 +1,11 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapMarker } from '#model/records/world/map-record.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { toScreen } from '../camera/camera.ts'
+import { toScreen, type ViewportCamera } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { setupTools } from '../frame/setup-tools.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
@@ -53,12 +53,29 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     if (isPhone) camera.panBy(0, -camera.read().viewport.height * 0.27)
   }
 
+  /** How the map lay before it made way for a panel, and how it has lain since. */
+  const aside = useRef<{ from: ViewportCamera; to: ViewportCamera }>(undefined)
+
   /** On a phone, moves the map until a panel doesn't cover this any more. */
   const keepAbovePanel = (at: MapPoint) => {
-    const { viewport } = camera.read()
+    const { viewport, camera: before } = camera.read()
     const tooLow = toScreen(camera.read(), at).y - viewport.height * 0.3
-    if (isPhone && tooLow > 0) camera.panBy(0, -tooLow)
+    if (!isPhone || tooLow <= 0) return
+    camera.panBy(0, -tooLow)
+    const from = aside.current?.to === before ? aside.current.from : before
+    aside.current = { from, to: camera.read().camera }
   }
+
+  const isClear = panels.open === undefined && panels.records.length === 0 && !point
+  const comeBack = useEffectEvent(() => {
+    const { current } = aside
+    aside.current = undefined
+    // Unless somebody has moved it since.
+    if (current?.to === camera.read().camera) camera.move(current.from)
+  })
+  useEffect(() => {
+    if (isClear) comeBack()
+  }, [isClear])
 
   /** The same beside a panel that is about to open. */
   const uncover = (at: MapPoint) => {
