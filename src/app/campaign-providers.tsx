@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -38,14 +38,12 @@ const HeardArrivals = lazyPart(async () => (await import('#shell/chat/heard-arri
  */
 function RoomMail() {
   return (
-    <Suspense>
-      {useRoomLink().joined && (
-        <>
-          <ChatCourier />
-          <HeardArrivals />
-        </>
-      )}
-    </Suspense>
+    useRoomLink().joined && (
+      <>
+        <ChatCourier />
+        <HeardArrivals />
+      </>
+    )
   )
 }
 
@@ -58,11 +56,7 @@ function ImportNotices() {
   const waiting = useWaitingImports()
   const [first, setFirst] = useState<{ code: string | undefined; asked: number }>()
   if (waiting > 0 && isPlayer && first?.code !== code) setFirst({ code, asked: waiting })
-  return (
-    <Suspense>
-      {code !== undefined && first?.code === code && <ImportNotifier key={code} code={code} asked={first.asked} />}
-    </Suspense>
-  )
+  return code !== undefined && first?.code === code && <ImportNotifier key={code} code={code} asked={first.asked} />
 }
 
 /** Nothing sounds before a press. */
@@ -86,7 +80,7 @@ const MusicController = lazyPart(async () => {
 function OwnMusic() {
   const isDm = useSeat().role === 'dm'
   const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
-  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
+  return isDm && isOwner && <MusicController />
 }
 
 const loadToaster = () => import('#ui/messages/route-toaster.tsx')
@@ -135,12 +129,12 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   }, [ready])
   return (
     <PreferencesProvider>
-      <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
-      <Suspense>{isDrawn && <DiceOverlay />}</Suspense>
+      {isDrawn && <SceneAmbience />}
+      {isDrawn && <DiceOverlay />}
       <WayOutContext value={wayOut}>
         <Messages isDrawn={isDrawn} />
         <RoomLoadingSlot />
-        <Suspense>{ready && role === 'player' && <PlayerNotices key={shown} />}</Suspense>
+        {ready && role === 'player' && <PlayerNotices key={shown} />}
         {ready && <RoomMail />}
         {ready && <ImportNotices />}
         <ShellSlotsContext value={shellSlots}>
@@ -154,8 +148,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </ReviewCardContext>
         </ShellSlotsContext>
         {ready && isDrawn && <OwnMusic />}
-        <Suspense>{ready && isDrawn && <RemovedDrafts />}</Suspense>
-        <Suspense>{ready && isDrawn && <MissingNotifier />}</Suspense>
+        {ready && isDrawn && <RemovedDrafts />}
+        {ready && isDrawn && <MissingNotifier />}
       </WayOutContext>
     </PreferencesProvider>
   )

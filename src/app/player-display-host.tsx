@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react'
+import type { ReactNode } from 'react'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -33,11 +33,9 @@ export function PlayerDisplayHost({ children }: { children: ReactNode }) {
   return (
     <>
       {children}
-      <Suspense>{isDm && hasTokens && <LeftTokensOffer key={getActiveCampaignId()} />}</Suspense>
-      <Suspense>{hasOriginals && hasScenes && <MapVisibilityPublisher />}</Suspense>
-      <Suspense>
-        {isDm && hasDisplay && <PlayerDisplayController key={[getActiveCampaignId(), openedAt, code].join(':')} />}
-      </Suspense>
+      {isDm && hasTokens && <LeftTokensOffer key={getActiveCampaignId()} />}
+      {hasOriginals && hasScenes && <MapVisibilityPublisher />}
+      {isDm && hasDisplay && <PlayerDisplayController key={[getActiveCampaignId(), openedAt, code].join(':')} />}
     </>
   )
 }

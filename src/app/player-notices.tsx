@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { NewsNotifier } from '#desk/home/news-notifier.tsx'
 import { QuestUpdateNotifier } from '#encounters/quests/quest-update-notifier.tsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -22,10 +22,8 @@ export function PlayerNotices() {
     <>
       <QuestUpdateNotifier />
       <NewsNotifier />
-      <Suspense>
-        {hasVoted && <VoteNotifier />}
-        {isFighting && <TurnNotifier />}
-      </Suspense>
+      {hasVoted && <VoteNotifier />}
+      {isFighting && <TurnNotifier />}
     </>
   )
 }

@@ -37,7 +37,7 @@ export function RootDocument() {
       <HeadContent />
       <PreviewBridgeMount />
       <Questions />
-      <Suspense>{hasOwnerWidget() && <OwnerWidgetOpenListener />}</Suspense>
+      {hasOwnerWidget() && <OwnerWidgetOpenListener />}
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
@@ -62,7 +62,7 @@ function Questions() {
     () => getDialog() !== null,
     () => false,
   )
-  return <Suspense>{isAsked && <ThemedPromptHost />}</Suspense>
+  return isAsked && <ThemedPromptHost />
 }
 
 /** Tells the site's server that this browser uses the application, so that the plain address leads straight to it. */

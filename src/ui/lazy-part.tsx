@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { type ComponentType, type FunctionComponent, lazy, useEffect, useState } from 'react'
+import { type ComponentType, type FunctionComponent, lazy, Suspense, useEffect, useState } from 'react'
 import { recordClientError } from '#platform/error-log.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { whileServerAnswers } from '#platform/server-there.ts'
@@ -11,13 +11,20 @@ type Load<Props> = () => Promise<ComponentType<Props>>
 /**
  * A part of a screen that loads when it is first drawn. Where the line has broken by then, all else stays as it is, also what
  * is typed there: the part says so in its place, and comes by itself. React's `lazy` would take the whole screen away.
- * `Meanwhile` stands there instead of words, such as `Nothing` for what nobody waits for.
+ * `Meanwhile` stands there instead of words until it has come, such as `Nothing` for what nobody waits for. Without it, what
+ * is around the part waits as well, up to the next `Suspense`.
  */
 export function lazyPart<Props extends object>(
   load: Load<Props>,
   Meanwhile?: ComponentType<Props>,
 ): FunctionComponent<Props> {
-  return lazy(() => load().then(asModule, (fault) => asModule(latePart(fault, load, Meanwhile))))
+  const Part = lazy(() => load().then(asModule, (fault) => asModule(latePart(fault, load, Meanwhile))))
+  if (!Meanwhile) return Part
+  return (props) => (
+    <Suspense fallback={<Meanwhile {...props} />}>
+      <Part {...props} />
+    </Suspense>
+  )
 }
 
 const asModule = <Part,>(part: Part) => ({ default: part })

@@ -70,11 +70,7 @@ export function DmDesk({ scope }: { scope: string }) {
         title="Desk"
         primary={
           <>
-            {isTest && (
-              <Suspense>
-                <TestModeResetButton />
-              </Suspense>
-            )}
+            {isTest && <TestModeResetButton />}
             <GuideOffer />
           </>
         }
@@ -134,9 +130,7 @@ function OpenDesk({ scope }: { scope: string }) {
   return (
     // Until the encounters are known, it isn't sure where all below them stands.
     <div className="desk" data-opening={known || hasFailed ? undefined : true}>
-      <Suspense>
-        <StorageWarnings />
-      </Suspense>
+      <StorageWarnings />
       {/* Together: the groups would push down what is read already. */}
       <Suspense>
         {isSplit && (
@@ -152,11 +146,7 @@ function OpenDesk({ scope }: { scope: string }) {
             <EncounterReadout {...encounters} />
             <ReviewReadout />
             <LootReviewReadouts rows={known?.reviews ?? []} />
-            {joined && (
-              <Suspense>
-                <UnreadReportRow />
-              </Suspense>
-            )}
+            {joined && <UnreadReportRow />}
           </section>
         </div>
         <div id="since-last-session" className="since beside">

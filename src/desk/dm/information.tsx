@@ -133,11 +133,7 @@ function SessionFlow() {
       <Flow label="Received" copper={received} scale={scale} />
       <Flow label="Spent" copper={spent} scale={scale} isOut />
       <p className="small hint">Coins that characters gave each other are left out.</p>
-      {joined && (
-        <Suspense>
-          <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
-        </Suspense>
-      )}
+      {joined && <LedgerCoverageNote since={session.startedAt} ledger={ledger} />}
     </>
   )
 }

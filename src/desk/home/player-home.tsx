@@ -107,11 +107,7 @@ function HomeContent() {
       <div className="home-more">
         {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
         <nav className="home-ways" aria-label="More">
-          {first && (
-            <Suspense fallback={<QuestsToCome />}>
-              <QuestGlances />
-            </Suspense>
-          )}
+          {first && <QuestGlances />}
           <ArrowLink href="/share">Campaign, messages & session status</ArrowLink>
           <FeatureLink feature="downtime">Time & downtime</FeatureLink>
         </nav>

@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
@@ -50,11 +49,7 @@ export function SessionMovement({ session, ledger, reading }: SessionMovementPro
   return (
     <div>
       <Totals {...reading.summary} />
-      {joined && session.endedAt === undefined && (
-        <Suspense>
-          <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
-        </Suspense>
-      )}
+      {joined && session.endedAt === undefined && <LedgerCoverageNote since={session.startedAt} ledger={ledger} />}
     </div>
   )
 }

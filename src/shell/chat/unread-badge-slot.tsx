@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
@@ -13,6 +12,5 @@ export interface UnreadBadgeProps {
 /** How many messages wait at a place. It loads with a shared room, since nothing waits elsewhere. */
 export function UnreadBadgeSlot({ name }: UnreadBadgeProps) {
   const { joined } = useRoomLink()
-  const plain = <PlainName name={name} />
-  return <Suspense fallback={plain}>{joined ? <UnreadBadge name={name} /> : plain}</Suspense>
+  return joined ? <UnreadBadge name={name} /> : <PlainName name={name} />
 }

@@ -1,4 +1,4 @@
-import { Suspense, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
@@ -28,13 +28,13 @@ const CampaignLoadingPill = lazyPart(
 
 export function RoomPillSlot() {
   const { joined } = useRoomState()
-  return <Suspense>{joined && <RoomPill />}</Suspense>
+  return joined && <RoomPill />
 }
 
 export function SyncNoticeSlot() {
   const { joined, recoveries, unverifiedRecoveries } = useRoomState()
   const hasNews = joined || recoveries.length > 0 || unverifiedRecoveries > 0
-  return <Suspense>{hasNews && <SyncNotice />}</Suspense>
+  return hasNews && <SyncNotice />
 }
 
 export function LeftRoomSlot() {
@@ -42,19 +42,19 @@ export function LeftRoomSlot() {
   const { db, name, isRemoved } = useActiveCampaign()
   const { ready } = useLedgerState()
   const isDm = useSeat().role === 'dm'
-  return <Suspense>{ready && !joined && isDm && !isRemoved && <LeftRoomNotice key={`${db} ${name}`} />}</Suspense>
+  return ready && !joined && isDm && !isRemoved && <LeftRoomNotice key={`${db} ${name}`} />
 }
 
 export function TurnNoticeSlot() {
   const { joined } = useRoomState()
-  return <Suspense>{joined && <ScreenTurnNotice />}</Suspense>
+  return joined && <ScreenTurnNotice />
 }
 
 /** How far a large campaign has come on its way here. */
 export function RoomLoadingSlot() {
   const { joined } = useRoomState()
   const isLoading = useSyncExternalStore(subscribeLargeLoad, () => getLargeLoadState().loading !== null)
-  return <Suspense>{(joined || isLoading) && <CampaignLoadingPill refreshRoom={refreshRoom} />}</Suspense>
+  return (joined || isLoading) && <CampaignLoadingPill refreshRoom={refreshRoom} />
 }
 
 const refreshRoom = async () => (await loadRoomClient()).refreshRoom()

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, Suspense } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { clsx } from 'clsx'
 import { ButtonPlace, lazyPart } from '#ui/lazy-part.tsx'
 import { SceneDrawing } from '../scenery/scene-drawing.tsx'
@@ -44,11 +44,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
         {(primary || items.length > 0) && (
           <div className="actions">
             {primary}
-            {items.length > 0 && (
-              <Suspense fallback={<ButtonPlace />}>
-                <OverflowMenu label={overflowLabel} items={items} />
-              </Suspense>
-            )}
+            {items.length > 0 && <OverflowMenu label={overflowLabel} items={items} />}
           </div>
         )}
       </div>

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -44,7 +44,7 @@ export function HeaderBar() {
         <State key={index} />
       ))}
       <div className="end">
-        <Suspense>{maySplit && <SplitLayoutControls />}</Suspense>
+        {maySplit && <SplitLayoutControls />}
         <WorkspaceWindows />
         {headerTools.map((Tool, index) => (
           <Tool key={index} />

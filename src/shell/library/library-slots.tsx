@@ -1,5 +1,4 @@
 import { useLocation } from '@tanstack/react-router'
-import { Suspense } from 'react'
 import { importJob } from '#ledger/library/import-job.ts'
 import { useStored } from '#platform/store.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -14,11 +13,11 @@ const ImportLine = lazyPart(async () => (await import('./import-line.tsx')).Impo
 /** Where books are, the frame ends in the line on which the search is written. */
 export function LibrarySearchSlot() {
   const isShown = useLocation({ select: ({ pathname }) => /^\/(?:books$|(?:book|read)\/)/.test(pathname) })
-  return isShown && <Suspense fallback={<SearchPlace />}>{<LibrarySearch />}</Suspense>
+  return isShown && <LibrarySearch />
 }
 
 /** The DM may go on playing while a PDF is read. */
 export function ImportLineSlot() {
   const job = useStored(importJob)
-  return <Suspense>{job && <ImportLine job={job} />}</Suspense>
+  return job && <ImportLine job={job} />
 }

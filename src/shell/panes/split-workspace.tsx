@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, Suspense, useCallback, useLayoutEffect, useState } from 'react'
+import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useState } from 'react'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { PaneDivider } from './pane-divider.tsx'
@@ -70,11 +70,7 @@ function Pane({ side, href, children }: PaneProps) {
   }
   return (
     <div ref={track} className={open ? 'split-pane' : 'contents'} {...marks}>
-      {open && (
-        <Suspense fallback={<HeadPlace />}>
-          <PaneHead side={side} href={href} />
-        </Suspense>
-      )}
+      {open && <PaneHead side={side} href={href} />}
       <div className={open ? 'split-body' : 'contents'}>{children}</div>
     </div>
   )

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -118,11 +118,7 @@ function LiveRecap(props: RecapProps) {
   const { startedAt, endedAt } = props.session
   return (
     <>
-      {joined && endedAt === undefined && (
-        <Suspense>
-          <LedgerCoverageNote since={startedAt} ledger={table.ledger} />
-        </Suspense>
-      )}
+      {joined && endedAt === undefined && <LedgerCoverageNote since={startedAt} ledger={table.ledger} />}
       <Recap {...props} source={built.source} none={moved?.available === false ? moved.error : undefined} />
     </>
   )

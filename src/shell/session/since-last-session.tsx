@@ -1,4 +1,4 @@
-import { Suspense, useId } from 'react'
+import { useId } from 'react'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -28,11 +28,7 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
         Since {since > last.endedAt ? 'play' : last.name} ended · {formatMoment(since)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
-      {joined && (
-        <Suspense>
-          <LedgerCoverageNote since={since} ledger={ledger} />
-        </Suspense>
-      )}
+      {joined && <LedgerCoverageNote since={since} ledger={ledger} />}
     </section>
   )
 }

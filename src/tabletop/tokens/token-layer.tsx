@@ -1,4 +1,4 @@
-import { type MouseEvent, Suspense, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -84,9 +84,7 @@ export function TokenLayer(props: TokenLayerProps) {
   return (
     <>
       {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
-        <Suspense>
-          <Reach grid={grid} token={acting} speedFeet={speedFeet} />
-        </Suspense>
+        <Reach grid={grid} token={acting} speedFeet={speedFeet} />
       )}
       {tokens.map((token) => {
         const [isSelected, isMoving] = [selection.ids.includes(token.id), moving.includes(token.id)]

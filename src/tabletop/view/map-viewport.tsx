@@ -222,25 +222,23 @@ export function MapViewport(props: MapViewportProps) {
         placing={planner.isOpen ? 'route' : placementKind}
         lines={
           <>
-            <Suspense>{hasQuests && <QuestCircles quests={quests} />}</Suspense>
+            {hasQuests && <QuestCircles quests={quests} />}
             <TravelLines {...{ props, travel, camera }} />
             {shown.has('Ship') && <VoyageTrails {...{ table, map, camera }} />}
           </>
         }
         standing={(isClick, groups) => (
           <>
-            <Suspense>
-              {hasQuests && (
-                <QuestMarks
-                  {...{ quests, camera, isPlaced, groups, isClick }}
-                  mapId={map.id}
-                  onPress={(questId) => {
-                    quests.choose(questId)
-                    panels.show('quests')
-                  }}
-                />
-              )}
-            </Suspense>
+            {hasQuests && (
+              <QuestMarks
+                {...{ quests, camera, isPlaced, groups, isClick }}
+                mapId={map.id}
+                onPress={(questId) => {
+                  quests.choose(questId)
+                  panels.show('quests')
+                }}
+              />
+            )}
             <TravelHandles {...{ props, travel, camera }} />
           </>
         )}
@@ -279,7 +277,7 @@ export function MapViewport(props: MapViewportProps) {
           <SplitRequests table={table} seat={seat} />
         </Suspense>
       )}
-      <Suspense>{isDm && <ReviewNews />}</Suspense>
+      {isDm && <ReviewNews />}
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
       <OpenedByKey value={panels.isByKey}>

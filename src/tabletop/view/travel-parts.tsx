@@ -40,14 +40,10 @@ export function TravelLines({
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { map, table } = props
   const { planner, drawn } = travel
-  return (
-    <Suspense>
-      {planner.isOpen ? (
-        <RouteLine planner={planner} camera={camera} />
-      ) : (
-        drawn && <JourneyTrail table={table} journey={drawn} map={map} camera={camera} />
-      )}
-    </Suspense>
+  return planner.isOpen ? (
+    <RouteLine planner={planner} camera={camera} />
+  ) : (
+    drawn && <JourneyTrail table={table} journey={drawn} map={map} camera={camera} />
   )
 }
 
@@ -59,12 +55,7 @@ export function TravelHandles({
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { planner } = travel
   const { map, table } = props
-  if (!planner.isOpen) return null
-  return (
-    <Suspense>
-      <RouteHandles {...{ planner, camera, map, table }} />
-    </Suspense>
-  )
+  return planner.isOpen && <RouteHandles {...{ planner, camera, map, table }} />
 }
 
 /** The panels and questions of journeys. */
@@ -76,11 +67,9 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
   const isOnTheWay = journey !== undefined && journey.status !== 'planned'
   return (
     <>
-      <Suspense>
-        {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
-          <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
-        )}
-      </Suspense>
+      {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
+        <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
+      )}
       <Suspense>
         {planner.isOpen && isClear && (
           <RoutePanel
