@@ -1,4 +1,4 @@
-import { Readable, Writable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
 import type { Kysely } from 'kysely'
@@ -178,19 +178,5 @@ async function pack(pieces: AsyncIterable<string>): Promise<Uint8Array<ArrayBuff
       yield piece
     }
   }
-  const chunks: Uint8Array[] = []
-  const keep = new Writable({
-    write(chunk: Buffer, _encoding, done) {
-      chunks.push(chunk)
-      done()
-    },
-  })
-  await pipeline(Readable.from(counted(), { objectMode: true }), createGzip(), keep)
-  const packed = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
-  let at = 0
-  for (const chunk of chunks) {
-    packed.set(chunk, at)
-    at += chunk.length
-  }
-  return packed
+  return pipeline(counted(), createGzip(), (packed) => buffer(packed))
 }
