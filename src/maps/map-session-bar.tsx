@@ -4,14 +4,13 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { type TabletopSession, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
+import { activateScene, toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import './map-session-bar.css'
 
 interface MapSessionBarProps {
@@ -28,11 +27,6 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
   const world = readWorld(stored)
   const session = tabletopSessionOf(world)
   const active = findById(world.maps, session.activeMapId ?? '')
-  const change = (changes: Partial<TabletopSession>): DeviceCommand => ({
-    kind: 'tabletop-session',
-    before: world.tabletop ?? null,
-    session: { ...session, ...changes },
-  })
   return (
     <section aria-label="Map session status" className="map-session">
       <div className="map-session-facts">
@@ -47,14 +41,14 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
       {isDm && (
         <div className="map-session-actions">
           {map?.visible && (
-            <WorldActionButton input={change({ activeMapId: map.id, activationId: randomId(), camera: null })}>
+            <WorldActionButton input={activateScene({ world: stored }, map.id, randomId())}>
               Activate for players
             </WorldActionButton>
           )}
           {map && !map.visible && <p className="small hint">Share this map in its editor before activating it.</p>}
           {session.activeMapId !== null && (
             <>
-              <WorldActionButton input={change({ activeMapId: null, activationId: randomId(), camera: null })}>
+              <WorldActionButton input={activateScene({ world: stored }, null, randomId())}>
                 Clear active scene
               </WorldActionButton>
               <WorldActionButton input={toggleTabletopSession({ world: stored }, 'playerBrowsing')}>

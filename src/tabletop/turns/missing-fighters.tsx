@@ -1,8 +1,12 @@
+import { randomId } from '#contract/cryptography.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokensToFight, tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
+import { shownCombat } from '#model/rules/maps/movement.ts'
+import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { addTokensToInitiative } from './initiative-changes.ts'
 import type { MapFight } from './use-map-fight.ts'
@@ -14,7 +18,7 @@ interface MissingFightersProps {
   fight: Pick<MapFight, 'encounter'>
 }
 
-/** Tells the DM who on the map the fight would leave out, and lets them join. */
+/** Tells the DM who on the map the fight would leave out, and lets them join; also all players who were called away. */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
   if (encounter?.status !== 'active' || encounter.readOnly) return null
   const { combatants } = encounter.body
@@ -22,8 +26,15 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
   const others = tokensToFight(table, map, combatants)
   const join = (tokens: readonly MapToken[]) => void addTokensToInitiative(map, encounter.id, tokens)
   const isOne = others.length === 1
+  const isUnseen = shownCombat(table)?.mapId === map.id && !table.journal.world?.tabletop?.presentation
   return (
     <>
+      {isUnseen && (
+        <div role="status" className="map-missing">
+          <p>Players were called to another scene, and don’t see this fight.</p>
+          <WorldActionButton input={activateScene(table.journal, map.id, randomId())}>Call them back</WorldActionButton>
+        </div>
+      )}
       {players.length > 0 && (
         <div role="status" className="map-missing">
           <p>

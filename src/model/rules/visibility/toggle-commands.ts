@@ -38,6 +38,16 @@ export function toggleTabletopSession(
   }
 }
 
+/** Calls all players to a scene, or to none; each time anew. */
+export function activateScene({ world }: Pick<Journal, 'world'>, activeMapId: string | null, activationId: string) {
+  const { tabletop } = readWorld(world)
+  return {
+    kind: 'tabletop-session' as const,
+    before: tabletop ?? null,
+    session: { ...tabletopSessionOf({ tabletop }), activeMapId, activationId, camera: null },
+  }
+}
+
 /** Lets players open a map that was the DM's alone, or makes it so again. */
 export function shareMap(map: MapRecord, visible = true) {
   return { kind: 'map-save' as const, mapId: map.id, before: { ...map, visible: !visible }, map: { ...map, visible } }
