@@ -33,6 +33,8 @@ await script(async () => {
   const told = new Set(faults.flatMap(({ text }) => text.trim().split(/\n(?=\S.* error TS)/)))
   console.error([...told].join('\n').trim())
   for (const { what, text } of faults)
-    console.error(`\n${what}: ${text.trim() ? 'not in order' : 'broken off, as where memory runs out'}.`)
+    console.error(
+      `\n${what}: ${text.trim() ? 'not in order' : 'broken off, for want of memory if nothing above says why'}.`,
+    )
   return 1
 })
