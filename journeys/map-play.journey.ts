@@ -6,7 +6,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
-import { onPhone, tapOn, travel } from './travel.ts'
+import { goTo, onPhone, tapOn, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -52,10 +52,17 @@ async function placeOf(page: Page) {
 test('a token is moved by touch on a phone, and the map lies as it was left', async () => {
   const page = await openBridge(onPhone)
   const first = await placeOf(page)
-  await guard(page).tap()
-  await page.getByRole('dialog', { name: 'Map inspector' }).waitFor()
-  await expect.poll(async () => (await placeOf(page)).y).toBeLessThan(first.y)
+  const inspect = async () => {
+    await guard(page).tap()
+    await page.getByRole('dialog', { name: 'Map inspector' }).waitFor()
+    await expect.poll(async () => (await placeOf(page)).y).toBeLessThan(first.y)
+  }
+  await inspect()
   await page.getByRole('button', { name: 'Close inspector' }).tap()
+  await expect.poll(() => placeOf(page)).toEqual(first)
+  await inspect()
+  await goTo(page, '/party')
+  await goTo(page, '/maps?map=bridge')
   await expect.poll(() => placeOf(page)).toEqual(first)
 
   const devtools = await page.context().newCDPSession(page)

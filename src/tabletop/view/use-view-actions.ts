@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -76,6 +76,8 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
   useEffect(() => {
     if (isClear) comeBack()
   }, [isClear])
+  // Whoever goes from a panel to another screen finds the map so, too: how it lies is kept after this.
+  useLayoutEffect(() => () => comeBack(), [])
 
   /** The same beside a panel that is about to open. */
   const uncover = (at: MapPoint) => {
