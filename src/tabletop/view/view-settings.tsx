@@ -67,7 +67,7 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
         <>
           {settings.thisMap}
           {isDm && (
-            <div className="map-panel-actions">
+            <div className="flex flex-wrap gap-2">
               <Button variant="secondary" disabled={tools.busy} onClick={() => tools.views.share(currentView())}>
                 {map.visible ? 'Share this view' : 'Share this map with players'}
               </Button>

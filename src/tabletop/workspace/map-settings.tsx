@@ -29,10 +29,10 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
         />
       </MapLibrary>
       {edit && (
-        <div className="map-position">
+        <div className="flex flex-wrap gap-2">
           <Button onClick={() => edit()}>Import map</Button>
           {map && (
-            <Button variant="outline" onClick={() => edit(map)}>
+            <Button variant="secondary" onClick={() => edit(map)}>
               Edit map & anchors
             </Button>
           )}
