@@ -56,3 +56,21 @@ test('where an update had only seconds, the build before it is a press away', as
   await openPart()
   screen.getByRole('button', { name: 'Load again' })
 })
+
+test('a part that has something to stand there meanwhile takes nothing away while it loads', async () => {
+  let arrive = (_: ComponentType) => {}
+  const Part = lazyPart(
+    () => new Promise<ComponentType>((resolve) => (arrive = resolve)),
+    () => <p>Its place</p>,
+  )
+  render(
+    <Suspense>
+      <input aria-label="Note" />
+      <Part />
+    </Suspense>,
+  )
+  screen.getByLabelText('Note')
+  screen.getByText('Its place')
+  await act(async () => arrive(() => <p>The report</p>))
+  screen.getByText('The report')
+})
