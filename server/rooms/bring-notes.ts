@@ -54,7 +54,8 @@ export async function withOwnNotes(
   const brought = { ...room, table: withSeatFrom(room.table, seatId, idsOf(same)) }
   const table = withReader(brought, seatId, idsOf(others))
   const { journal } = table
-  const notes: JournalEntry[] = []
+  /** By id: each room has those of the ones before it, too. */
+  const notes = new Map<string, JournalEntry>()
   const begun = Math.min(...room.seats.map(({ since }) => since))
   for (const { id, code, closed, purseId: writer } of earlier) {
     const rows = await transaction
@@ -75,11 +76,11 @@ export async function withOwnNotes(
       const known = findById(journal.entries ?? [], note.id)
       return known ? writer === purseId && known.visibility === 'player' : isFreshId(note.id)
     })
-    notes.push(...missing.map((note) => ({ ...note, purseId, seatId })))
+    for (const note of missing) notes.set(note.id, { ...note, purseId, seatId })
   }
-  if (notes.length === 0) return table === room.table ? room : { ...room, table }
+  if (notes.size === 0) return table === room.table ? room : { ...room, table }
   // They may come from a room of the player's own, made to fill this one.
-  const sized = notes.map((note) => ({ note, bytes: Buffer.byteLength(JSON.stringify(note)) }))
+  const sized = Array.from(notes.values(), (note) => ({ note, bytes: Buffer.byteLength(JSON.stringify(note)) }))
   const newest = sized.toSorted((one, other) => other.note.at - one.note.at)
   const fitting = firstThatFit(newest, mostPlayerShare - playerShareBytes(table, purseId)).map(({ note }) => note)
   const entries = new Map([...(journal.entries ?? []), ...fitting].map((entry) => [entry.id, entry]))

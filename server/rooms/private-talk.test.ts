@@ -432,6 +432,21 @@ test('who plays two characters finds each one’s notes with that one in a new r
   expect(await Promise.all(seats.map(privately))).toEqual([['The miller lies.'], ['So does his wife.']])
 })
 
+test('a campaign that has a new room each week loses nobody’s notes', async () => {
+  const { server } = running
+  const token = await signUp(server)
+  let table: CampaignTable = randomCampaign()
+  const texts = Array.from({ length: 25 }, (_, index) => `${index}`.padEnd(11_000, '.'))
+  for (const week of [1, 2, 3]) {
+    const dm = await host(server, table)
+    const ana = await join(server, dm, 'ana', {}, token)
+    if (week === 1) for (const text of texts) await note(ana, text)
+    expect(await privately(ana)).toEqual(texts)
+    table = await readWhole(server, dm)
+    await server.call('closeCloudRoom', dm)
+  }
+})
+
 test('what a player brings along from a room of their own neither replaces a page nor fills the campaign', async () => {
   const { server } = running
   const dm = await host(server, randomCampaign())
