@@ -34,9 +34,7 @@ export const shipBoardGroup = defineShipCommand({
   run(work, { propertyId, groupId, action: way }) {
     assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId)
-    const summary = boardGroup(work, vessel, groupId, way)
-    approveDone(work)
-    return { propertyId, summary }
+    return { propertyId, summary: boardGroup(work, vessel, groupId, way) }
   },
 })
 
@@ -107,19 +105,10 @@ function mayStillUse({ table, stored }: ShipCommandWork, { propertyId, purseId }
   return canAccessPropertyStorage(table, stored, propertyId, { role: 'player', purseIds: [purseId] })
 }
 
-/** Whoever is where they asked to go needs no answer any more: it would refuse, and they could ask for nothing else. */
-function approveDone({ fleet: { boarding, aboard } }: ShipCommandWork): void {
-  for (const request of boarding) {
-    const isAboard = aboard.some((one) => one.purseId === request.purseId && one.propertyId === request.propertyId)
-    if (request.status === 'pending' && isAboard === (request.action === 'board')) request.status = 'approved'
-  }
-}
-
 /** A group whose last one comes ashore among others ends with them, or nobody could leave the ship. */
 function moveCharacter(work: ShipCommandWork, vessel: Vessel, purseId: string, way: Way): void {
   const { context, table } = work
   boardCharacter(work, vessel, purseId, way)
-  approveDone(work)
   if (way === 'board') return
   const { aboard } = readFleet(table.journal.fleet)
   const left = activeGroupId(table, aboard.find((entry) => entry.purseId === purseId)?.returnGroupId)

@@ -265,7 +265,7 @@ test('a player asks to come aboard, once, and comes aboard when the DM agrees', 
   })
 })
 
-test('whoever the DM takes aboard by hand or with their group has been answered, and can ask to leave', () => {
+test('whoever the DM takes aboard or ashore by hand, with their group or otherwise, has been answered', () => {
   const ben = player('ben', 'fund')
   const ask = (action: string): Step => [ben, { kind: 'ship-board', purseId: 'ben', action }]
   const statuses = (table: CampaignTable) => fleetOf(table).boarding.map(({ status }) => status)
@@ -275,4 +275,8 @@ test('whoever the DM takes aboard by hand or with their group has been answered,
     const leaving = afterAtGull(waiting, taken, ask('disembark'))
     expect([waiting, leaving].map(statuses)).toEqual([['pending'], ['approved', 'pending']])
   }
+  const alone = afterAtGull(harbour(), aboard('ben'), ask('disembark'))
+  const before = characterPlacement(alone, { id: 'ben' })
+  const elsewhere = { ...before, kind: 'character-position', before, locationId: 'mill' }
+  expect(statuses(afterAtGull(alone, [dm, elsewhere]))).toEqual(['approved'])
 })

@@ -44,7 +44,7 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
       returnInParty: placement.inParty,
       ...(placement.inParty && groupId !== undefined && { returnGroupId: groupId }),
     })
-    return undefined
+    return approveDone(fleet)
   }
   const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
   if (entry?.propertyId !== ship.id) return refuse('This character is not aboard this ship.')
@@ -113,6 +113,15 @@ export function leaveShip({ table, draft }: BoardingWork, purseId: string): void
   const { fleet } = draft.journal
   if (!fleet || !readFleet(table.journal.fleet).aboard.some((entry) => entry.purseId === purseId)) return
   fleet.aboard = fleet.aboard.filter((entry) => entry.purseId !== purseId)
+  approveDone(fleet)
+}
+
+/** Whoever is where they asked to go needs no answer any more: it would refuse, and they could ask for nothing else. */
+function approveDone({ boarding, aboard }: FleetState): void {
+  for (const request of boarding) {
+    const isAboard = aboard.some((one) => one.purseId === request.purseId && one.propertyId === request.propertyId)
+    if (request.status === 'pending' && isAboard === (request.action === 'board')) request.status = 'approved'
+  }
 }
 
 /** A whole group goes aboard or ashore, and stays a group of the party. Says what happened. */
@@ -137,6 +146,7 @@ export function boardGroup(work: BoardingWork, vessel: Vessel, groupId: string, 
     const landed = new Set(members.map(({ id }) => id))
     fleet.aboard = fleet.aboard.filter(({ purseId }) => !landed.has(purseId))
   }
+  approveDone(fleet)
   const moved = draft.journal.world?.groups?.find(({ id }) => id === groupId)
   if (moved) {
     moved.locationId = locationId
