@@ -552,7 +552,7 @@ describe('awards', () => {
     const progress = undo(risen).purses.map(({ sheet }) => [sheet?.level, sheet?.milestoneLevel])
     expect(progress).toEqual([
       [6, undefined],
-      [19, undefined],
+      [19, 19],
       [1, 3],
     ])
   })

@@ -15,13 +15,13 @@ export function writeXpAward(
   plan: XpAwardPlan,
   { reason, ...event }: Partial<ActivityEvent> & { reason?: string | undefined },
 ): void {
+  const field = plan.unit === 'xp' ? 'xp' : 'milestoneLevel'
   for (const { purseId, after } of plan.shares) {
     const stored = findById(context.before.purses, purseId)
     const purse = context.find('purses', purseId)
     if (!stored || !purse) refuse('Account no longer exists.')
     const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))
-    const earned = plan.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
-    purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
+    purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, [field]: after })
     purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
   }
   // The evening often ends with it, and its history with the evening.
@@ -36,7 +36,10 @@ export function writeXpAward(
     earnedBy: plan.shares.map(({ purseId }) => purseId),
     award: {
       unit: plan.unit,
-      gains: plan.shares.map(({ purseId, before, after }) => ({ purseId, gain: after - before })),
+      gains: plan.shares.map(({ purseId, before, after }) => {
+        const isFirst = findById(context.before.purses, purseId)?.sheet?.[field] === undefined
+        return { purseId, gain: after - before, ...(isFirst && { isFirst }) }
+      }),
     },
     ...(plan.npc ? { dmOnly: true } : { forParty: true }),
   })

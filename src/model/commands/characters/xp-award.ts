@@ -53,15 +53,15 @@ export const xpAwardUndo = defineCommand({
     const { award, summary, dmOnly, forParty } = event
     if (!award) return nothingChanged
     delete event.award
-    for (const { purseId, gain } of award.gains) {
+    for (const { purseId, gain, isFirst } of award.gains) {
       const was = findById(context.before.purses, purseId)?.sheet
       const purse = context.find('purses', purseId)
       if (!was || !purse?.sheet) continue
       const [field, least] = award.unit === 'xp' ? (['xp', 0] as const) : (['milestoneLevel', was.level] as const)
-      const left = (was[field] ?? 0) - gain
-      // Without a number, a sheet says nothing of how its party rises.
-      if (left > least) purse.sheet[field] = left
-      else delete purse.sheet[field]
+      const left = Math.max(least, (was[field] ?? 0) - gain)
+      // The numbers on its sheets say how a party rises.
+      if (left === least && isFirst) delete purse.sheet[field]
+      else purse.sheet[field] = left
       purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
       const earned = earnedText(was, purse.sheet)
       if (earned) writeNews(context, purseId, { text: `${purse.name} ${earned}`, experience: true })

@@ -34,7 +34,8 @@ const byHandSchema = z.strictObject({ holdingId: told(storedId), name: told(show
 
 const awardedSchema = z.strictObject({
   unit: z.enum(['xp', 'milestone']),
-  gains: z.array(z.strictObject({ purseId: storedId, gain: z.int() })),
+  /** `isFirst`: the sheet had no number before. */
+  gains: z.array(z.strictObject({ purseId: storedId, gain: z.int(), isFirst: z.literal(true).optional() })),
 })
 
 /** One entry of the campaign's history. */
