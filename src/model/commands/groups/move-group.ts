@@ -5,7 +5,6 @@ import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
-import { withdrawJourneyTo } from '../travel/end-journeys.ts'
 import { placeText } from './group-checks.ts'
 import { setGroupLocation } from './set-group-location.ts'
 
@@ -42,7 +41,6 @@ export function moveGroup(context: CommandContext, move: GroupMove): void {
         : `${name} is on a journey. Stop it on the road before moving the group.`,
     )
   }
-  withdrawJourneyTo(context, groupId, locationId)
   setGroupLocation(context, groupId, locationId)
   context.writeEvent({
     summary: `${name}: ${locationId === null ? 'location cleared' : `moved to ${placeText(before, locationId)}`}`,

@@ -4,16 +4,19 @@ import type { PartyPosition } from '../../records/party/party-position.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import type { CommandContext } from '../command-context.ts'
+import { withdrawJourneyTo } from '../travel/end-journeys.ts'
 import { draftWorld } from './draft-group.ts'
 import { assertLocation, isAboard } from './group-checks.ts'
 
 /** Puts a group at a place, or at none in particular: no time passes, and it leaves the road. */
-export function setGroupLocation({ before, draft }: CommandContext, groupId: string, locationId: string | null): void {
+export function setGroupLocation(context: CommandContext, groupId: string, locationId: string | null): void {
+  const { before, draft } = context
   must(
     !isAboard(before, groupId),
     `${groupBadge(before, groupId).name} is aboard a ship: it moves with the ship's voyage. Land the group first.`,
   )
   assertLocation(before, locationId)
+  withdrawJourneyTo(context, groupId, locationId)
   const { journal } = draft
   if (groupId === mainGroupId) {
     if (journal.world) delete journal.world.partyPosition

@@ -308,6 +308,19 @@ describe('a journey', () => {
       applyCommand(asked, dm, { id: 'm', kind: 'party-location', before: 'oak', locationId })
     expect(() => applyCommand(moved('coast'), dm, again)).toThrow('Another journey is already open.')
     expect(journeyOf(applyCommand(moved('port'), dm, again))?.status).toBe('cancelled')
+
+    const wish = {
+      id: 'r',
+      groupId: 'main',
+      purseId: 'ana',
+      locationId: 'port',
+      status: 'pending',
+      createdAt: 1,
+    } as const
+    const world = { ...emptyWorld(), ...asked.journal.world, groupRequests: [wish] }
+    const wished = { ...asked, journal: { ...asked.journal, world } }
+    const granted = { id: 'm', kind: 'party-group-request-review', requestId: 'r', approve: true } as const
+    expect(journeyOf(applyCommand(wished, dm, granted))?.status).toBe('cancelled')
   })
 })
 
