@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { partyMoveCommands } from '#model/rules/maps/party-move.ts'
 import { checkZoneTravel } from '#model/rules/world/zone-travel.ts'
-import { dm, mapRecord } from '#model/testing/campaign.ts'
+import { dm, mapRecord, position } from '#model/testing/campaign.ts'
 import { afterAtGull, harbour, scouts } from '#model/testing/ship.ts'
 import { partyMembers } from './party-members.ts'
 
@@ -36,14 +36,25 @@ test('whoever is aboard together is the party on a map', () => {
   ])
 })
 
-test.each([
+test.each<[where: string | null, meant: string[], guards?: string[]]>([
   ['mill', ['ben', 'cleo']],
   ['docks', ['ana', 'mira']],
   [null, ['ana', 'mira']],
-])('of a divided party, the map of %s means those who are there, or else the first', (locationId, meant) => {
+  // The main group still has its place there when everybody has left it.
+  ['docks', ['ana', 'mira'], ['ana', 'mira']],
+])('of a divided party, the map of %s means %j: who is there, or else the first', (locationId, meant, guards = []) => {
   const { journal, ...table } = harbour()
   const place = chart('place', { locationId })
-  const world = { ...readWorld(journal.world), maps: [place], groups: [{ ...scouts, locationId: 'mill' }] }
+  const { characterPositions, ...stored } = readWorld(journal.world)
+  const world = {
+    ...stored,
+    maps: [place],
+    groups: [
+      { ...scouts, locationId: 'mill' },
+      { ...scouts, id: 'guards' },
+    ],
+    characterPositions: [...characterPositions, ...guards.map((purseId) => position({ purseId, groupId: 'guards' }))],
+  }
   const members = partyMembers({ ...table, journal: { ...journal, world } }, place)
   expect(members.flatMap(({ purseId, isMeant }) => (isMeant ? purseId : []))).toEqual(meant)
 })

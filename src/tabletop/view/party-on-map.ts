@@ -43,8 +43,7 @@ export function ownPoint(
 /** Whom the DM means by the party on a map: of a divided one, the group at that place, or else the first. */
 export function partyHere(table: CampaignTable, map: MapRecord): string | undefined {
   const standpoints = partyStandpoints(table)
-  const here = groupAtPlace(table, mapPlaceKey(table, map.id))
-  return standpoints.find((id) => id === here) ?? standpoints[0]
+  return groupAtPlace(table, mapPlaceKey(table, map.id), undefined, standpoints) ?? standpoints[0]
 }
 
 export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {

@@ -67,8 +67,13 @@ export function isOnTheRoad(table: CampaignTable, groupId: string): boolean {
  * The group that somebody finds at a place: who comes back to a hidden one doesn't show up among the others there. One that
  * nobody gave a place yet is where its tokens are.
  */
-export function groupAtPlace(table: CampaignTable, key: string, own?: string): string | undefined {
-  const there = partyGroupIds(table).filter((groupId) => {
+export function groupAtPlace(
+  table: CampaignTable,
+  key: string,
+  own?: string,
+  groupIds = partyGroupIds(table),
+): string | undefined {
+  const there = groupIds.filter((groupId) => {
     if (groupId === own) return false
     const { locationId, position } = groupPlace(table, groupId)
     if (position) return position.mapId !== undefined && mapPlaceKey(table, position.mapId) === key
