@@ -7,6 +7,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { imageToGrid } from '#model/rules/maps/geometry.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
+import { partyToken } from '#model/rules/maps/party-move.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { freeTokenPosition, snappedTokenPosition, tokenBox, tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -111,19 +112,20 @@ function claimByKey(desk: ToolDesk, { key }: KeyboardEvent, centre: MapPoint | u
 }
 
 /** Somebody puts a character on the map. */
-export function claimAt({ map, act, endClaim }: ToolDesk, purseId: string, point: MapPoint): void {
+export function claimAt({ table, map, act, endClaim }: ToolDesk, purseId: string, point: MapPoint): void {
   const { id: mapId, grid } = map
   if (!grid) return
   act(
     () => {
       const place = mapTabletopSettings(map).snap ? snappedTokenPosition : freeTokenPosition
-      const at = place(grid, { column: 0, row: 0 }, point) ?? refuse('Choose a square inside the grid.')
+      const token = partyToken(table, { id: purseId, name: '' }, randomId())
+      const at = place(grid, token, point) ?? refuse('Choose a square inside the grid.')
       return {
         kind: 'map-token-claim',
         mapId,
         grid: canonicalJson(grid),
         purseId,
-        tokenId: randomId(),
+        tokenId: token.id,
         at: squarePosition(at),
       }
     },

@@ -207,6 +207,22 @@ test('a player puts the own character on the map by keyboard', async () => {
   await waitFor(() => expect(tools().claim.purseId).toBe(''))
 })
 
+test.each([
+  ['a rider', { sizeClass: 'large', anchor: 'corner' }, square(9, 9), [8, 8]],
+  ['a cat', { sizeClass: 'tiny', offsetX: -0.25, offsetY: -0.25 }, { x: 0.99, y: 0.99 }, [9, 9, 0.25, 0.25]],
+])('%s comes from another map as large as before, to the very corner', async (_, body, point, place) => {
+  const { places, tools } = await openTools({})
+  const tokens = [mapTokenSchema.parse({ ...hero('ana', 2, 2), ...body })]
+  await changeCampaign(({ journal, ...table }) => {
+    const { maps, ...world } = readWorld(journal.world)
+    const den = maps.map((map) => ({ ...map, id: 'den', tokens }))
+    return { ...table, journal: { ...journal, world: { ...world, maps: [...maps, ...den] } } }
+  })
+  await act(showNewest)
+  await act(async () => tools().menu.claimAt('ana', point))
+  await waitFor(async () => expect(Object.values(await places())).toEqual([place]))
+})
+
 test('the map moves on under who looks for a square, until the DM has put the character there', async () => {
   const { drag, tools } = await openTools({ player: true })
   act(() => tools().claim.start('ana'))
