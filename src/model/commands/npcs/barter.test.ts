@@ -490,6 +490,10 @@ describe('two players trade', () => {
     // Not for what the DM offers them: that waits until they are back.
     const miras = { ...offer, actorId: 'mira', left: side('mira', 500) }
     expect(buildReviewQueue(applyCommand(table, dm, miras, { playerSeats: [ana] }))).toEqual([])
+    const treasurer = { ...ana, purseIds: ['ana', 'fund'] }
+    const funded = { ...table, purses: [...table.purses, purse({ id: 'fund', kind: 'party' })] }
+    const shared = { ...offer, actorId: 'fund', left: side('fund', 500) }
+    expect(buildReviewQueue(applyCommand(funded, treasurer, shared, { playerSeats: [treasurer] }))).toHaveLength(1)
   })
 
   test('each sees what the other’s goods are, not what a device makes of them', () => {

@@ -11,13 +11,16 @@ import { dmAnswersFor, npcOf } from '../../rules/npcs/barter/barter-table.ts'
 export function askDmForAbsent(after: CampaignTable, { options }: Pick<CommandRun, 'options'>): CampaignTable {
   const { playerSeats } = options
   if (!playerSeats) return after
+  const isPlayed = (purseId: string) => playerSeats.some(({ purseIds }) => purseIds.includes(purseId))
   const isAway = (askedId: string) => {
     const npc = npcOf(after, askedId)
     const playedId = npc ? npc.controllerPurseId : askedId
-    return playedId !== null && !playerSeats.some(({ purseIds }) => purseIds.includes(playedId))
+    return playedId !== null && !isPlayed(playedId)
   }
+  // Players may offer from the party's fund, too.
+  const isPlayers = (purseId: string) => isPlayed(purseId) || !dmAnswersFor(after, purseId)
   const isForDm = ({ left, right, awaitingId }: BarterTrade) =>
-    isAway(awaitingId) && !dmAnswersFor(after, awaitingId === left.purseId ? right.purseId : left.purseId)
+    isAway(awaitingId) && isPlayers(awaitingId === left.purseId ? right.purseId : left.purseId)
   const draft = createDraft(after) as TableDraft
   const { trades = [], conversations = [] } = draft.journal.world ?? {}
   const changed = [
