@@ -138,7 +138,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         {isNamed && (
           <span className="small hint block">
             {campaignName || sharedCampaignLabel(code)} · last played {formatMoment(at)}
-            {seat.waiting && ' · what you did without a connection is sent once you go on'}
+            {seat.waiting && ' · what you did last waits until you go on'}
           </span>
         )}
       </p>
