@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PastedGoods } from './pasted-goods.ts'
@@ -30,6 +30,8 @@ export function PastedWaiting({
   lacking = (good) => good,
   onTake,
 }: PastedWaitingProps) {
+  /** What is left once the known is skipped: skipped again, a part of a number would shrink with each press. */
+  const [rest, setRest] = useState<readonly PastedGoods[]>([])
   const all = useRef<{ form: HTMLFormElement | null; names: readonly string[] }>(undefined)
   useEffect(() => {
     // Another list that is pasted meanwhile is looked at first. What things are worth may be known later.
@@ -40,7 +42,8 @@ export function PastedWaiting({
   }, [isBusy, isThere, waiting])
   if (waiting.length === 0) return null
   const goods = [inFields, ...waiting]
-  const news = goods.flatMap((good) => lacking(good) ?? [])
+  const isRest = waiting.every((good) => rest.includes(good))
+  const news = isRest ? goods : goods.flatMap((good) => lacking(good) ?? [])
   const known = goods.filter((good) => !news.includes(good)).length
   return (
     <p role="status" className="small hint col-span-full py-1">
@@ -51,7 +54,14 @@ export function PastedWaiting({
       {known > 0 && (
         <>
           {' · '}
-          <button type="button" className="link" onClick={() => onTake(news)}>
+          <button
+            type="button"
+            className="link"
+            onClick={() => {
+              setRest(news)
+              onTake(news)
+            }}
+          >
             Skip what is there already ({known})
           </button>
         </>

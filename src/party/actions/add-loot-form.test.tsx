@@ -185,6 +185,8 @@ test('of a list that is pasted each month, only what changed is looked at', asyn
   await user.paste('Opal\t1\t9 gp\nRuby\t2\t50 gp\nSilk\t4\t10 gp\nOil\t3\t1 sp')
   await user.click(screen.getByRole('button', { name: 'Skip what is there already (3)' }))
   expect(field('Holding name').value).toBe('Opal')
+  // Of the rest, nothing is there: another press would take as much away again.
+  expect(screen.queryByRole('button', { name: /^Skip what is there/ })).toBeNull()
   await user.click(screen.getByRole('button', { name: 'Add all 2' }))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
   const held = () => added().map(({ name, quantity }) => `${quantity} ${name}`)
