@@ -1,11 +1,9 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { runCommand } from '#ledger/run.ts'
-import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toastWithActions } from '#platform/toasts.ts'
@@ -54,8 +52,14 @@ test('the party follows its tokens to another map with one press, and goes back 
   expect(bringPartyAlong('Reef')).toBeUndefined()
   await userEvent.click(await screen.findByRole('button', { name: 'Undo' }))
   await waitFor(() => expect(now()).toEqual(['Haven', 1, 1]))
-  // Tokens that only the DM sees wait for later.
-  const [haven] = readWorld(getSnapshot().table?.journal.world).maps
-  if (haven) await runCommand(shareMap(haven, false))
-  await waitFor(() => expect(bringPartyAlong('Reef', true)).toBeUndefined())
+  // Tokens that only the DM sees wait for later, also where others are old.
+  await changeCampaign(({ journal, ...table }) => {
+    const world = readWorld(journal.world)
+    const maps = [...world.maps, { ...map('Crypt'), locationId: null, visible: false }]
+    return { ...table, journal: { ...journal, world: { ...world, maps } } }
+  })
+  await act(showNewest)
+  bringPartyAlong('Reef', true)?.onClick()
+  await waitFor(() => expect(now()).toEqual(['Haven', 0, 1, 1]))
+  expect(bringPartyAlong('Reef', true)).toBeUndefined()
 })

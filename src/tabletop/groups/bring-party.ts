@@ -40,9 +40,13 @@ function elsewhere(mapId: string, isMoved: boolean): Elsewhere | undefined {
   const { groupIds, maps, commands } = partyElsewhere(table, map)
   if (!isMoved) return { table, map, groupIds, maps, commands }
   // What only the DM sees may be prepared for later.
-  const isDoubled = maps.some(({ visible }) => visible)
-  const removals = commands.filter(({ kind }) => isDoubled && kind === 'map-tokens-place')
-  return { table, map, groupIds: [], maps, commands: removals }
+  const seen = maps.filter(({ visible }) => visible)
+  const removals = commands.flatMap((command) => {
+    if (command.kind !== 'map-tokens-place') return []
+    const remove = (command.remove ?? []).filter(({ mapId }) => findById(seen, mapId))
+    return remove.length > 0 ? { ...command, remove } : []
+  })
+  return { table, map, groupIds: [], maps: seen, commands: removals }
 }
 
 function reasonText({ table, groupIds, maps }: Elsewhere): string {
