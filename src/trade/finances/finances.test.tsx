@@ -241,6 +241,26 @@ describe('a player', () => {
   })
 
   test.each([
+    ['paid from day to day', true, 1],
+    ['kept while its schedule is paused', false, 0],
+  ])('reads that what is owed is %s', async (_, active, times) => {
+    const rent = {
+      id: 'r',
+      name: 'Rent',
+      kind: 'expense',
+      copper: 50,
+      periodDays: 7,
+      purseId: 'ana',
+      holdingId: '',
+    } as const
+    const rules = [{ ...rent, active, carryDays: 0, arrears: 50 }]
+    await open(campaign({ purses, journal: { finance: { ...finance, rules } } }), PlayerFinances, ['ana'])
+    await userEvent.click(await screen.findByRole('button', { name: /Owed 5 sp/ }))
+    screen.getByText(/^0 days carried/)
+    expect(screen.queryAllByText(/Each approved day pays what is owed/)).toHaveLength(times)
+  })
+
+  test.each([
     ['of play that ended without a named session', []],
     ['that came before a session', [{ id: 'r1', name: 'Harbour', startedAt: 7, endedAt: 9 }]],
   ])('finds the coins %s', async (_, sessions) => {

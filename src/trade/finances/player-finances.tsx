@@ -222,7 +222,7 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
         {active
           ? `Next full period at campaign day ${next}, conditional on approved in-game days`
           : 'Pausing keeps carried days and unpaid amounts'}
-        {arrears > 0 && ' · Each approved day pays what is owed, as far as the coins go'}
+        {rule.active && arrears > 0 && ' · Each approved day pays what is owed, as far as the coins go'}
         {isOwn && (
           <>
             {' · '}
