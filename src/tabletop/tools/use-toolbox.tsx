@@ -10,7 +10,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { shareWithPlayers } from '#maps/share-with-players.ts'
 import { latinKey } from '#platform/latin-key.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
-import { toast } from '#platform/toasts.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { guardContextChange } from '#shell/drafts/context-guard.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -226,7 +226,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
             session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
           },
           // Nothing moves on the DM's own device, nor for players who look at another map.
-          () => toast.success('Players on this map see this view now.'),
+          (outcome) => tellOutcome(outcome, 'Players on this map see this view now.'),
         )
       },
       saveInitial: (initialView) =>
