@@ -18,7 +18,7 @@ interface MissingFightersProps {
   fight: Pick<MapFight, 'encounter'>
 }
 
-/** Tells the DM who on the map the fight would leave out, and lets them join; also all players who were called away. */
+/** Tells the DM who on the map the fight would leave out, and lets them join; also the players, if they don’t see it. */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
   if (encounter?.status !== 'active' || encounter.readOnly) return null
   const { combatants } = encounter.body
@@ -31,7 +31,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
     <>
       {isUnseen && (
         <div role="status" className="map-missing">
-          <p>Players were called to another scene, and don’t see this fight.</p>
+          <p>This is no longer the players’ active scene, and they don’t see the fight.</p>
           <WorldActionButton input={activateScene(table.journal, map.id, randomId())}>Call them back</WorldActionButton>
         </div>
       )}

@@ -155,12 +155,14 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
     )
     await act(showNewest)
   }
-  // Another scene was activated for the players, perhaps on the DM's other device.
+  // The players' active scene was cleared, perhaps on the DM's other device.
   await change(() => ({ tabletop: tabletopSessionSchema.parse({}) }))
-  fireEvent.click(await screen.findByRole('button', { name: 'Call them back' }))
+  const unseen = /^This is no longer the players’ active scene/
+  await screen.findByText(unseen)
+  fireEvent.click(screen.getByRole('button', { name: 'Call them back' }))
   const presented = async () => readWorld((await readCampaign()).journal.world).tabletop?.presentation?.mapId
   await waitFor(async () => expect(await presented()).toBe('bridge'))
-  await waitFor(() => expect(screen.queryByText(/^Players were called/)).toBeNull())
+  await waitFor(() => expect(screen.queryByText(unseen)).toBeNull())
   const hidden = /^Players don’t see this fight/
   expect(screen.queryByText(hidden)).toBeNull()
   await change(() => ({ combat: { ...combatOn('bridge', id), showPlayers: false } }))
