@@ -7,7 +7,7 @@ import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
-import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { zoneVoterLeft } from './zone-requests.ts'
 
@@ -147,6 +147,18 @@ test('a vote that waits only for somebody who is gone ends without them', () => 
     { status: 'cancelled', reason: "Cancelled: Ana's player left." },
     'road',
   ])
+})
+
+test('a vote waits for nobody whose character the DM hides', () => {
+  const asked = vote(
+    vote(act(party({ majority: 'unanimous' }), seat('ana'), 'zone-request'), 'ben', 'yes'),
+    'cleo',
+    'yes',
+  )
+  expect(request(asked)?.status).toBe('open')
+  const before = position({ purseId: 'dario' })
+  const hide = { ...before, id: 'h', kind: 'character-position', before, visible: false } as const
+  expect(request(applyCommand(asked, dm, hide, { playerSeats }))?.status).toBe('applied')
 })
 
 test('who plays alone at a device goes at once', () => {

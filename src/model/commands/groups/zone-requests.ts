@@ -3,12 +3,14 @@ import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
+import { playerAnswersFor } from '../../rules/party/character-placement.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { currentGroupId } from '../../rules/party/party-groups.ts'
 import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
@@ -80,7 +82,7 @@ export const zoneRequest = defineCommand({
       ...(isVote && {
         majority: rule.majority,
         ...(rule.minutes > 0 && { deadline: now + rule.minutes * 60_000 }),
-        votes: [{ seatId: actor.id, vote: 'yes' as const }, ...votersOf(context, groupId)],
+        votes: [{ seatId: actor.id, vote: 'yes' as const }, ...votersOf(context, purseId)],
       }),
     }
     add(context, request)
@@ -96,11 +98,16 @@ export const zoneRequest = defineCommand({
   },
 })
 
-/** The seats that have a word in it: those who play somebody of the group. */
-function votersOf({ before, actor, options }: CommandContext, groupId: string) {
-  const members = new Set(groupMembers(before, groupId).map((purse) => purse.id))
+/** The characters of somebody's group whose players have a word in it: not those whom the DM plays or hides. */
+export function votingCharacters(table: CampaignTable, purseId: string): Set<string> {
+  const members = groupMembers(table, currentGroupId(table, purseId))
+  return new Set(members.filter((purse) => playerAnswersFor(table, purse)).map(({ id: memberId }) => memberId))
+}
+
+function votersOf({ before, actor, options }: CommandContext, purseId: string) {
+  const members = votingCharacters(before, purseId)
   return (options.playerSeats ?? [])
-    .filter(({ id: seatId, purseIds }) => seatId !== actor.id && purseIds.some((purseId) => members.has(purseId)))
+    .filter(({ id: seatId, purseIds }) => seatId !== actor.id && purseIds.some((own) => members.has(own)))
     .map(({ id: seatId }) => ({ seatId, vote: null }))
     .slice(0, 19)
 }
@@ -130,7 +137,7 @@ export const zoneVote = defineCommand({
     const { votes = [], tally, deadline, seatId, purseId } = request
     // A player's copy has a count in place of the votes.
     if (options.preview && tally) return change(context, requestId, { tally: { ...tally, mine: vote } })
-    const members = new Set(groupMembers(before, currentGroupId(before, purseId)).map((purse) => purse.id))
+    const members = votingCharacters(before, purseId)
     const isVoter =
       actor.role === 'player' &&
       actor.id !== seatId &&

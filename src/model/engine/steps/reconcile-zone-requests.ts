@@ -3,12 +3,11 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
-import { closeZoneVote } from '../../commands/groups/zone-requests.ts'
+import { closeZoneVote, votingCharacters } from '../../commands/groups/zone-requests.ts'
 import { isFoughtAt } from '../../commands/tabletop/leaving-places.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
-import { groupMembers } from '../../rules/party/group-members.ts'
 import { currentGroupId } from '../../rules/party/party-groups.ts'
 import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
 
@@ -66,14 +65,14 @@ function obstacle(
     : undefined
 }
 
-/** Without those whose characters left the group; nothing while all of them are there. */
+/** Without those whose characters left the group or are hidden; nothing while all of them are there. */
 function remainingVotes(
   table: CampaignTable,
   { votes, seatId, purseId }: ZoneRequest,
   { options: { playerSeats } }: CommandRun,
 ): ZoneRequest['votes'] {
   if (!votes || !playerSeats) return undefined
-  const members = new Set(groupMembers(table, currentGroupId(table, purseId)).map(({ id }) => id))
+  const members = votingCharacters(table, purseId)
   const stays = (id: string) =>
     id === seatId || (findById(playerSeats, id)?.purseIds.some((own) => members.has(own)) ?? false)
   const remaining = votes.filter((entry) => stays(entry.seatId))
