@@ -147,7 +147,8 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         const who = travellersName(table, [options.groupId ?? mainGroupId])
         const placed = commands.filter((command) => command.kind === 'map-tokens-place')
         const follow = async () => runCommand(playersFollow(getSnapshot().table ?? table, map, target, randomId))
-        const next = bringPartyAlong(target.id, true) ?? wayToPlayers(target, options.follow ? follow : undefined)
+        const shared = options.follow ? follow : undefined
+        const next = bringPartyAlong(target.id, true, shared) ?? wayToPlayers(target, shared)
         tellOutcome(outcome, `${who} moved to ${target.name}${fogOver(target, placed)}`, { undo, next })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))

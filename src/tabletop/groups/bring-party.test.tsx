@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
@@ -62,4 +62,9 @@ test('the party follows its tokens to another map with one press, and goes back 
   bringPartyAlong('Reef', true)?.onClick()
   await waitFor(() => expect(now()).toEqual(['Haven', 0, 1, 1]))
   expect(bringPartyAlong('Reef', true)).toBeUndefined()
+  // Players who shall follow are led there also where the map is shared only after that.
+  const lead = vi.fn(async () => {})
+  bringPartyAlong('Crypt', true, lead)?.onClick()
+  await userEvent.click(await screen.findByRole('button', { name: 'Share it' }))
+  await waitFor(() => expect(lead).toHaveBeenCalledOnce())
 })

@@ -16,15 +16,16 @@ import { groupPlace } from '#model/rules/party/party-groups.ts'
 
 /**
  * After characters were set down on a map: the way to have the party there, too, and no longer anywhere else; nothing
- * where it is already. Of a party that was moved, only the tokens may still be elsewhere.
+ * where it is already. Of a party that was moved, only the tokens may still be elsewhere. `shared` follows
+ * once players see the map.
  */
-export function bringPartyAlong(mapId: string, isMoved = false) {
+export function bringPartyAlong(mapId: string, isMoved = false, shared?: () => Promise<unknown>) {
   const now = elsewhere(mapId, isMoved)
   if (!now || now.commands.length === 0) return undefined
   return {
     reason: reasonText(now),
     label: now.groupIds.length > 0 ? 'Move party here' : 'Remove old tokens',
-    onClick: () => void reportFailure(() => bring(mapId, isMoved)),
+    onClick: () => void reportFailure(() => bring(mapId, isMoved, shared)),
   }
 }
 
@@ -62,7 +63,7 @@ function reasonText({ table, groupIds, maps }: Elsewhere): string {
 }
 
 /** By now, somebody may have moved them. */
-async function bring(mapId: string, isMoved: boolean): Promise<void> {
+async function bring(mapId: string, isMoved: boolean, shared?: () => Promise<unknown>): Promise<void> {
   const now = elsewhere(mapId, isMoved)
   if (!now || now.commands.length === 0) return
   const { table, map, groupIds, commands } = now
@@ -78,7 +79,7 @@ async function bring(mapId: string, isMoved: boolean): Promise<void> {
     groupIds.length > 0 ? `${travellersName(table, groupIds)} moved to ${map.name}` : 'Old tokens removed',
     {
       undo: () => void reportFailure(goBack),
-      next: wayToPlayers(map),
+      next: wayToPlayers(map, shared),
     },
   )
 }
