@@ -211,3 +211,19 @@ test('a blow takes temporary hit points first, and each of several quick ones co
   await waitFor(async () => expect((await readCampaign()).purses[0]?.sheet).toMatchObject({ hp: 17, tempHp: 0 }))
   await screen.findByText(/^17\/20 HP/)
 })
+
+test('a roll whose name and dice a player typed doesn’t pass for one of the sheet', async () => {
+  const dice = { formula: '1d20+9', count: 1, sides: 20, modifier: 9, dice: [19], mode: 'normal', total: 28 }
+  const roll = { ...dice, characterId: 'ana', character: 'Ana', actor: 'Jo', label: 'Stealth', source: 'device' }
+  const rolls = [
+    { ...roll, id: 'sheet', seq: 1, at: 1 },
+    { ...roll, id: 'tray', seq: 2, at: 2, typed: true },
+  ]
+  await prepare(campaign({ purses: [purse({ rolls })] }))
+  open('device')
+  const told = await screen.findAllByText(/^App roll/)
+  expect(told.map(({ textContent }) => textContent)).toEqual([
+    'App roll · 1d20+9 · from the dice tray',
+    'App roll · 1d20+9',
+  ])
+})

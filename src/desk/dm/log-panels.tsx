@@ -136,7 +136,7 @@ function LatestRolls({ rolls, isSure }: { rolls: readonly CharacterRoll[]; isSur
   if (latest.length === 0) return isSure && <p>{none}</p>
   return (
     <ul className="desk-log desk-log--rolls">
-      {latest.map(({ id, characterId, total, character, label, source, formula }) => (
+      {latest.map(({ id, characterId, total, character, label, source, typed, formula }) => (
         <li key={`${characterId}:${id}`}>
           <strong>{total}</strong>
           <p className="name">
@@ -144,6 +144,7 @@ function LatestRolls({ rolls, isSure }: { rolls: readonly CharacterRoll[]; isSur
           </p>
           <p className="small hint">
             {source === 'manual' ? 'Manual result' : 'App roll'} · {formula}
+            {typed && ' · from the dice tray'}
           </p>
         </li>
       ))}
