@@ -17,7 +17,7 @@ type Seat = Pick<Actor, 'role' | 'purseIds'>
 
 /** The person of the world to whom a purse belongs. */
 export function npcOf(table: CampaignTable, purseId: string): Npc | undefined {
-  return findById(readWorld(table.journal.world).npcs, purseId)
+  return findById(table.journal.world?.npcs ?? [], purseId)
 }
 
 /** Whether somebody answers for a purse at the barter table. */
