@@ -8,6 +8,7 @@ import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/enco
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { emptyCoins } from '#model/base/money/coins.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
@@ -495,13 +496,15 @@ test('a DM who reads what one creature can do reads it of the next one, too', as
   expect(screen.queryByLabelText('Actions & notes')).toBeNull()
 })
 
-test('a printer gets what each creature can do, once for all who can do the same', async () => {
+test('a printer gets what each creature can do, once for all who can do the same, and what they leave behind', async () => {
   const foe = (name: string, notes: string) => ({ ...newCustomEnemy(name), name, notes })
-  await open([{ name: 'Mill', combatants: [foe('Osk', 'Bites.'), foe('Ulf', 'Bites.'), foe('Ida', 'Sings.')] }])
+  const loot = [{ ...newLootRow('bell'), name: 'Bell', quantity: 2, notes: 'Cracked' }]
+  const combatants = [foe('Osk', 'Bites.'), foe('Ulf', 'Bites.'), foe('Ida', 'Sings.')]
+  await open([{ name: 'Mill', combatants, loot, coins: { ...emptyCoins(), gp: 30 } }])
   await screen.findByRole('heading', { name: 'Osk' })
   act(() => void window.dispatchEvent(new Event('beforeprint')))
   const { textContent } = screen.getByRole('heading', { name: 'Mill', level: 1 }).parentElement ?? document.body
-  expect(textContent).toContain('Osk, UlfBites.IdaSings.')
+  expect(textContent).toContain('Osk, UlfBites.IdaSings.Loot30 gpBell × 2 · Cracked')
 })
 
 test('players who see the fight on a map hear of each turn that passes, and the DM where they don’t', async () => {

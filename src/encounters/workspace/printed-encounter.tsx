@@ -1,6 +1,9 @@
 import { groupBy } from '#model/base/group-by.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCoins, formatCount } from '#model/base/money/money-text.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-encounter.css'
@@ -14,8 +17,13 @@ export function PrintedEncounter({ encounter }: { encounter: Encounter }) {
   )
 }
 
-function Paper({ encounter: { name, notes, combatants } }: { encounter: Encounter }) {
+function Paper({ encounter: { name, notes, combatants, coins, loot, tables } }: { encounter: Encounter }) {
   const able = combatants.filter((combatant) => combatant.notes.trim())
+  const treasure = [
+    ...(coinsToCopper(coins) > 0 ? [formatCoins(coins)] : []),
+    ...loot.map(lootLine),
+    ...tables.map(({ name, entries }) => `${name}: ${entries.map(({ loot }) => lootLine(loot)).join(' / ')}`),
+  ]
   return (
     <>
       <h1 className="title">{name}</h1>
@@ -37,11 +45,27 @@ function Paper({ encounter: { name, notes, combatants } }: { encounter: Encounte
           </section>
         ),
       )}
+      {treasure.length > 0 && (
+        <section>
+          <h2 className="subheading">Loot</h2>
+          <ul className="whitespace-pre-line">
+            {treasure.map((line, index) => (
+              <li key={index}>{line}</li>
+            ))}
+          </ul>
+        </section>
+      )}
     </>
   )
 }
 
-function figuresOf({ initiative, initiativeBonus, ac, hp, maxHp, conditions }: Combatant): string {
+function lootLine({ name, quantity, notes }: EncounterLoot): string {
+  return [quantity === 1 ? name : `${name} × ${quantity}`, notes.trim()].filter(Boolean).join(' · ')
+}
+
+function figuresOf({ initiative, initiativeBonus, ac, hp, maxHp, xp, conditions }: Combatant): string {
   const turn = initiative === null ? signedNumber(initiativeBonus) : initiative
-  return [`Initiative ${turn}`, `AC ${ac}`, `HP ${hp} / ${maxHp}`, conditions].filter(Boolean).join(' · ')
+  return [`Initiative ${turn}`, `AC ${ac}`, `HP ${hp} / ${maxHp}`, xp > 0 && `${formatCount(xp)} XP`, conditions]
+    .filter(Boolean)
+    .join(' · ')
 }
