@@ -9,7 +9,7 @@ import {
 } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
 import { initiativeBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
-import { unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
+import { importedNote, unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-sheet.css'
 
@@ -91,6 +91,12 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
             `Coins: ${formatCoins(sheet.coins)}`,
             ...equipment.map((item) => (item.quantity === 1 ? item.name : `${item.name} × ${item.quantity}`)),
           ]}
+        />
+        <List
+          title="Item notes"
+          lines={equipment
+            .filter(({ notes }) => notes.trim() && !notes.startsWith(importedNote))
+            .map(({ name, notes }) => `${name}: ${notes.trim()}`)}
         />
         <Text title="Features" text={features} />
         <Text title="Description" text={description} />

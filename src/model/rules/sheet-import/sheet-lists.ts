@@ -147,6 +147,9 @@ function withoutFigures(part: string) {
 const holdsMoney =
   /\b(?:sav(?:ed|ings?)|bank|debts?|ow(?:e[sd]?|ing)|loans?|lent|share|stash|purse|pouch|wallet|rewards?|winnings)\b/i
 
+/** Before what a sheet's file said of a thing, word for word. */
+export const importedNote = 'Imported: '
+
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
@@ -160,7 +163,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     .map((part) => part.trim().replace(/^and /i, ''))
     .filter((part) => /[^\d\s.,…]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
-      const notes = `Imported: ${part}`
+      const notes = importedNote + part
       // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.
       const priced = lineOfList(/,[^()]*\)$/.test(part) ? '' : part, true)
       if (priced.price && !namesMoney(priced.name) && !holdsMoney.test(priced.name)) {

@@ -47,7 +47,7 @@ type SheetFileReading = (
 }
 
 const notOnPaper =
-  'A printed sheet lacks the portrait, and the notes and values of things. “Export sheet / draft” under “Sheet tools” takes all of it along.'
+  'A printed sheet brings no portrait, and no notes and values of things. “Export sheet / draft” under “Sheet tools” takes all of it along.'
 
 /** Reads a character out of a PDF, a picture or a JSON file. What reads PDF files and pictures is loaded for the first one. */
 export async function readCharacterSheetFile(file: File): Promise<SheetFileReading> {

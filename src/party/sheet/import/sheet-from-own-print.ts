@@ -20,6 +20,7 @@ const headings = [
   'Spells',
   'Spell slots',
   'Equipment',
+  'Item notes',
   'Features',
   'Description',
   'Notes',
