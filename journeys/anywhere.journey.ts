@@ -82,7 +82,7 @@ function unaccounted({ purses, ledger, ended }: Stored) {
 async function pressSomething([which, what]: readonly [number, number]): Promise<string> {
   // These lead out of the campaign, or to the browser's own windows; the ledger of a room's evening goes to its archive.
   const elsewhere =
-    /sign out|delete|start over|erase|download|print|install|disconnect|end play|hand .*device|open campaign|restore|resume .*campaign|reopen as|go on as/i
+    /sign out|delete|start over|erase|download|print|install|disconnect|end play|close room|hand .*device|open campaign|restore|resume .*campaign|reopen as|go on as/i
   const things =
     'button:enabled, summary, a[href^="/"]:not([download], [target]), input:enabled:not([type=file]), textarea:enabled, select:enabled'
   const nameOf = (element: HTMLElement) => (element.ariaLabel ?? element.textContent).replaceAll(/\s+/g, ' ').trim()

@@ -6,6 +6,7 @@ import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -50,7 +51,9 @@ test('the party follows its tokens to another map with one press, and goes back 
   await userEvent.click(screen.getByRole('button', { name: 'Move party here' }))
   await waitFor(() => expect(now()).toEqual(['Reef', 0, 1]))
   expect(bringPartyAlong('Reef')).toBeUndefined()
-  await userEvent.click(await screen.findByRole('button', { name: 'Undo' }))
+  const undo = await screen.findByRole('button', { name: 'Undo' })
+  await unhurried()
+  await userEvent.click(undo)
   await waitFor(() => expect(now()).toEqual(['Haven', 1, 1]))
   // Tokens that only the DM sees wait for later, also where others are old.
   await changeCampaign(({ journal, ...table }) => {
@@ -65,6 +68,8 @@ test('the party follows its tokens to another map with one press, and goes back 
   // Players who shall follow are led there also where the map is shared only after that.
   const lead = vi.fn(async () => {})
   bringPartyAlong('Crypt', true, lead)?.onClick()
-  await userEvent.click(await screen.findByRole('button', { name: 'Share it' }))
+  const share = await screen.findByRole('button', { name: 'Share it' })
+  await unhurried()
+  await userEvent.click(share)
   await waitFor(() => expect(lead).toHaveBeenCalledOnce())
 })
