@@ -74,7 +74,8 @@ export const downtimePlan = defineCommand({
     const chosen = isAsked
       ? advanceSeason !== isSeasonDue(context.before, days) && { advanceSeason }
       : downtimePrompt?.advanceSeason !== undefined && { advanceSeason: downtimePrompt.advanceSeason }
-    context.draft.journal.downtimePrompt = { enabled: true, days, ...chosen }
+    // Whoever wanted no reminder goes on without one.
+    context.draft.journal.downtimePrompt = { enabled: downtimePrompt?.enabled ?? true, days, ...chosen }
     for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
     const old = finance.downtime.at(-mostDetailed)
     if (old) old.quote.lines = []

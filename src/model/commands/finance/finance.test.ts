@@ -214,6 +214,12 @@ describe('downtime', () => {
     expect(() => applyCommand(done, dm, apply)).toThrow('already been decided')
   })
 
+  test('brings no reminder back that the DM has turned off', () => {
+    expect(planned.journal.downtimePrompt).toEqual({ enabled: true, days: 14 })
+    const quiet = applyCommand(start, dm, { id: 'q', kind: 'downtime-preference', days: 0 })
+    expect(applyCommand(quiet, dm, plan).journal.downtimePrompt).toEqual({ enabled: false, days: 14 })
+  })
+
   test('leaves little behind, however many people and agreements there are', () => {
     const many = Array.from({ length: 130 }, (_, index) => index)
     const agreed = (index: number) => ({ ...schedule, id: `r${index}`, kind: 'income' as const, periodDays: 1 + index })
