@@ -3,6 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { inPlaySession, periodTotals } from '#model/rules/journal/period-totals.ts'
 import { sessionTallies } from '#model/rules/treasure/fairness/loot-tally.ts'
 import {
@@ -38,14 +39,16 @@ interface Learned<Name extends keyof ArchiveAnswers> {
 }
 
 /**
- * How many of the campaign's ended sessions nobody has read for this yet. They are read one after the other, each once,
- * from the moment in which a screen asks for them.
+ * How many of the campaign's ended sessions, or of those that ended `after` another, nobody has read for this yet. They are
+ * read one after the other, each once, from the moment in which a screen asks for them.
  */
 export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>(
   name: Name,
   { known, remember }: Learned<Name>,
+  after = 0,
 ): number {
-  const reports = useLedgerValue(({ journal }) => journal.reports)
+  const all = useLedgerValue(({ journal }) => journal.reports)
+  const reports = useMemo(() => all?.filter(({ at }) => at > after), [all, after])
   const unread = useSyncExternalStore(subscribe, () => (reports ?? []).filter((report) => !known(report)).length)
   useEffect(() => {
     let isMounted = true
@@ -69,6 +72,18 @@ export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>
 /** Whether what the campaign's ended sessions came to is known. */
 export function useArchivesRead(): boolean {
   return useUnreadArchives('tally', sessionTallies) === 0
+}
+
+/** What was booked since a session ended, as far as it may take something back: the session's own records can't tell. */
+export function useLinesSince({ at }: CampaignReport): readonly LedgerLine[] {
+  const unread = useUnreadArchives('tally', sessionTallies, at)
+  const ledger = useLedgerValue((table) => table.ledger)
+  const reports = useLedgerValue(({ journal }) => journal.reports)
+  return useMemo(() => {
+    const later = (reports ?? []).flatMap((report) => (report.at > at && sessionTallies.known(report)) || [])
+    return [...(ledger ?? []), ...later.flatMap((tally) => (typeof tally === 'string' ? [] : tally.voids))]
+    // oxlint-disable-next-line react/exhaustive-deps -- each session that is read tells more
+  }, [ledger, reports, at, unread])
 }
 
 /** An ended session as whoever looks may read it; undefined while it is being read. */

@@ -3,10 +3,11 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { nothingRecordedText, recapEntryId, recapText, recapTitle } from '#model/view/recap/recap-text.ts'
 import { buildRecapSafely, buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
-import { useArchivedReport, useSessionSummary } from '#ledger/archives/use-archives.ts'
+import { useArchivedReport, useLinesSince, useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
@@ -89,8 +90,9 @@ interface RecapProps {
 
 function ArchivedRecap({ archived, ...props }: RecapProps & { archived: CampaignReport }) {
   const reading = useArchivedReport(archived)
+  const since = useLinesSince(archived)
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (reading.available) return <Recap {...props} source={reading.snapshot} />
+  if (reading.available) return <Recap {...props} source={reading.snapshot} since={since} />
   if (reading.deferred) return <OnlineSession {...archived} />
   return <ErrorLine>{reading.error}</ErrorLine>
 }
@@ -126,11 +128,12 @@ function LiveRecap(props: RecapProps) {
 
 interface KnownRecapProps extends RecapProps {
   source: CampaignTable
+  since?: readonly LedgerLine[]
   /** Why nothing of it is known here. */
   none?: string | undefined
 }
 
-function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
+function Recap({ source, since, session, onLeave, none, ...draft }: KnownRecapProps) {
   const { role, purseIds } = useSeat()
   const shared = useSharedRecap(session)
   const isDm = role === 'dm'
@@ -138,8 +141,8 @@ function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
   const isNamed = useLedgerValue(({ journal }) => findById(journal.sessions, session.id) !== undefined)
   const mayShare = isDm && isNamed && !shared
   const own = useMemo(
-    () => buildSessionRecap(source, session, isDm ? { kind: 'dm' } : { kind: 'player', purseIds }),
-    [source, session, isDm, purseIds],
+    () => buildSessionRecap(source, session, isDm ? { kind: 'dm' } : { kind: 'player', purseIds }, since),
+    [source, since, session, isDm, purseIds],
   )
   const href = shared && journalEntryHref(shared.id)
   return (
@@ -159,7 +162,7 @@ function Recap({ source, session, onLeave, none, ...draft }: KnownRecapProps) {
       ) : (
         <RecapSections recap={own} label="Your recap" none={none} />
       )}
-      {mayShare && <ShareForm {...draft} source={source} session={session} />}
+      {mayShare && <ShareForm {...draft} source={source} since={since} session={session} />}
     </>
   )
 }
@@ -189,13 +192,12 @@ function RecapSections({ recap: { sections }, label, none = `${nothingRecordedTe
   )
 }
 
-interface ShareFormProps extends Omit<RecapProps, 'onLeave'> {
-  source: CampaignTable
-}
-
-function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
+function ShareForm({ source, since, session, edited, onEdit }: Omit<KnownRecapProps, 'onLeave' | 'none'>) {
   const { isBusy, whileBusy } = useAction()
-  const computed = useMemo(() => recapText(buildSessionRecap(source, session, { kind: 'party' })), [source, session])
+  const computed = useMemo(
+    () => recapText(buildSessionRecap(source, session, { kind: 'party' }, since)),
+    [source, since, session],
+  )
   const { title = recapTitle(session.name), text = computed } = edited
   const share = async () => {
     if (isBusy) return

@@ -32,7 +32,12 @@ export interface RecapSource {
   nameOf: (purseId: string) => string
 }
 
-export function recapSource(stored: CampaignTable, session: PlaySession, viewer: RecapViewer): RecapSource {
+export function recapSource(
+  stored: CampaignTable,
+  session: PlaySession,
+  viewer: RecapViewer,
+  since: readonly LedgerLine[],
+): RecapSource {
   const journal = journalOrNone(stored)
   const table = { ...stored, journal }
   const funds = new Set(partyFunds(table).map(({ id }) => id))
@@ -45,7 +50,7 @@ export function recapSource(stored: CampaignTable, session: PlaySession, viewer:
     return viewer.kind === 'party' && purse !== undefined && isWithParty(table, purse)
   }
   const shown = <T>(records: T[]) => (viewer.kind === 'dm' ? records : redactForTable(table, records))
-  const undone = new Set(table.ledger.map(voidedLineId))
+  const undone = new Set([...table.ledger, ...since].map(voidedLineId))
   const lines = periodLedgerLines(table.ledger, session)
     .filter((line) => counts(line.purseId) && !undone.has(line.id) && !isVoidLine(line))
     .toSorted((a, b) => a.at - b.at)

@@ -61,8 +61,8 @@ const tellEvent = (...summaries: string[]) => ({
   },
 })
 
-const linesFor = (table: CampaignTable, viewer: RecapViewer, of: PlaySession = session) =>
-  buildSessionRecap(table, of, viewer).sections.flatMap(({ lines }) => lines)
+const linesFor = (table: CampaignTable, viewer: RecapViewer, of: PlaySession = session, since = table.ledger) =>
+  buildSessionRecap(table, of, viewer, since).sections.flatMap(({ lines }) => lines)
 
 const split = {
   kind: 'coin-split' as const,
@@ -151,7 +151,11 @@ test('what was undone wasn’t bought', () => {
     before: canonicalJson(slip),
     reason: 'A slip',
   }
-  expect(linesFor(play(bought, undo), { kind: 'dm' })).toEqual(['Harbour Stores: bought 1 time for 5 gp.'])
+  const undone = play(bought, undo)
+  const told = ['Harbour Stores: bought 1 time for 5 gp.']
+  expect(linesFor(undone, { kind: 'dm' })).toEqual(told)
+  // The records of an evening that had ended by then stay as they are.
+  expect(linesFor(bought, { kind: 'dm' }, session, undone.ledger)).toEqual(told)
 })
 
 test('a shop that only some know stays unnamed in the draft for everybody', () => {

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { recapDowntimeLines } from './downtime-lines.ts'
 import { recapLootLines } from './loot-lines.ts'
 import { type RecapSource, recapSource, type RecapViewer } from './recap-source.ts'
@@ -37,9 +38,17 @@ const builders: Record<SectionKey, (source: RecapSource) => string[]> = {
   downtime: recapDowntimeLines,
 }
 
-/** What happened to money and goods in one session, as its reader may know it. */
-export function buildSessionRecap(table: CampaignTable, session: PlaySession, viewer: RecapViewer): SessionRecap {
-  const source = recapSource(table, session, viewer)
+/**
+ * What happened to money and goods in one session, as its reader may know it. `since` has what was booked after an archived
+ * one: some of it may take back what stands there.
+ */
+export function buildSessionRecap(
+  table: CampaignTable,
+  session: PlaySession,
+  viewer: RecapViewer,
+  since: readonly LedgerLine[] = [],
+): SessionRecap {
+  const source = recapSource(table, session, viewer, since)
   const sections = (Object.keys(builders) as SectionKey[]).flatMap((key) => {
     const lines = linesOrNone(() => builders[key](source))
     return lines.length > 0 ? [{ key, title: recapSectionTitles[key], lines }] : []
