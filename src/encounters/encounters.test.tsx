@@ -247,6 +247,21 @@ test('unsaved changes wait in their encounter while another one is in hand, and 
   expect(screen.getByRole('heading', { name: 'Custom enemy' })).toBeTruthy()
 })
 
+test('a list that is pasted as the name of a combatant adds everybody on it, on the same side', async () => {
+  await open([{ name: 'Mill' }])
+  await press('Add combatant')
+  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Side' }), 'Ally / player')
+  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Name' })
+  await userEvent.click(name)
+  name.select()
+  await userEvent.paste('Mia\nBen\nLéa')
+  await press('Save encounter')
+  await screen.findByText('Saved on this device')
+  const [mill] = (await list()).encounters
+  const { body } = await encounterRequest('encounters/detail', { id: mill?.id ?? '' })
+  expect(body.combatants.map((one) => `${one.name}, ${one.side}`)).toEqual(['Mia, ally', 'Ben, ally', 'Léa, ally'])
+})
+
 const wounded = { ...newEncounter(), combatants: [{ ...newCustomEnemy('goblin'), hp: 11 }] }
 test.each([
   ['too large', ' '.repeat(500_001), 'Encounter imports must be under 500 KB.'],

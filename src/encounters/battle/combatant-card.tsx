@@ -1,15 +1,18 @@
 import { Check, Minus, Plus } from 'lucide-react'
 import { createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
-import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { tellSheet } from '#model/rules/encounters/party-combatants.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
+import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
 import { toastWithActions } from '#platform/toasts.ts'
+import { pastedNames } from '#shell/pasted-lines.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -66,7 +69,7 @@ function goToNextRoll({ key, currentTarget: field }: KeyboardEvent<HTMLInputElem
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
   const { combatant, saidHp, tempHp, saidConditions, isActing, isLocked, nameFieldId, change, play } = props
-  const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
+  const { id, name, side, hp, maxHp, ac, initiative, conditions, joinedAs } = combatant
   const full = useFullTotal()
   /** Their maximum, if they were unhurt when their hit points began to be typed: more of those is another maximum. */
   const [wholeAt, setWholeAt] = useState<number>()
@@ -155,6 +158,14 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             aria-invalid={name === ''}
             maxLength={120}
             value={name}
+            onPaste={(event) => {
+              const [first, ...others] = (joinedAs === undefined && pastedNames(event)) || []
+              if (first === undefined) return
+              event.preventDefault()
+              const alike = others.map((name) => ({ ...combatant, id: randomId(), name }))
+              edit(() => ({ name: first }))
+              change((now) => withCombatants(now, alike.slice(0, mostCombatants - now.combatants.length)))
+            }}
             onChange={(name) => edit(() => ({ name }))}
           />
         </FormEntry>

@@ -1,9 +1,9 @@
 import { EyeOff, Plus } from 'lucide-react'
 import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
+import { pastedLines } from '#shell/pasted-lines.ts'
 import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
-import { listMark } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mostObjectives, type Quest, type QuestBody, type QuestObjective } from '#model/records/quests/quest.ts'
@@ -123,9 +123,8 @@ function QuestObjectiveEditRow(props: RowProps) {
           maxLength={longestText}
           value={objective.text}
           onPaste={(event) => {
-            const lines = linesOfList(event.clipboardData.getData('text/plain'))
-            const hasRoom = lines.length <= room + 1 && lines.every(({ length }) => length <= longestText)
-            if (objective.text || lines.length < 2 || !hasRoom) return
+            const lines = pastedLines(event, longestText)
+            if (!lines || lines.length > room + 1) return
             event.preventDefault()
             onPaste(lines)
           }}
@@ -181,19 +180,6 @@ function QuestObjectiveEditRow(props: RowProps) {
     </li>
   )
 }
-
-/**
- * A line that begins small goes on with the one before, unless the whole list is written so. Word marks a list within a list
- * with an "o".
- */
-const linesOfList = (text: string) =>
-  text
-    .replaceAll(/^\s*o(?=\t)/gm, '•')
-    .replaceAll(/^\s*\p{Ll}/u.test(text) ? /\r/g : /\s*\n\s*(?=\p{Ll})/gu, ' ')
-    .replaceAll(listMark, '')
-    .split(/[\r\n]+/)
-    .map((line) => line.trim())
-    .filter(Boolean)
 
 const actions = {
   done: ['Mark done', 'Objective done.'],

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { PurseIdentity } from '#storage/ops/purse-edits.ts'
@@ -16,6 +17,16 @@ export const purseActions = {
     })
     return id
   },
+
+  /** Everybody on a list, or nobody. */
+  createCharacters: (names: readonly string[]): Promise<boolean> =>
+    reportEdit(
+      ({ newPurseTemplate, storeNewPurse }) =>
+        (context) => {
+          for (const name of names) storeNewPurse({ ...newPurseTemplate('character'), name })(context)
+        },
+      `${countOf(names.length, 'character')} added.`,
+    ),
 
   /** Changes who a purse is: its name, portrait and controller. */
   updatePurse: (purseId: string, changes: Partial<PurseIdentity>): Promise<boolean> =>

@@ -17,20 +17,20 @@ import { PurseEditor } from './purse-editor.tsx'
 
 beforeEach(emptyDevice)
 
-function Editor() {
+function Editor({ isNew }: { isNew: boolean }) {
   const ana = useLedgerValue(({ purses }) => purses.find(({ id }) => id === 'ana'))
   return (
     <>
-      {ana ? <PurseEditor purse={ana} /> : 'Nobody'}
+      {ana ? <PurseEditor purse={ana} isNew={isNew} /> : 'Nobody'}
       <ThemedPromptHost />
     </>
   )
 }
 
-async function openAna(ana: Purse, others: Parameters<typeof campaign>[0] = {}) {
+async function openAna(ana: Purse, others: Parameters<typeof campaign>[0] = {}, isNew = false) {
   await changeCampaign(() => campaign({ ...others, purses: [ana] }))
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: Editor })
+  const routeTree = createRootRoute({ component: () => <Editor isNew={isNew} /> })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
 }
@@ -43,6 +43,17 @@ test('a press that leaves the name field keeps the name', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'NPC' }))
   const saved = expect.objectContaining({ name: 'Adda', control: 'npc' })
   await waitFor(async () => expect((await readCampaign()).purses).toContainEqual(saved))
+})
+
+test('a list that is pasted as the name of a new character adds everybody on it', async () => {
+  await openAna(purse(), {}, true)
+  const name = await screen.findByLabelText('Funds name')
+  await userEvent.clear(name)
+  await userEvent.paste('Class 7b:\n1. Mia\n2. Ömer\tElf\t12\n3. Anna-Lena')
+  await userEvent.tab()
+  const names = async () => (await readCampaign()).purses.map((one) => one.name)
+  await waitFor(async () => expect(await names()).toEqual(expect.arrayContaining(['Mia', 'Ömer', 'Anna-Lena'])))
+  expect(await names()).not.toContain('Class 7b:')
 })
 
 const sheet = blankCharacterSheet()

@@ -6,6 +6,7 @@ import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { pastedNames } from '#shell/pasted-lines.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -80,7 +81,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
 function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const edit = useDraft({ form: `purse-name/${purse.id}`, subject: 'name', stored: { name: purse.name } })
   const { name } = edit.draft
-  const { updatePurse } = useLedgerActions()
+  const { createCharacters, updatePurse } = useLedgerActions()
   const { saved, track } = useSavedTick()
   const input = useRef<HTMLInputElement>(null)
   useEffect(() => {
@@ -108,6 +109,13 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
       {...edit.field('name')}
       maxLength={160}
       ref={input}
+      onPaste={(event) => {
+        const [first, ...others] = (isNew && purse.kind === 'character' && pastedNames(event)) || []
+        if (!first) return
+        event.preventDefault()
+        edit.change({ name: first })
+        void createCharacters(others)
+      }}
       onBlur={save}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
