@@ -214,6 +214,17 @@ test('a pasted hoard need not say what the rules know, and what stays without a 
   expect(screen.queryByText(/^Enter a name/)).toBeNull()
 })
 
+test('a pasted list without values is added at one go once its reader agrees that it is worth nothing', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Goblin ears, 12\nPotion of Greater Healing\nOld map\nPortrait of Lady Venn\n15 gp')
+  await user.click(await screen.findByRole('button', { name: 'Enter 0 gp for those' }))
+  await user.click(screen.getByRole('button', { name: 'Add all 5' }))
+  await screen.findByText(/^Is it money/)
+  expect(added().map(({ name, unitCopper }) => `${name}, ${unitCopper}`)).toEqual(
+    expect.arrayContaining(['Old map, 0', 'Potion of Greater Healing, 20000', 'Portrait of Lady Venn, 0']),
+  )
+})
+
 test('whoever closes the form while a hoard is added finds the rest of it there', async () => {
   await user.click(field('Holding name'))
   await user.paste('Ruby\t50 gp\nJade frog\t40 gp\nDagger\t2 gp')

@@ -185,10 +185,15 @@ export function AddLootForm(props: LinkedActionProps) {
       follow()
     }, 'Could not add loot. Your draft has been kept.')
   }
-  /** Without the price list, each of them is asked for. */
-  const fillValues = async () => {
-    const valued = await valueByRules().catch(() => undefined)
-    if (!valued) return
+  const isWorthTold = ({ name, price }: PastedGoods) => price !== '' || sumNamed(name) !== undefined
+  const unvalued = draft.next.length > 0 ? [inFields, ...draft.next].filter((good) => !isWorthTold(good)).length : 0
+  /** What the rules don't know is asked for, unless somebody says that the `rest` is worth nothing. */
+  const fillValues = async (rest = '') => {
+    const byRules = await valueByRules().catch(() => undefined)
+    const valued = (good: PastedGoods) => {
+      const told = byRules?.(good) ?? good
+      return isWorthTold(told) ? told : { ...told, price: rest }
+    }
     edit.setDraft((now) => ({ ...now, ...pasted(valued({ ...now, price: now.value })), next: now.next.map(valued) }))
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
@@ -279,6 +284,14 @@ export function AddLootForm(props: LinkedActionProps) {
         }}
         onTake={([first, ...next]) => (first ? change({ ...pasted(first), next }) : clear())}
       />
+      {unvalued > 1 && (
+        <p className="small hint">
+          {unvalued} of them have no value.{' '}
+          <button type="button" className="link" onClick={() => void fillValues('0 gp')}>
+            Enter 0 gp for those
+          </button>
+        </p>
+      )}
       <div className="grid grid-cols-2 gap-3">
         <MoneyField
           label="Value"
