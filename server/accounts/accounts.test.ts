@@ -362,7 +362,8 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     ['image/png', 350_001, 'Choose a PNG, JPEG or WebP below 350 KB.'],
     ['image/png', 350_000, undefined],
   ])('a portrait of %s with %i bytes', async (type, size, error) => {
-    const portrait = `data:${type};base64,${Buffer.alloc(size).toString('base64')}`
+    const bytes = Buffer.alloc(size).fill('\x89PNG', 0, 4, 'latin1')
+    const portrait = `data:${type};base64,${bytes.toString('base64')}`
     const { answer } = await server.ask('character', { token: bob, body: { ...character, portrait } })
     expect(answer).toEqual(error ? { error } : {})
   })

@@ -3,7 +3,7 @@ import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { host, join, send, signUp } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
-const picture = `data:image/png;base64,${'A'.repeat(4000)}`
+const picture = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(4001)}`
 
 describe.each(testDatabases)('the library of an account on %s', (kind) => {
   let server: TestServer

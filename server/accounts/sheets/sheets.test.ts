@@ -11,7 +11,7 @@ import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import { host, join, read, signUp, type TestSeat } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 
-const portrait = `data:image/png;base64,${'A'.repeat(20_000)}`
+const portrait = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(20_001)}`
 const coins = { cp: 0, sp: 0, ep: 0, gp: 99, pp: 0 }
 const mira: CharacterSheet = {
   ...blankCharacterSheet(),

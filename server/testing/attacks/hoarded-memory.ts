@@ -131,7 +131,7 @@ export const hoardedMemory: Attack[] = [
     name: 'questions for a full library whose answers nobody takes',
     async run(target) {
       const { server, token } = target
-      const portrait = `data:image/png;base64,${'A'.repeat(466_000)}`
+      const portrait = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(466_001)}`
       const save = (_: unknown, at: number) =>
         server.ask('character', {
           token,

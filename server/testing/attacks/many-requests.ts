@@ -70,7 +70,7 @@ export const manyRequests: Attack[] = [
     name: 'a stranger who looks at one large portrait a thousand times at once',
     async run({ server, origin }) {
       const token = await signUp(server)
-      const portrait = `data:image/png;base64,${'A'.repeat(466_000)}`
+      const portrait = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(466_001)}`
       const member = { name: 'Ann', introduction: '', contact_email: '', share_contact: false, email_opt_in: false }
       await server.ask('profile', { token, body: { ...member, portrait, revision: 0 } })
       const handle = randomUUID().slice(0, 8)

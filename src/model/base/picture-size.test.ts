@@ -19,3 +19,15 @@ test.each<[string, (side: number) => number[]]>([
 test('browsers read what a file is, whatever its address says', () => {
   expect(['', '/art/elf.webp', 'data:image/png;base64,R0lGODlh'].map(isShowable)).toEqual([true, true, false])
 })
+
+test.each([
+  ['a filling byte', [255]],
+  ['a sign without a length', [255, 1]],
+])('%s in a JPEG doesn’t lead past its size', (_, filling) => {
+  const frame = (side: number) => [255, 0xc0, 0, 11, 8, ...two(side), ...two(side), 1, 1, 17, 0]
+  const begin = [255, 0xd8, ...filling, ...frame(16_000)]
+  // Where somebody arrives who takes the frame's own bytes for a length, another one stands.
+  const end = 4 + ((begin[4] ?? 0) << 8) + (begin[5] ?? 0)
+  const file = [...begin, ...Array.from({ length: end - begin.length }, () => 0), ...frame(16)]
+  expect(isShowable(`data:image/jpeg;base64,${Buffer.from(file).toString('base64')}`)).toBe(false)
+})

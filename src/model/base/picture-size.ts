@@ -26,20 +26,19 @@ type Size = readonly [width: number, height: number]
 
 const tooLarge: Size = [Infinity, Infinity]
 
-/** Browsers go by how a file begins, whatever its address calls it. What is no picture at all, they don't show. */
+/** Browsers go by how a file begins, whatever its address calls it, and each knows other kinds than the three. */
 function sizeOf(number: ReadNumber, length: number): Size {
   const textAt = (from: number) => String.fromCharCode(...[0, 1, 2, 3].map((next) => number(from + next)))
   const begin = textAt(0)
   if (begin === '\x89PNG') return [number(16, 17, 18, 19), number(20, 21, 22, 23)]
   if (begin === 'RIFF') return webpSize(number, textAt(12))
-  if (number(0, 1) === 0xffd8) return jpegSize(number, length)
-  const isOther = ['GIF8', '\0\0\x01\0', '\0\0\x02\0'].includes(begin) || begin.startsWith('BM') || textAt(4) === 'ftyp'
-  return isOther ? tooLarge : [0, 0]
+  return number(0, 1) === 0xffd8 ? jpegSize(number, length) : tooLarge
 }
 
 function webpSize(number: ReadNumber, kind: string): Size {
   if (kind === 'VP8X') return [number(26, 25, 24) + 1, number(29, 28, 27) + 1]
   if (kind === 'VP8 ') return [number(27, 26) & 0x3fff, number(29, 28) & 0x3fff]
+  if (kind !== 'VP8L') return tooLarge
   const bits = number(24, 23, 22, 21)
   return [(bits & 0x3fff) + 1, ((bits >>> 14) & 0x3fff) + 1]
 }
@@ -50,6 +49,8 @@ function jpegSize(number: ReadNumber, length: number): Size {
     const kind = number(at + 1)
     if (kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind))
       return [number(at + 7, at + 8), number(at + 5, at + 6)]
+    // What follows these is no length, and a jump by it leads past the size that browsers read.
+    if (kind < 0xc0 || kind === 0xff || (kind >= 0xd0 && kind <= 0xd9)) break
   }
   return tooLarge
 }

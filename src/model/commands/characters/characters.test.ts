@@ -99,6 +99,16 @@ test('the last of an item that a player uses up takes the item along, with all t
   )
 })
 
+test('a picture that takes too much memory comes in by no part of a sheet', () => {
+  const table = campaign({ purses: [ana()], holdings: [holding()] })
+  const image = 'data:image/png;base64,R0lGODlh'
+  const edits = [
+    () => ({ portrait: image }),
+    ({ equipment }: CharacterSheet) => ({ equipment: equipment.map((line) => ({ ...line, image })) }),
+  ]
+  for (const edit of edits) expect(() => save(table, dm, edit)).toThrow('This picture is too large.')
+})
+
 test('the DM’s change of coins and goods moves the real ones, with one line', () => {
   const table = campaign({ purses: [ana()], holdings: [holding()] })
   const after = save(table, dm, ({ equipment }) => ({
@@ -629,6 +639,8 @@ test.each([
   ['one that somebody else has gets a number', 'ben', true, 'ben 2'],
   ['one of somebody whom players don’t see tells nothing of them', 'Ben', false, 'Ben'],
   ['one that was there before stays', 'Ana', true, 'Ana'],
+  ['that of the DM in every chat is taken', 'dungeon master', true, 'dungeon master 2'],
+  ['one that nobody sees gets something to see', '\u200B', true, '\u200B 2'],
 ])('of names, %s', (_, name, visible, expected) => {
   const place = { inParty: true, locationId: null, sheetVisible: false, visible }
   const namesakes = ['Ben', 'Ana'].map((taken) => purse({ id: `other ${taken}`, name: taken }))

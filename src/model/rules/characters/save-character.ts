@@ -58,6 +58,11 @@ export function applyCharacterCommand(
   const merged = mergeSheet(before, { ...save, sheet: sheetSent }, save.prefer)
   // With the last of an item, the item is gone.
   const sheet = { ...merged, equipment: merged.equipment.filter(({ quantity }) => quantity > 0) }
+  const known = new Set(picturesIn(before))
+  must(
+    picturesIn(sheet).every((picture) => known.has(picture) || isShowable(picture)),
+    'This picture is too large.',
+  )
   assertSheetUnlocked(purse, actor, before, sheet)
 
   const sheetChanged = !sameParts(sheetWithoutPossessions(before), sheetWithoutPossessions(sheet))
@@ -110,13 +115,14 @@ export function applyCharacterCommand(
     )
 }
 
+const picturesIn = ({ portrait, equipment }: CharacterSheet) => [portrait, ...equipment.map(({ image = '' }) => image)]
+
 /**
  * The sheet as it is stored; what didn't change are the same objects as before. A picture that stays isn't even read
  * again: it can be larger than all the rest.
  */
 function checkedSheet({ sheet: stored }: Purse, before: CharacterSheet, sheet: CharacterSheet): CharacterSheet {
   const isSamePortrait = sheet.portrait === before.portrait
-  must(isSamePortrait || isShowable(sheet.portrait), 'This picture is too large.')
   const next = sheetWithoutPossessions(isSamePortrait ? { ...sheet, portrait: '' } : sheet)
   const read = {
     ...parseOrRefuse(characterSheetSchema, next),
