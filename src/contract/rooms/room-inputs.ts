@@ -2,6 +2,7 @@ import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { counter, id } from '#model/records/fields.ts'
 import { tradeSideSchema } from '#model/records/npcs/barter-trade.ts'
 import { z } from '#model/base/schema.ts'
+import { isInvisible } from '#model/base/text.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
 import { sentPingSchema } from '../maps/map-ping.ts'
@@ -50,7 +51,12 @@ const mapAssetRequest = z.discriminatedUnion('action', [
 export type MapAssetRequest = z.infer<typeof mapAssetRequest>
 
 /** What a player is called at the table. */
-const playerName = z.string().trim().min(1, 'Enter your name.').max(80, 'A name has at most 80 characters.')
+const playerName = z
+  .string()
+  .trim()
+  .min(1, 'Enter your name.')
+  .max(80, 'A name has at most 80 characters.')
+  .refine((name) => !isInvisible(name), 'Enter your name.')
 
 /** The secrets of seats that this browser had with the character under that name, here and in other rooms, between spaces. */
 const earlier = z.string().max(4000).optional()

@@ -6,6 +6,9 @@ import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { isCharacterVisible, isPlayerCharacter } from '../../rules/party/character-placement.ts'
 
+/** What chats call the DM, whom nobody else may pass for; and a name of signs that can't be seen is as good as none. */
+const keptNames = [{ name: 'Dungeon master' }, { name: '' }]
+
 /**
  * A player's character that is given a taken name gets a number behind it. Of two called "Shadow", nobody could tell whom
  * to give something, nor which one was theirs when they join again. Only names that players see are taken: the number
@@ -18,15 +21,18 @@ export function tellNamesakesApart(after: CampaignTable, { before }: CommandRun)
     (purse) => isNewName(purse) && isPlayerCharacter(after, purse) && isCharacterVisible(after, purse),
   )
   if (named.length === 0) return after
-  const others = after.purses.filter(
-    (purse) => purse.kind === 'character' && !named.includes(purse) && isCharacterVisible(after, purse),
-  )
+  const others = [
+    ...keptNames,
+    ...after.purses.filter(
+      (purse) => purse.kind === 'character' && !named.includes(purse) && isCharacterVisible(after, purse),
+    ),
+  ]
   const draft = createDraft(after) as TableDraft
   for (const { id, name } of named) {
     const purse = draft.purses.find((candidate) => candidate.id === id)
     if (!purse) continue
     purse.name = freeName(name, others)
-    others.push({ ...purse })
+    others.push({ name: purse.name })
   }
   return finishDraft(draft) as CampaignTable
 }
