@@ -255,7 +255,8 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     const times = { createdAt: serverNow, expiresAt: serverNow + 5000 }
     const here = { id: 'here', mapId: 'field', x: 0.25, y: 1, color: 'violet', seatId: ana.seatId, ...times }
     expect(pings).toEqual([here])
-    expect((await signals(ben, 'field')).pings).toEqual([here])
+    // Under an id that is taken, nobody's place is shown instead.
+    expect((await signals(ben, 'field', 'here')).pings).toEqual([here])
 
     await signals(dm, 'lair', 'secret')
     expect([await ids(dm, 'lair'), await ids(ben, 'lair'), await ids(dm)]).toEqual([['secret'], [], ['here']])

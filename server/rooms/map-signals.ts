@@ -53,7 +53,8 @@ async function addPing(db: Kysely<Schema>, code: string, ping: MapPing): Promise
   await db
     .insertInto('mapPing')
     .values(row)
-    .onConflict((conflict) => conflict.columns(['code', 'id']).doUpdateSet(row))
+    // Sent again, it is the same; and nobody takes away what others show.
+    .onConflict((conflict) => conflict.doNothing())
     .execute()
   const newest = db
     .selectFrom('mapPing')
