@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { joinedRolls } from '#model/rules/characters/character-rolls.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
 import { withoutLocked } from '#model/rules/characters/sheet-locks.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -99,15 +100,17 @@ export function mergeActivityReport(
   }
 }
 
-const setByDm = ['permissions', 'editingAllowed', 'attunementLimit', 'control', 'nonParty', 'kind'] as const
+/** The DM agrees to the coins; the others follow the sheet, as far as it is open to its player. */
+const setByPlayer = ['coins', 'name', 'portrait', 'sheetRevision'] as const
 
-/** A purse as its player has it now, but for what only the DM decides: coins and goods are all that the DM agreed to. */
+/** A purse with what its player may change of it. All else only the DM decides, or the campaign itself notes. */
 function withReported(table: CampaignTable, purse: Purse, reported: Purse | undefined): Purse {
   if (!reported) return purse
-  const next: Record<string, unknown> = { ...reported }
-  for (const name of setByDm) {
-    if (purse[name] === undefined) delete next[name]
-    else next[name] = purse[name]
+  const next: Record<string, unknown> = { ...purse }
+  for (const name of setByPlayer) {
+    if ((name === 'name' || name === 'portrait') && !mayEditSheetField(purse, name)) continue
+    if (reported[name] === undefined) delete next[name]
+    else next[name] = reported[name]
   }
   if (reported.sheet) next['sheet'] = withoutLocked(purse, { role: 'player' }, awardSheet(table, purse), reported.sheet)
   if (purse.rolls || reported.rolls) next['rolls'] = joinedRolls(purse, reported)

@@ -116,14 +116,21 @@ test('a report changes neither what only the DM sets, nor purses that the DM was
   const sheet = { ...awardSheet(dmTable, purse()), level: 20, notes: 'Wet' }
   const greedy = {
     ...report,
-    purses: report.purses.map((own) => ({ ...own, attunementLimit: 10, control: 'npc' as const, sheet })),
+    purses: report.purses.map((own) => ({
+      ...own,
+      attunementLimit: 10,
+      control: 'npc' as const,
+      name: 'Dungeon master',
+      sheetReadOnlyForDm: true,
+      sheet,
+    })),
     purseIds: ['ana', 'ben'],
     notes: [{ id: 'n', at: 1, from: 'dm', to: 'party', purseId: '', text: 'Ana may have it all.' } as const],
   }
   await review(greedy)
   const { purses: after, holdings: goods, notes } = await readCampaign()
-  expect(after[0]).toMatchObject({ attunementLimit: 2, sheet: { level: 1, notes: 'Wet' } })
-  expect(after[0]).not.toHaveProperty('control')
+  expect(after[0]).toMatchObject({ name: 'Ana', attunementLimit: 2, sheet: { level: 1, notes: 'Wet' } })
+  for (const field of ['control', 'sheetReadOnlyForDm']) expect(after[0]).not.toHaveProperty(field)
   expect(goods.some(({ id }) => id === 'ring')).toBe(true)
   expect(notes).toEqual([])
 })
