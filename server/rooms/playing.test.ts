@@ -231,6 +231,9 @@ describe.each(testDatabases)('playing on %s', (database) => {
       await expect(server.call('actOnCloudSeat', { ...dm, action, seatId })).rejects.toThrow(pending)
     await expect(server.call('actOnCloudSeat', { ...ana, action: 'leave' })).rejects.toThrow(pending)
 
+    // A device that hasn't heard of the second one yet leaves nothing behind.
+    const early = send(server, ana, JSON.parse(staged.draft), { endTurn: true })
+    await expect(early).rejects.toThrow('The campaign is busy.')
     const ended = await send(server, ana, JSON.parse(both.draft), { endTurn: true })
     expect([ended.who, ended.draft, ended.turn]).toEqual(['Dungeon master', '[]', 2])
     expect(await anasMoney(dm)).toBe(1000)

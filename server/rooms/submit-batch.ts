@@ -74,7 +74,10 @@ export async function applyBatch(
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
-    return input.endTurn && !room.live ? passTurn(transaction, after) : after
+    if (!input.endTurn || room.live) return after
+    // What another device of the seat has just done belongs to the turn, too: left behind, it would hold up the DM.
+    if (draftOf(after, seat).length > 0) refuseBusy()
+    return passTurn(transaction, after)
   }
   const room = await service.rooms.change(caller.code, change, (before, after) => {
     const seat = seatIn(after, caller)
