@@ -106,7 +106,11 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     // Whoever was there for an ended session reads it as each of them.
     const ben = await join(server, dm, 'ben')
     for (const end of [false, true]) await send(server, dm, [{ kind: 'session', name: 'One', end }])
-    await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
+    // And what somebody wrote for themselves opens only to their seat.
+    const cleo = await join(server, dm, 'cleo')
+    const page = { kind: 'journal-note', title: 'Who did it', text: '', visibility: 'player', purseId: 'cleo' }
+    await send(server, cleo, [page])
+    for (const seat of [ben, cleo]) await server.call('actOnCloudSeat', { ...seat, action: 'leave' })
     for (let round = 0; round < 60; round += 1) {
       const guest = { code, sessionId, purseId: 'ana', name: `Guest ${round}`, earlier: ben.token }
       const seat = await server.call('joinCloudRoom', guest, { from: `198.51.100.${round}` })
@@ -114,10 +118,11 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
       await server.call('actOnCloudSeat', left)
     }
     const { departed = [] } = await read(server, dm)
-    expect([departed.length, departed.at(-1)?.name]).toEqual([52, 'Guest 59'])
+    expect([departed.length, departed.at(-1)?.name]).toEqual([53, 'Guest 59'])
     expect((await readWhole(server, dm)).journal.reports?.at(-1)?.readerIds).toHaveLength(1)
     await finish(() => deleteForgottenSeat(db))
-    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(53)
+    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(54)
+    expect((await join(server, dm, 'cleo', { earlier: cleo.token })).seatId).toBe(cleo.seatId)
   })
 
   test('an account closes no campaigns without end, and finds those that take its space', async () => {

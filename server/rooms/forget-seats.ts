@@ -12,8 +12,15 @@ const mostLeft = 50
 export async function withoutIdleSeats(transaction: Transaction<Schema>, room: Room): Promise<Room> {
   const left = room.seats.filter(({ role, status }) => role === 'player' && status !== 'seated')
   if (left.length <= mostLeft) return room
-  // Who sat in an ended session may still read it, and whom the DM sent away stays away.
-  const readers = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
+  // Who sat in an ended session may still read it, what somebody wrote for few opens only to their seat, and whom the DM sent
+  // away stays away.
+  const { notes, journal } = room.table
+  const talk = [...notes, ...(journal.lastTalk?.notes ?? [])].filter(({ to }) => to !== 'party')
+  const readers = new Set([
+    ...(journal.reports ?? []).flatMap(({ seatIds = [] }) => seatIds),
+    ...(journal.entries ?? []).map(({ seatId }) => seatId),
+    ...talk.flatMap(({ seatId, recipientSeatId }) => [seatId, recipientSeatId]),
+  ])
   const isSentAway = ({ status, userId, invited }: Seat) =>
     invited === 1 || (userId !== null && (status === 'kicked' || status === 'banned'))
   const unneeded = left.slice(0, -mostLeft).filter((seat) => !readers.has(seat.id) && !isSentAway(seat))
