@@ -8,6 +8,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, copperToCoins } from '#model/base/money/coins.ts'
+import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
 import { campaign, dm, purse } from '#model/testing/campaign.ts'
@@ -32,7 +33,29 @@ const line = (id: string, purseId: string, copper: number) => ({
 const session = { id: 's1', name: 'The harbour', startedAt: 1, endedAt: 9 }
 const ledger = [line('Ana’s wages', 'ana', 300), { ...line('Ben’s secret debt', 'ben', -70), at: 4 }]
 const answer = { id: 'n', at: 6, from: 'dm', to: 'dm', purseId: 'ben', text: 'Nobody saw you.' } as const
-const archived = campaign({ purses, ledger, notes: [answer], journal: { sessions: [session] } })
+const roll: CharacterRoll = {
+  id: 'r',
+  seq: 1,
+  at: 7,
+  characterId: 'ana',
+  character: 'Ana',
+  actor: 'Ana',
+  label: 'Does the ferry run?',
+  formula: '1d100',
+  count: 1,
+  sides: 100,
+  modifier: 0,
+  dice: [31],
+  mode: 'normal',
+  total: 31,
+  source: 'device',
+}
+const archived = campaign({
+  purses: purses.map((one) => (one.id === 'ana' ? { ...one, rolls: [roll] } : one)),
+  ledger,
+  notes: [answer],
+  journal: { sessions: [session] },
+})
 
 async function open(purseIds?: string[]) {
   const report = { id: 's1', name: 'The harbour', at: 9, snapshot: JSON.stringify(archived) }
@@ -87,6 +110,11 @@ test('ended sessions are read, and those that can’t be say why', async () => {
   expect((await within(reader).findByText(/^Financial activity/)).textContent).toBe('Financial activity · 2 records')
   expect(within(reader).getByRole('list', { name: 'Financial activity' }).textContent).toMatch(/debt.*wages/)
   within(reader).getByText(/^Dungeon master · Private, to Ben · /)
+  expect(
+    within(reader)
+      .getByText(/Does the ferry run/)
+      .closest('li')?.textContent,
+  ).toMatch(/^31/)
 })
 
 test('a player reads of what is theirs alone, now and in the past', async () => {

@@ -47,7 +47,7 @@ export function RollLog({ keeper, children, ...owner }: RollLogProps) {
             ? `Visible only to your account. ${retained}`
             : joined || keeper
               ? `Saved with this character in the shared campaign. ${retained}`
-              : 'Saved with this character on this device. When the session ends, a new log begins.'}
+              : 'Saved with this character on this device. When the session ends, its rolls go to its report, and a new log begins.'}
       </p>
       {children}
       {rolls.length > 0 && (
@@ -71,7 +71,7 @@ export function RollLog({ keeper, children, ...owner }: RollLogProps) {
 const retained = 'Results are retained; load older rolls to review earlier sessions.'
 const sources = { manual: 'MANUAL RESULT', device: 'DEVICE ROLL', server: 'SERVER ROLL' }
 
-function LoggedRoll({
+export function LoggedRoll({
   character,
   label,
   source,

@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { joinedRolls } from '#model/rules/characters/character-rolls.ts'
 import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
@@ -20,6 +21,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useUnreadReport } from '../chat/use-chat-unread.ts'
+import { LoggedRoll } from '../dice/roll-log.tsx'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
 import { UndoLine } from './undo-line.tsx'
@@ -127,6 +129,7 @@ function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentP
     const written = table.notes.map((note) => ({ ...note, at: note.writtenAt ?? note.at }))
     return written.toSorted(byTime)
   }, [table])
+  const rolls = useMemo(() => joinedRolls(...table.purses), [table])
   const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
   const sections = useMemo(() => recordSections(table), [table])
   const messages = (
@@ -156,6 +159,16 @@ function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentP
         )}
       </section>
       {!messagesFirst && messages}
+      {rolls.length > 0 && (
+        <section className="roll-log">
+          <h3 className="subheading">Rolls · {rolls.length}</h3>
+          <ol>
+            {rolls.map((roll) => (
+              <LoggedRoll key={roll.id} {...roll} />
+            ))}
+          </ol>
+        </section>
+      )}
       <section aria-label="All records">
         {sections.map(([label, records]) => (
           <RecordFold key={label} label={label} records={records} />
