@@ -20,3 +20,8 @@ export const playSessionSchema = z.object({
 })
 
 export type PlaySession = z.infer<typeof playSessionSchema>
+
+/** "Session 4 · The toll road", and "Session 4" as it is: such a name tells the number already. */
+export function numberedSession(name: string, number: number): string {
+  return /^session\s*\d/i.test(name) ? name : `Session ${number} · ${name}`
+}

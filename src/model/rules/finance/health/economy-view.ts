@@ -3,7 +3,7 @@ import { listChange } from '../../../base/list-change.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
 import type { Journal } from '../../../records/journal/journal.ts'
-import type { PlaySession } from '../../../records/journal/play-session.ts'
+import { numberedSession, type PlaySession } from '../../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
 import type { UnreadSession } from '../../journal/learned-of-sessions.ts'
@@ -153,7 +153,7 @@ function sessionRows(
   flowsOf: (key: string) => Flows | undefined,
 ): FlowSummary[] {
   const evenings = sessions.map(({ id, name, endedAt }, index) => {
-    return { id, label: `Session ${index + 1} · ${name}`, number: index + 1, inProgress: endedAt === undefined }
+    return { id, label: numberedSession(name, index + 1), number: index + 1, inProgress: endedAt === undefined }
   })
   const others = reports
     .filter(({ id }) => !findById(sessions, id))

@@ -166,7 +166,7 @@ test('a level stands for what characters begin with there, or for the DM’s own
 
 test('an evening that doesn’t read leaves a gap, never a wrong sum', () => {
   const sessions = ['one', 'two', 'three'].map((id, index) => {
-    return { id, name: id, startedAt: index * 10, endedAt: index * 10 + 5 }
+    return { id, name: id === 'three' ? 'Session 3' : id, startedAt: index * 10, endedAt: index * 10 + 5 }
   })
   const report = (id: string, at: number, snapshot: string) => ({ id, name: id, at, snapshot })
   const archived = JSON.stringify(campaign({ purses, ledger: [line({ id: 'a', transactionType: 'sale', at: 2 })] }))
@@ -180,7 +180,7 @@ test('an evening that doesn’t read leaves a gap, never a wrong sum', () => {
   expect(view.sessions.map(({ label, net, unavailable }) => [label, net, unavailable])).toEqual([
     ['Session 1 · one', 500, undefined],
     ['Session 2 · two', 0, 'unreadable'],
-    ['Session 3 · three', 0, 'online'],
+    ['Session 3', 0, 'online'],
     ['Since the last session', 500, undefined],
   ])
   expect([view.notLoaded, view.unreadable, view.campaign.net]).toEqual([1, 1, 1000])

@@ -2,7 +2,7 @@ import { findById } from '../../../base/index-of-id.ts'
 import { byCodeUnit } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
-import type { PlaySession } from '../../../records/journal/play-session.ts'
+import { numberedSession, type PlaySession } from '../../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import type { UnreadSession } from '../../journal/learned-of-sessions.ts'
 import { inPlaySession } from '../../journal/period-totals.ts'
@@ -116,7 +116,7 @@ function sessionPeriods(sessions: readonly PlaySession[], reports: readonly Camp
     sessions.map(({ id, name, startedAt: at, endedAt }, index) => {
       const isUnread = endedAt !== undefined && !findById(reports, id)
       const [number, live] = [index + 1, endedAt === undefined]
-      const period = { key: id, label: `Session ${number} · ${name}`, number, live, at }
+      const period = { key: id, label: numberedSession(name, number), number, live, at }
       return [id, { ...period, ...(isUnread && { unavailable: 'not-seated' }) }]
     }),
   )
