@@ -22,7 +22,7 @@ async function signUp(page: Page, name: string) {
 }
 
 test('a campaign is its owner’s alone: claimed, kept offline, closed with the account', async () => {
-  const { page, openWindow } = await travel('/', { expectedFault: /ERR_INTERNET_DISCONNECTED|401 \(Unauthorized\)/ })
+  const { page, openWindow } = await travel('/', { expectedFault: /ERR_FAILED|401 \(Unauthorized\)/ })
   await enter(page)
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
   await page.getByRole('link', { name: 'Create an account or sign in' }).click()
@@ -35,13 +35,15 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('link', { name: 'Party' }).click()
   await character.waitFor()
 
-  // Without a connection, the device knows its owner.
-  await page.context().setOffline(true)
+  // While no server answers, the device knows its owner.
+  await page.route('**/api/**', (route) => route.abort())
   await page.evaluate(() => window.dispatchEvent(new Event('coinreckon-account-changed')))
-  await page.getByRole('status', { name: 'Account check' }).waitFor()
+  const notice = page.getByRole('status', { name: 'Account check' })
+  await notice.waitFor()
   await expect.poll(() => character.isVisible()).toBe(true)
-  await page.context().setOffline(false)
-  await page.getByRole('status', { name: 'Account check' }).waitFor({ state: 'detached' })
+  await page.unroute('**/api/**')
+  await notice.getByRole('button', { name: 'Retry' }).click()
+  await notice.waitFor({ state: 'detached' })
 
   // Signing out in one window closes the campaign in all.
   const second = await openWindow('/account')

@@ -35,7 +35,6 @@ test('a player plays an evening from a phone without a connection', async () => 
   await bringIn('Odalys')
   await page.context().setOffline(true)
   await page.reload()
-  await page.getByRole('status', { name: 'Account check' }).getByRole('button', { name: 'Dismiss' }).tap()
 
   await page.getByRole('link', { name: 'Character sheets' }).tap()
   await bringIn('Brannoch Ironfoot')

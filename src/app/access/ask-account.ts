@@ -1,4 +1,5 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { getOnlineStatus } from '#platform/online-status.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 import { type AccountCheck, deviceOwners, findLenders } from '#storage/device/whose.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
@@ -6,7 +7,7 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 interface AccountAnswer {
   check: AccountCheck
   /** The service hasn't answered yet, and may. */
-  isAwaited?: true
+  isAwaited?: boolean
   library?: AccountLibrary
   /** Of those that have campaigns on this device. */
   lostAccounts?: readonly string[]
@@ -72,7 +73,7 @@ async function ask(): Promise<AccountAnswer> {
   } catch (error) {
     // Whatever else went wrong tells nothing of who is signed in.
     const isRefused = error instanceof AccountError && [401, 403].includes(error.status)
-    return { check: isRefused ? null : undefined }
+    return { check: isRefused ? null : undefined, isAwaited: !getOnlineStatus() }
   }
 }
 

@@ -2,6 +2,7 @@ import { useLocation, useNavigate } from '@tanstack/react-router'
 import { type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { anybodysKey, blockedStorageText, keepValue, readValue } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { isWhoseTurnAsked, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -28,6 +29,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, hasChangedHands, recheck, own } = useCampaignAccess()
   const isTurnAsked = useSyncExternalStore(subscribeVerifiedAccount, isWhoseTurnAsked, () => false)
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus, () => true)
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
@@ -61,7 +63,8 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
     <>
       <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
       <BlockedNotice text={blocked} />
-      {mayProceed && access.unchecked && !(isSeated && verifiedAccountId() === null) && (
+      {/* Without a connection, the screens say so themselves, and this would take a fifth of a phone besides. */}
+      {mayProceed && access.unchecked && isOnline && !(isSeated && verifiedAccountId() === null) && (
         <UncheckedNotice isAwaited={access.isAwaited} onRetry={recheck} />
       )}
     </>
@@ -155,7 +158,7 @@ function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
   )
 }
 
-/** Without a line, phones load the page anew whenever they are picked up: the notice comes back after the next check. */
+/** Phones load the page anew whenever they are picked up: the notice comes back after the next check. */
 const readNoticeKey = anybodysKey('coinreckon.account-check.read.v1')
 
 /** The campaign opens before a slow line has answered, and that is no news. */

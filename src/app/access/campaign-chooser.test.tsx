@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountRole, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -109,6 +109,10 @@ test('that an account can’t be checked is read once, until a check succeeds', 
     null,
   ])
   expect(await open(false)).not.toBeNull()
+  // Without a connection, each screen says that already.
+  const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => line.mockRestore())
+  expect(await open(false)).toBeNull()
 })
 
 describe('a campaign that its DM handed to a player', () => {
