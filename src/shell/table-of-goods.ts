@@ -1,5 +1,5 @@
 import type { Coin } from '#model/base/money/coins.ts'
-import { readMoney, withEnglishCoins } from '#model/base/money/read-money.ts'
+import { readMoney, withEnglishCoins, withOurCoins } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { listMark } from '#model/base/text.ts'
 import { sumNamed } from '#model/rules/items/names-money.ts'
@@ -14,7 +14,6 @@ import {
   isSum,
   lineOfList,
   sumLine,
-  withOurCoins,
 } from '#model/rules/items/line-of-list.ts'
 
 type Row = readonly string[]
@@ -162,7 +161,7 @@ function withCoinsAsSum(good: Good, isOwned: boolean): Good {
   const told = quantity || (isOwned && /^[\d.,]+$/.test(price) ? price : '')
   const sum = `${told} ${name}`
   if (!told || !isSum(sum) || (quantity === '1' && price)) return good
-  const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${withOurCoins(name)}`)
+  const isMetal = price && readMoney(price, 'gp').copper === sumNamed(`50 ${name}`)
   return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 

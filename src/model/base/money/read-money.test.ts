@@ -38,6 +38,10 @@ describe('money as people write it', () => {
     ['3 gold pieces, 1 silver piece', 310],
     ['2 golds, 7 silvers and 3 coppers', 273],
     ['  2 pp 1 ep ', 2050],
+    ['1.234 GM 7 SM', 123_470],
+    ['3 po 5 pa', 350],
+    ['5 pa', 50],
+    ['50 Goldmünzen', 5000],
   ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
 
   test.each([

@@ -158,17 +158,33 @@ function withOurNames(text: string): string {
   return text.replaceAll(romanceCoin, (coin) => names[coin.toLowerCase()] ?? 'pp')
 }
 
+const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
+
+/** German tables count GM, SM and KM, French ones po, pa and pc. */
+export const withOurCoins = (price: string) =>
+  price.replaceAll(/(?<!\p{L})(?:[pgesk]m|p[oace])(?!\p{L})/giu, (coin) => {
+    const written = coin.toLowerCase()
+    return ourCoins[written] ?? written.replace('m', 'p')
+  })
+
 type Part = readonly [count: string, coin: Coin]
 
 function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
   const typed = plainFigures(text)
-  const found = [...typed.matchAll(countedCoin)]
+  // Whoever plays from a book in another language writes its coins: "50 GM", "3 po 5 pa".
+  const isNamed = /\p{L}/u.test(typed)
+  return countedIn(typed) ?? (isNamed ? countedIn(withOurCoins(withEnglishCoins(typed))) : undefined) ?? [[typed, bare]]
+}
+
+/** Nothing where anything else stands there, too. */
+function countedIn(text: string): readonly [Part, ...Part[]] | undefined {
+  const found = [...text.matchAll(countedCoin)]
   const [first, ...others] = found.map(([, count = '', coin = '']): Part => [
     count,
     `${coin.charAt(0).toLowerCase()}p` as Coin,
   ])
-  const isWhole = found.map(([part]) => part).join('') === typed
-  return first && isWhole ? [first, ...others] : [[typed, bare]]
+  const isWhole = found.map(([part]) => part).join('') === text
+  return first && isWhole ? [first, ...others] : undefined
 }
 
 function wholeCopper({ whole, fraction }: { whole: string; fraction: string }, worth: number): number | undefined {

@@ -1,18 +1,9 @@
-import { numberInWords } from '../../base/money/read-money.ts'
+import { numberInWords, withOurCoins } from '../../base/money/read-money.ts'
 import { fightColumns } from './fight-columns.ts'
 import { sumNamed } from './names-money.ts'
 
-const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
-
-/** German tables count GM, SM and KM, French ones po, pa and pc. */
-export const withOurCoins = (price: string) =>
-  price.replaceAll(/(?<!\p{L})(?:[pgesk]m|p[oace])(?!\p{L})/giu, (coin) => {
-    const written = coin.toLowerCase()
-    return ourCoins[written] ?? written.replace('m', 'p')
-  })
-
 /** A hoard begins with its coins: "1,200 gp" is no "1" for 200 gp. */
-export const isSum = (line: string) => sumNamed(withOurCoins(line)) !== undefined
+export const isSum = (line: string) => sumNamed(line) !== undefined
 
 /** The line that adds up others: "Weapons subtotal", "Total party loot", "Zwischensumme", "Razem"; but no "Total eclipse ring". */
 export const sumLine =

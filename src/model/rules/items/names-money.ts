@@ -9,7 +9,7 @@ const amount = /^[\d.,\s]*[csegp]p$|\b(?:of|with|and)\s+[\d.,\s]*\d\s*[csegp]p\b
 
 /** What a name comes to that is nothing but a sum: “1,200 gp”, “90 gp, 15 sp”, “50 Goldmünzen”. */
 export function sumNamed(name: string): number | undefined {
-  return /\p{L}/u.test(name) ? readMoney(withEnglishCoins(name.trim()), 'gp').copper : undefined
+  return /\p{L}/u.test(name) ? readMoney(name, 'gp').copper : undefined
 }
 
 /** Whether a thing goes by a name that money has, too: “Gold”, “Dragon hoard”, “Bag of gold”, “20 gp”. */
