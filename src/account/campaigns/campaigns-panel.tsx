@@ -212,9 +212,9 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
         </p>
         {isNewDevice && (
           <p className="small hint mt-2">
-            Made one on another device? It is still there. Press “Save current campaign” there, in My account → Backups,
-            and “Continue on this device” here offers it. Did you have another email address then? Sign out, and sign in
-            with that one.
+            Made one on another device? It is still there, unless that was a private window, which forgets it. Press
+            “Save current campaign” there, in My account → Backups, and “Continue on this device” here offers it. Did
+            you have another email address then? Sign out, and sign in with that one.
           </p>
         )}
       </>
