@@ -75,13 +75,15 @@ export function useArchivesRead(): boolean {
 }
 
 /** What was booked since a session ended, as far as it may take something back: the session's own records can't tell. */
-export function useLinesSince({ at }: CampaignReport): readonly LedgerLine[] {
+export function useLinesSince({ at }: Pick<CampaignReport, 'at'>): readonly LedgerLine[] {
   const unread = useUnreadArchives('tally', sessionTallies, at)
   const ledger = useLedgerValue((table) => table.ledger)
   const reports = useLedgerValue(({ journal }) => journal.reports)
   return useMemo(() => {
     const later = (reports ?? []).flatMap((report) => (report.at > at && sessionTallies.known(report)) || [])
-    return [...(ledger ?? []), ...later.flatMap((tally) => (typeof tally === 'string' ? [] : tally.voids))]
+    const voids = later.flatMap((tally) => (typeof tally === 'string' ? [] : tally.voids))
+    // Frozen, so that what is learned of all is remembered, and not worked out for each row.
+    return Object.freeze([...(ledger ?? []), ...voids])
     // oxlint-disable-next-line react/exhaustive-deps -- each session that is read tells more
   }, [ledger, reports, at, unread])
 }

@@ -10,7 +10,7 @@ import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
-import { useArchiveReadBy } from '#ledger/archives/use-archives.ts'
+import { useArchiveReadBy, useLinesSince } from '#ledger/archives/use-archives.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
@@ -103,13 +103,14 @@ export function downloadSessionReport({ id }: Pick<CampaignReport, 'id'>, snapsh
 interface ContentProps {
   report: CampaignReport
   reading: ArchiveReading | undefined
+  /** It is of the open campaign, and its DM reads it. */
   canUndo: boolean
   messagesFirst: boolean
 }
 
 function Content({ report, reading, ...rest }: ContentProps) {
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (reading.available) return <Records table={reading.snapshot} {...rest} />
+  if (reading.available) return <Records table={reading.snapshot} report={report} {...rest} />
   if (reading.deferred) return <ArchivedSessionLoader id={report.id} name={report.name} isAskedFor />
   return <ErrorLine>{reading.error}</ErrorLine>
 }
@@ -117,13 +118,12 @@ function Content({ report, reading, ...rest }: ContentProps) {
 /** An archive has its records in the order of their ids; an evening is read from its beginning. */
 const byTime = (a: { at: number }, b: { at: number }) => a.at - b.at
 
-interface RecordsProps {
+interface RecordsProps extends Omit<ContentProps, 'reading'> {
   table: CampaignTable
-  /** It is of the open campaign, and its DM reads it. */
-  canUndo: boolean
 }
 
-function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentProps, 'messagesFirst'>) {
+function Records({ table, report, canUndo, messagesFirst }: RecordsProps) {
+  const since = useLinesSince({ at: canUndo ? report.at : Infinity })
   const ledger = useMemo(() => table.ledger.toSorted(byTime), [table])
   const notes = useMemo(() => {
     const written = table.notes.map((note) => ({ ...note, at: note.writtenAt ?? note.at }))
@@ -153,7 +153,7 @@ function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentP
         {ledger.length > 0 && (
           <ActivityBook greatest={greatest}>
             <LongList items={ledger} keyOf={({ id }) => id} rowHeight={58} label="Financial activity">
-              {(line) => <Movement line={line} table={table} canUndo={canUndo} />}
+              {(line) => <Movement {...{ line, table, since, canUndo }} />}
             </LongList>
           </ActivityBook>
         )}
@@ -178,16 +178,27 @@ function Records({ table, canUndo, messagesFirst }: RecordsProps & Pick<ContentP
   )
 }
 
+interface MovementProps {
+  line: LedgerLine
+  table: CampaignTable
+  /** What was booked later. */
+  since: readonly LedgerLine[]
+  canUndo: boolean
+}
+
 /** What moved that evening; the way back from it is open for good. */
-function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine }) {
+function Movement({ line, table, since, canUndo }: MovementProps) {
   const { copper, at, purseId } = line
   const [isDone, setDone] = useState(false)
-  const isStill = useLedgerValue(({ ledger }) => isStanding(ledger, line)) ?? false
   const account = findById(table.purses, purseId)?.name
   // A trade comes back as one, from its owner's line; and nothing does to whoever was removed.
   const isReversible = canUndo && account && line.trade?.leg !== 'treasury' && mayReverse(table.ledger, line)
   const undo =
-    account && isStill && !isDone ? <UndoLine line={line} account={account} onDone={() => setDone(true)} /> : 'undone'
+    account && isStanding(since, line) && !isDone ? (
+      <UndoLine line={line} account={account} onDone={() => setDone(true)} />
+    ) : (
+      'undone'
+    )
   return <ActivityLine summary={toldLine(line)} copper={copper} at={at} account={account} kind={isReversible && undo} />
 }
 
