@@ -56,7 +56,8 @@ export function admitRequests({ trustedProxies }: Settings, hash?: KeyedHash): M
 /** For whom it counts what a page asks of a shared room. */
 export function admitSenders(hash: KeyedHash, readAccount: AccountReader): NonNullable<Requests['admit']> {
   return async (name, context) => {
-    if (name !== 'createCloudRoom') return provenSeat(hash, context) ?? {}
+    const isSearch = name === 'searchOpen5e' || name === 'searchScopedOpen5e'
+    if (name !== 'createCloudRoom') return { ...provenSeat(hash, context), isSearch }
     const account = await readAccount(context.req.header('authorization'))
     assertSignedIn(account)
     return { account: account.id }

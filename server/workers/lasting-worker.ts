@@ -25,7 +25,7 @@ export class LastingWorker {
 
   constructor({ atMost }: Patience, start: (rooms: readonly string[]) => WorkerProcess) {
     this.#start = start
-    this.#turns = new FewAtATime(1, Infinity, 2 * atMost)
+    this.#turns = new FewAtATime(1, { mostWaiting: Infinity, longestTurn: 2 * atMost })
   }
 
   /** Has a process ready before anybody waits for it, with these rooms. */

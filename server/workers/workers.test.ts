@@ -8,21 +8,25 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
+import { type RulesService, startRulesService } from '../testing/rules-service.ts'
 import { ServerProcess } from '../testing/server-process.ts'
 import { askThrough } from '../testing/test-server.ts'
 import { WorkerProcess } from './worker-process.ts'
 
 let folder = ''
 let running: ServerProcess
+let rules: RulesService
 const server = askThrough((path, init) => fetch(`${running.origin}${path}`, init))
 
 beforeAll(async () => {
   folder = await mkdtemp(joinPath(tmpdir(), 'coinreckoner-'))
-  running = new ServerProcess({ DATA_DIR: folder })
+  rules = await startRulesService(() => ({ does: 'hang' }))
+  running = new ServerProcess({ DATA_DIR: folder, VITE_OPEN_RULES_ORIGIN: rules.origin })
   await running.start()
 })
 afterAll(async () => {
   await running.kill()
+  rules.close()
   await rm(folder, { recursive: true })
 })
 
@@ -50,6 +54,18 @@ test('a table of thirteen acts at once, and nobody hears that the campaign is bu
   }
   await Promise.all(players.flatMap(act))
   expect((await read(server, dm)).table).toMatchObject({ notes: { length: 26 } })
+})
+
+test('whoever searches the rules while their service says nothing plays on', async () => {
+  const dm = await host(server, campaign())
+  const query = { campaign: dm, kind: 'spells', edition: 'srd-2014', query: 'invis', page: 1 } as const
+  const searches = Promise.allSettled([1, 2, 3].map(() => server.call('searchScopedOpen5e', query)))
+  await expect.poll(() => rules.asked).not.toEqual([])
+  const first = await Promise.race([
+    searches,
+    send(server, dm, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'On!' }]),
+  ])
+  expect(first).toMatchObject({ code: dm.code })
 })
 
 test('a page from before an update, which shows its seat in no header, plays on', async () => {

@@ -20,8 +20,8 @@ import { WorkerProcess } from './worker-process.ts'
  *    no more room, whoever has most here gives way (`held-bytes.ts`).
  * 2. Its headers prove for which room or account it works, before the rest has arrived (`rooms/proven-seats.ts`). The server
  *    takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`).
- * 3. Each seat is answered one thing after the other, by the worker that always has its room: at once if that was quick
- *    lately, or else in turn with all others that weren't, or aren't known yet.
+ * 3. Each seat is answered two things at a time, by the worker that always has its room: at once if that was quick lately,
+ *    or else in turn with all others that weren't, or aren't known yet.
  * 4. Work on a campaign that takes too long is ended there (`thread-time.ts`), and done by the patient worker, where only
  *    those wait who are slow themselves.
  *
@@ -58,6 +58,8 @@ const idleTime = 15 * 60_000
 /** For whom a request counts: the account or the seat that it has proven to speak for, or else its network. */
 export interface Asker extends Partial<SeatCredential> {
   account?: string | undefined
+  /** Whether another service may let the answer wait for half a minute. */
+  isSearch?: boolean
 }
 
 /**
@@ -71,8 +73,11 @@ export class Workers {
   readonly #playing: readonly LastingWorker[]
   readonly #patient: LastingWorker
   readonly #idling = setTimeout(() => void this.#patient.retire(), idleTime).unref()
-  /** One thing after the other for each seat, account or network: whoever lost their seat waits for themselves, too. */
-  readonly #lines = new FewAtATime(Infinity, Infinity, 2 * quick.atMost)
+  /**
+   * Two things at a time for each seat, account or network: whoever lost their seat waits for themselves, too. One may take
+   * long, such as a large save. Behind any more, the others at the table would wait for whoever asks for much at once.
+   */
+  readonly #lines = new FewAtATime(Infinity, { mostWaiting: Infinity, ofEach: 2 })
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
   readonly #slowUntil = new LRUCache<string, number>({ max: mostRemembered })
 
@@ -89,7 +94,7 @@ export class Workers {
     for (const worker of this.#playing) worker.begin(worker === this.#workerOf(room) ? [room] : [])
   }
 
-  async answer({ account, code, token }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
+  async answer({ account, code, token, isSearch }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
     const arrivedAt = performance.now()
@@ -107,7 +112,9 @@ export class Workers {
     }
     const isLarge = sent !== undefined && sent.length > large
     const sender = account ?? code ?? networkOf(address)
-    const answer = await this.#lines.run(token ?? sender, () => this.#ask({ sender, token }, take, isLarge))
+    const line = token ?? sender
+    const ask = () => this.#ask({ sender, token }, take, isLarge)
+    const answer = await this.#lines.run(isSearch ? `search ${line}` : line, ask)
     return context.body(answer.body, answer.status as 200, Object.fromEntries(answer.headers))
   }
 

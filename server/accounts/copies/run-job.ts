@@ -20,7 +20,7 @@ const stopping: readonly unknown[] = ['SIGHUP', 'SIGINT', 'SIGTERM']
  * A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. Accounts take turns,
  * and of each only one more waits.
  */
-const turns = () => new FewAtATime(1, 1)
+const turns = () => new FewAtATime(1, { mostWaiting: 1 })
 const running: Record<keyof Jobs, FewAtATime> = {
   saveCopy: turns(),
   exportRoom: turns(),
