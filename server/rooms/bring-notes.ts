@@ -1,7 +1,9 @@
 import type { Transaction } from 'kysely'
 import { isFreshId } from '#model/base/derived-id.ts'
+import { notesElsewhere } from '#contract/rooms/room-answers.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { withTalkFrom } from '#model/rules/journal/keep-talk.ts'
 import { mostPlayerShare, playerShareBytes } from '#model/rules/journal/player-share.ts'
@@ -15,6 +17,8 @@ import { seated } from './seats.ts'
 export interface SeatProof {
   shown: readonly string[]
   isOwn: (seat: Seat) => boolean
+  /** What the player wants with notes that were written under another DM. */
+  notes?: 'ask' | 'bring' | 'leave' | undefined
 }
 
 /**
@@ -23,6 +27,8 @@ export interface SeatProof {
  * still runs, and whomever they played there: an account by itself, and a guest with the secrets of the seats there. Where
  * that room goes on beside this one, they are two groups' campaigns, and what is written there from then on stays there. The
  * ended sessions that they played there came with the campaign, and are theirs to read again.
+ *
+ * Nobody but the player knows whether another DM leads the campaign on, or has a copy of it for a game of their own.
  */
 export async function withOwnNotes(
   transaction: Transaction<Schema>,
@@ -36,8 +42,9 @@ export async function withOwnNotes(
   const seats = await transaction
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
+    .innerJoin('seat as leader', (join) => join.onRef('leader.code', '=', 'seat.code').on('leader.role', '=', 'dm'))
     .selectAll('seat')
-    .select('room.closed')
+    .select(['room.closed', 'leader.userId as leaderId'])
     .where((is) => is.or([is('seat.userId', '=', userId), is('seat.id', 'in', proof.shown)]))
     .where('seat.code', '!=', room.code)
     .where('room.testSetup', '=', '')
@@ -57,7 +64,12 @@ export async function withOwnNotes(
   /** By id: each room has those of the ones before it, too. */
   const notes = new Map<string, JournalEntry>()
   const begun = Math.min(...room.seats.map(({ since }) => since))
-  for (const { id, code, closed, purseId: writer } of earlier) {
+  const leader = room.seats.find(({ role }) => role === 'dm')
+  const isOthers = ({ leaderId }: { leaderId: string | null }) => leaderId !== leader?.userId
+  // What this DM's earlier rooms have by now needs no second question.
+  const led = earlier.filter((seat) => !isOthers(seat))
+  for (const seat of proof.notes === 'leave' ? led : [...led, ...earlier.filter(isOthers)]) {
+    const { id, code, closed, purseId: writer } = seat
     const rows = await transaction
       .selectFrom('campaignRecord')
       .select('body')
@@ -73,9 +85,11 @@ export async function withOwnNotes(
     )
     // Whoever plays two characters may have brought them along with the other one. No other page makes way for them.
     const missing = own.filter((note) => {
+      if (isOthers(seat) && notes.has(note.id)) return false
       const known = findById(journal.entries ?? [], note.id)
       return known ? writer === purseId && known.visibility === 'player' : isFreshId(note.id)
     })
+    must(proof.notes !== 'ask' || !isOthers(seat) || missing.length === 0, notesElsewhere)
     for (const note of missing) notes.set(note.id, { ...note, purseId, seatId })
   }
   if (notes.size === 0) return table === room.table ? room : { ...room, table }

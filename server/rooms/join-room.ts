@@ -67,11 +67,11 @@ async function playedBy({ db }: RoomService, userId: string): Promise<string[]> 
 export async function joinRoom(
   service: RoomService,
   asker: Asker,
-  { code, purseId, name, sessionId, invitation = '', earlier = '' }: z.output<typeof roomInputs.join>,
+  { code, purseId, name, sessionId, invitation = '', earlier = '', notes }: z.output<typeof roomInputs.join>,
 ): Promise<JoinedRoom> {
   const { hash, rooms } = service
   await invitedRevision(service, code, sessionId)
-  const proof = readProof(hash, asker, earlier)
+  const proof = { ...readProof(hash, asker, earlier), notes }
   let seatId = ''
   const room = await rooms.change(code, async (before, transaction) => {
     assertInvited(before, sessionId)
@@ -82,7 +82,7 @@ export async function joinRoom(
       (seat) =>
         seat.id === claimedSeatId(invitation) &&
         seat.invited &&
-        (seat.userId === null ? seat.name === name : seat.userId === asker?.id) &&
+        (seat.userId === null || seat.status === 'released' ? isCalled(seat, name) : seat.userId === asker?.id) &&
         sameSecret(invitation, invitationTo(hash, seat)),
     )
     if (asker) assertWelcome(before, asker.id, invited)
@@ -92,13 +92,17 @@ export async function joinRoom(
     // As another character they get another seat: by this one, they read what was written to the one that they had.
     const known =
       [invited, player?.name === name ? player : undefined].find((each) => each?.purseId === purseId) ??
-      earlierSeat(before, { purseId, name }, proof)
+      earlierPlayers(before, purseId).findLast(proof.isOwn)
     const seat = seatFor(before, asker, { purseId, name }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
-    const kept = withPastOfEarlier(withEarlierTalk(others, seat), seat, vouchedFor(known, proof))
+    const kept = withPastOfEarlier(
+      withEarlierTalk(others, seat),
+      seat,
+      vouchedFor(known === invited ? invited : undefined, proof),
+    )
     const own = await withOwnNotes(transaction, kept, seat, proof)
     const back = { ...own, table: withWithdrawalsFor(own.table, purseId, seat.id) }
     return withSeat(await withoutIdleSeats(transaction, withSheetOf(back, purseId)), seat)
@@ -117,6 +121,7 @@ interface Renaming {
   seat: Seat
   name?: string | undefined
   earlier?: string | undefined
+  notes?: SeatProof['notes']
 }
 
 /**
@@ -127,11 +132,11 @@ export async function withRenamed(
   { hash }: RoomService,
   transaction: Transaction<Schema>,
   room: Room,
-  { seat, name = seat.name, earlier = '' }: Renaming,
+  { seat, name = seat.name, earlier = '', notes }: Renaming,
 ): Promise<Room> {
   const renamed = { ...seat, name }
   if (seat.userId !== null || seat.role === 'dm' || isCalled(seat, name)) return withSeat(room, renamed)
-  const proof = readProof(hash, undefined, earlier)
+  const proof = { ...readProof(hash, undefined, earlier), notes }
   const others = { ...room, seats: room.seats.filter(({ id }) => id !== seat.id) }
   const own = await withOwnNotes(transaction, withPastOfEarlier(others, renamed, proof), renamed, proof)
   return withSeat(own, renamed)
@@ -213,20 +218,6 @@ function withSheetOf(room: Room, purseId: string): Room {
   return { ...room, table: deepFreeze({ ...table, purses }) }
 }
 
-/**
- * The seat that somebody had with a character, or the one that the DM has said to be theirs. Whoever has nothing to show for
- * it, as on a new phone, says by the same name who they are: somebody else may be faster, or play until they come.
- */
-function earlierSeat(
-  room: Room,
-  { purseId, name }: Pick<Seat, 'purseId' | 'name'>,
-  { isOwn }: SeatProof,
-): Seat | undefined {
-  const earlier = earlierPlayers(room, purseId)
-  const isAwaited = (seat: Seat) => seat.status === 'released' && seat.invited === 1 && isCalled(seat, name)
-  return earlier.findLast(isOwn) ?? earlier.findLast(isAwaited)
-}
-
 /** Months later, hardly anybody knows whether they were “Zoë” or “zoe”. */
 const isCalled = (seat: Seat, name: string) => plainText(seat.name) === plainText(name)
 
@@ -247,12 +238,12 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
 
 /**
  * A guest who left, or whose room was closed, and who came back on another device, has nothing to show for the seat there. Once
- * the DM frees the new one for the same player, what they wrote for themselves under that name is theirs again.
+ * the DM frees the new one for the same player and invites them, what they wrote for themselves under that name is theirs again.
  */
-function vouchedFor(known: Seat | undefined, proof: SeatProof): SeatProof {
-  if (known?.status !== 'released' || !known.invited) return proof
+function vouchedFor(invited: Seat | undefined, proof: SeatProof): SeatProof {
+  if (invited?.status !== 'released') return proof
   const isSameGuest = ({ userId, purseId, name, status }: Seat) =>
-    !wasSentAway(status) && userId === null && purseId === known.purseId && isCalled(known, name)
+    !wasSentAway(status) && userId === null && purseId === invited.purseId && isCalled(invited, name)
   return { ...proof, isOwn: (seat) => proof.isOwn(seat) || isSameGuest(seat) }
 }
 

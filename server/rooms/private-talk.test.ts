@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { ReadMarks } from '#contract/rooms/read-marks.ts'
+import { notesElsewhere } from '#contract/rooms/room-answers.ts'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { dm as localDm, purse } from '#model/testing/campaign.ts'
@@ -37,6 +38,11 @@ const release =
   (isSamePlayer: boolean): Leaving =>
   (dm, { seatId }) =>
     running.server.call('actOnCloudSeat', { ...dm, action: 'release', seatId, isSamePlayer })
+/** What the DM sends to the player of a released seat, if there is anything. */
+async function invitationFor(dm: TestSeat, { seatId }: TestSeat): Promise<string | undefined> {
+  const { departed } = await read(running.server, dm)
+  return departed?.find(({ id }) => id === seatId)?.invitation
+}
 const leave: Leaving = (_, seat) => running.server.call('actOnCloudSeat', { ...seat, action: 'leave' })
 
 test.each([
@@ -62,8 +68,8 @@ test.each([
 
   await goes(dm, ana)
   await say(dm, 'Welcome!')
-  const name = isMember ? 'Next' : 'Ana’s player'
-  const next = await join(server, dm, 'ana', { name }, comesBack ? token : undefined)
+  const [name, invitation] = [isMember ? 'Next' : 'Ana’s player', await invitationFor(dm, ana)]
+  const next = await join(server, dm, 'ana', { name, invitation }, comesBack ? token : undefined)
   expect(await privately(next)).toEqual(reads ? [...before.slice(0, 3), 'Welcome!', ...before.slice(3)] : ['Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
   const [toOther] = ((await read(server, ben)).table as CampaignTable).notes.filter(
@@ -84,7 +90,7 @@ test.each([
 })
 
 test.each(['a guest', 'an account'])(
-  '%s that is lost with a phone has what is theirs by the name they had',
+  '%s that is lost with a phone has what is theirs by the DM’s invitation and the name they had',
   async (who) => {
     const { server } = running
     const dm = await host(server, randomCampaign())
@@ -92,12 +98,14 @@ test.each(['a guest', 'an account'])(
     const ana = await join(server, dm, 'ana', { name: 'Zoë' }, await account())
     await say(ana, 'I am the traitor.')
     await release(true)(dm, ana)
-    const faster = await join(server, dm, 'ana', { name: 'Gus' }, await account())
-    expect(await privately(faster)).toEqual([])
-    await release(false)(dm, faster)
-    expect(await privately(await join(server, dm, 'ana', { name: 'zoe' }, await account()))).toEqual([
-      'I am the traitor.',
-    ])
+    const invitation = await invitationFor(dm, ana)
+    for (const other of [{ name: 'Gus', invitation }, { name: 'Zoë' }]) {
+      const faster = await join(server, dm, 'ana', other, await account())
+      expect(await privately(faster)).toEqual([])
+      await release(false)(dm, faster)
+    }
+    const back = await join(server, dm, 'ana', { name: 'zoe', invitation }, await account())
+    expect(await privately(back)).toEqual(['I am the traitor.'])
   },
 )
 
@@ -260,6 +268,31 @@ test.each(['a guest', 'an account'])(
   },
 )
 
+test.each(['a guest', 'an account'])('%s decides whether private notes come along to another DM', async (who) => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const player = who === 'an account' ? await signUp(server) : undefined
+  let { token: earlier } = await join(server, dm, 'ana', {}, player).then(async (ana) => {
+    await note(ana, 'The DM cheats.')
+    return ana
+  })
+  const next = await signUp(server)
+  const begin = async () => host(server, await readWhole(server, dm), { token: next })
+  const sitDown = (room: TestSeat, notes: string) => join(server, room, 'ana', { earlier, notes }, player)
+
+  const first = await begin()
+  await expect(sitDown(first, 'ask')).rejects.toThrow(notesElsewhere)
+  expect(await privately(await sitDown(first, 'leave'))).toEqual([])
+  await server.call('closeCloudRoom', first)
+  const second = await begin()
+  const ana = await sitDown(second, 'bring')
+  expect(await privately(ana)).toEqual(['The DM cheats.'])
+  await server.call('closeCloudRoom', second)
+  // From one room to the next of the same DM, nobody is asked.
+  earlier += ` ${ana.token}`
+  expect(await privately(await sitDown(await begin(), 'ask'))).toEqual(['The DM cheats.'])
+})
+
 test.each([
   ['the same room', ['I am the traitor.', 'The DM cheats.', 'Still.']],
   // Between two rooms, only the DM has what was said privately.
@@ -326,14 +359,16 @@ test.each([
   const ana = await join(server, first, 'ana', { name: 'Kim' })
   await note(ana, 'The DM cheats.')
   const dm = await goes(first, ana, token)
-  const reads = async (name: string, isSamePlayer: boolean) => {
-    await release(isSamePlayer)(dm, await join(server, dm, 'ana', { name }))
-    const back = await join(server, dm, 'ana', { name })
+  const reads = async (name: string, isSamePlayer: boolean, isInvited = true) => {
+    const before = await join(server, dm, 'ana', { name })
+    await release(isSamePlayer)(dm, before)
+    const invitation = isInvited ? await invitationFor(dm, before) : undefined
+    const back = await join(server, dm, 'ana', { name, invitation, earlier: before.token })
     const found = await privately(back)
     await release(false)(dm, back)
     return found
   }
-  expect([await reads('Gus', true), await reads('Kim', false)]).toEqual([[], []])
+  expect([await reads('Gus', true), await reads('Kim', false), await reads('Kim', true, false)]).toEqual([[], [], []])
   expect(await reads('Kim', true)).toEqual(['The DM cheats.'])
 })
 

@@ -95,7 +95,7 @@ function forDm(
       id: seat.id,
       name: seat.name,
       status: seat.status,
-      ...(seat.status === 'kicked' && seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
+      ...(seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
     })),
     ...(room.bytes > nearlyFull && { nearlyFull: { bytes: room.bytes, limit: mostCampaignBytes } }),
     ...(total > largeCampaign && { storageWarning: { totalBytes: total, limit: largeCampaign } }),

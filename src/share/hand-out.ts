@@ -51,9 +51,9 @@ export function copyCharacterLink(room: InvitingRoom, character: string): Promis
   })
 }
 
-/** For somebody whom the DM had sent away, and lets back in. */
-export function copyFreshInvitation(room: InvitingRoom, invitation: string): Promise<void> {
-  return copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), invitation }), {
+/** For somebody whom the DM had sent away, and lets back in, or who goes on with their character on another device. */
+export function copyFreshInvitation(room: InvitingRoom, invitation: string, character = ''): Promise<void> {
+  return copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), character, invitation }), {
     done: 'Fresh invitation copied',
     title: 'Copy fresh invitation',
     label: 'Invitation link',

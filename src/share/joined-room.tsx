@@ -129,7 +129,7 @@ function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
     ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
-    : 'Your private journal notes are back once you play here again, on this device and under the same name. On another device, ask the DM to release your character for “The same player” when you are there.'
+    : 'Your private journal notes are back once you play here again, on this device and under the same name. On another device, join first, then ask the DM to release your character for “The same player”, and open the invitation that you get.'
   const { code, inviteSession, viewOnly } = useRoomState()
   const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()

@@ -1,6 +1,9 @@
 import { type ReactNode, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { copyFreshInvitation } from './hand-out.ts'
 import { useRoomActions } from './room-action.tsx'
 
 interface ReleaseButtonProps {
@@ -14,13 +17,18 @@ interface ReleaseButtonProps {
 export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) {
   const { isLocked, changeRoom } = useRoomActions()
   const [isAsking, setAsking] = useState(false)
-  const release = (isSamePlayer: boolean) => {
+  const areSeveral = seatIds.length > 1
+  const release = async (isSamePlayer: boolean) => {
     setAsking(false)
-    void changeRoom(async (room) => {
+    const [only = ''] = areSeveral ? [] : seatIds
+    const character = findById(getRoomState().seats, only)?.purseId
+    await changeRoom(async (room) => {
       for (const seatId of seatIds) await room.seatAction('release', seatId, { isSamePlayer })
     })
+    const room = getRoomState()
+    const invitation = findById(room.departed, only)?.invitation
+    if (invitation) await copyFreshInvitation(room, invitation, character)
   }
-  const areSeveral = seatIds.length > 1
   const trigger = { 'aria-label': label, disabled: isLocked, onClick: () => setAsking(true), children }
   return (
     <>
@@ -37,14 +45,17 @@ export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) 
         </p>
         <p className="mt-3">
           <strong>{areSeveral ? 'Who will play them next?' : 'Who will play the character next?'}</strong> If it’s the
-          same player, private messages and notes go to whoever next joins under that name, also on a new phone.
-          Otherwise they stay with the old player. What is on the sheet stays with the character.
+          same player, private messages and notes are there again on the device they had. For a new device, send the
+          player, and nobody else,{' '}
+          {areSeveral ? 'their fresh invitation from Room settings' : 'the fresh invitation that is copied then'}: it
+          opens them under the same name. Otherwise they stay with the old player. What is on the sheet stays with the
+          character.
         </p>
         <DialogFoot>
-          <Button variant="secondary" onClick={() => release(true)}>
+          <Button variant="secondary" onClick={() => void release(true)}>
             The same player{areSeveral && 's'}
           </Button>
-          <Button variant="secondary" onClick={() => release(false)}>
+          <Button variant="secondary" onClick={() => void release(false)}>
             Somebody else
           </Button>
         </DialogFoot>

@@ -469,6 +469,20 @@ test.each([
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
 })
 
+test('whoever goes on with a character on a new phone gets an invitation of their own', async () => {
+  saveRoomSeat({ code: 'AAAA', token: 't', seatId: 'd', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
+  const seat = { id: 'a', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1, seats: [seat] } as const
+  const departed = [{ id: 'a', name: 'Jo', status: 'released', invitation: 'a.secret' }]
+  publishRoomState({ ...getDefaultRoomState(), ...room, departed })
+  answers['actOnCloudSeat'] = () => null
+  await openHub('/share')
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await userEvent.click(await screen.findByRole('button', { name: 'Release Jo' }))
+  await press('The same player')
+  await waitFor(() => expect(writeText.mock.lastCall?.[0]).toMatch(/character=ana&invitation=a\.secret$/))
+})
+
 test('the DM frees all characters at once where players come with other devices', async () => {
   saveRoomSeat({ code: 'AAAA', token: 't', seatId: 'd', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
   const seats = ['a', 'b'].map((id) => ({ id, name: id, role: 'player' as const, pending: 0, allowParty: false }))

@@ -42,7 +42,7 @@ export interface DepartedSeat {
   id: string
   name: string
   status: string
-  /** Lets the one who was sent away come back, once. */
+  /** Lets the one who was sent away come back, once, or whoever was released to the same player. */
   invitation?: string
 }
 
@@ -180,6 +180,9 @@ export interface RoomLookup {
   /** The character that it plays there already. With another one, somebody joins as a guest. */
   ownId?: string
 }
+
+/** What a room says where its player has to decide first whether their notes come along. */
+export const notesElsewhere = 'You have private notes from another DM’s room.'
 
 export interface JoinedRoom {
   token: string

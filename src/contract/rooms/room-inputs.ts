@@ -61,6 +61,12 @@ const playerName = z
 /** The secrets of seats that this browser had with the character under that name, here and in other rooms, between spaces. */
 const earlier = z.string().max(4000).optional()
 
+/**
+ * What becomes of private notes that were written under another DM: whoever leads a room can let somebody else into a seat
+ * there. Pages from before an update don't ask, and bring them.
+ */
+const notes = z.enum(['ask', 'bring', 'leave']).optional()
+
 /** A campaign and its commands are checked by the model, which has the sentences for them. */
 const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
 
@@ -81,6 +87,7 @@ export const roomInputs = {
     name: playerName,
     invitation: z.string().max(400).optional(),
     earlier,
+    notes,
     sessionId,
   }),
   /** 10 and 3 ask for the campaign in one piece. */
@@ -122,6 +129,7 @@ export const roomInputs = {
     isSamePlayer: z.boolean().optional(),
     name: playerName.optional(),
     earlier,
+    notes,
   }),
   /** The turn that the DM saw: one that has ended meanwhile needs no end. */
   skip: asked.extend({ turn: counter.optional() }),

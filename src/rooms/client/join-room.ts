@@ -26,6 +26,7 @@ import { clearHistory } from '../history/held-history.ts'
 import { handBackFromSeat } from '../hand-back.ts'
 import { hasPendingCommands, markAttention, publishNoRoom, publishRoomState, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
+import { askForNotes } from './ask-for-notes.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
 import { backUpCampaign } from './back-up-campaign.ts'
 import { ensureFullHistory } from './full-history.ts'
@@ -53,7 +54,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
     const earlier = tokensToShow(purseId, name, room.code)
-    const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
+    const joined = await askForNotes((notes) => guardedRoomJoin({ ...room, purseId, name, invitation, earlier, notes }))
     await sendWaiting(room.code)
     const isBack = earlierSeats(room.code, name, purseId).some(({ guest }) => isWindowUser(guest))
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), isBack ? windowUser() : guestName(room.code, name))

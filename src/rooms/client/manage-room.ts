@@ -8,6 +8,7 @@ import { handBackKept } from '../hand-back.ts'
 import { rememberJoinName } from '../join-memory.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
+import { askForNotes } from './ask-for-notes.ts'
 import {
   askForSize,
   guardedRoomClose,
@@ -73,7 +74,8 @@ export function renameSeat(name: string): Promise<void> {
     const { code, seatId, userId, purseIds } = expectRoomSeat()
     const [character = ''] = purseIds
     const earlier = tokensToShow(character, name, code)
-    await applyChange(await sectionedSeatAction({ ...roomCredentials(), action: 'rename', seatId, name, earlier }))
+    const rename = { ...roomCredentials(), action: 'rename', seatId, name, earlier } as const
+    await applyChange(await askForNotes((notes) => sectionedSeatAction({ ...rename, notes })))
     rememberJoinName(name)
     if (userId) return
     noteGuestName(guestName(code, name))
