@@ -5,6 +5,9 @@ import type { Room, Seat } from './room.ts'
 /** The DM reads of the last ones who left. */
 const mostLeft = 50
 
+/** So many kept something private to themselves, and may come back for it. */
+const mostWriters = 200
+
 /**
  * The room without seats that were left long ago and that nothing needs: somebody who joins and leaves all the time would
  * leave thousands, and whatever happens in the room goes through them.
@@ -12,18 +15,21 @@ const mostLeft = 50
 export async function withoutIdleSeats(transaction: Transaction<Schema>, room: Room): Promise<Room> {
   const left = room.seats.filter(({ role, status }) => role === 'player' && status !== 'seated')
   if (left.length <= mostLeft) return room
-  // Who sat in an ended session may still read it, what somebody wrote for few opens only to their seat, and whom the DM sent
-  // away stays away.
   const { notes, journal } = room.table
+  // Who sat in an ended session may still read it, and whom the DM sent away stays away.
+  const readers = new Set(journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
+  // What somebody wrote for few opens only to their seat. The first ones stay: whoever makes thousands comes after them.
   const talk = [...notes, ...(journal.lastTalk?.notes ?? [])].filter(({ to }) => to !== 'party')
-  const readers = new Set([
-    ...(journal.reports ?? []).flatMap(({ seatIds = [] }) => seatIds),
+  const opened = new Set([
     ...(journal.entries ?? []).map(({ seatId }) => seatId),
     ...talk.flatMap(({ seatId, recipientSeatId }) => [seatId, recipientSeatId]),
   ])
+  const writers = left.filter(({ id }) => opened.has(id)).slice(0, mostWriters)
   const isSentAway = ({ status, userId, invited }: Seat) =>
     invited === 1 || (userId !== null && (status === 'kicked' || status === 'banned'))
-  const unneeded = left.slice(0, -mostLeft).filter((seat) => !readers.has(seat.id) && !isSentAway(seat))
+  const unneeded = left
+    .slice(0, -mostLeft)
+    .filter((seat) => !readers.has(seat.id) && !writers.includes(seat) && !isSentAway(seat))
   if (unneeded.length === 0) return room
   const unsent = await transaction
     .selectFrom('unsentTurn')
