@@ -34,12 +34,17 @@ export const tellTitlesApart = <Entry extends { title: string }>(entries: readon
 /** What was copied, of whatever its copy is called: "Wolves" of "Wolves (copy 2)". */
 export const originalName = (name: string) => name.trim().replace(/( \(copy( \d+)?\))+$/, '')
 
+/** A name as it looks: on a page, two blanks are one, and fillers are blanks. */
+const seenName = (name: string) =>
+  plainText(name)
+    .replaceAll(/[\s\p{Default_Ignorable_Code_Point}\u2800]+/gu, ' ')
+    .trim()
+
 /** A name that none of the others has, in other capitals either: after "Wolf" comes "Wolf 2". */
 export function freeName(name: string, others: readonly Pick<Named, 'name'>[]): string {
-  const taken = new Set(others.map((other) => plainText(other.name).trim()))
+  const taken = new Set(others.map((other) => seenName(other.name)))
   const [, kind = name, number = '1'] = /^(.+) (\d{1,3})$/.exec(name) ?? []
   let free = name
-  for (let count = Number(number) + 1; taken.has(plainText(free).trim()); count += 1)
-    free = `${cutText(kind, 115)} ${count}`
+  for (let count = Number(number) + 1; taken.has(seenName(free)); count += 1) free = `${cutText(kind, 115)} ${count}`
   return free
 }

@@ -639,7 +639,7 @@ test.each([
   ['one that somebody else has gets a number', 'ben', true, 'ben 2'],
   ['one of somebody whom players don’t see tells nothing of them', 'Ben', false, 'Ben'],
   ['one that was there before stays', 'Ana', true, 'Ana'],
-  ['that of the DM in every chat is taken', 'dungeon master', true, 'dungeon master 2'],
+  ['that of the DM in every chat is taken', 'dungeon  master', true, 'dungeon  master 2'],
   ['one that nobody sees gets something to see', '\u200B', true, '\u200B 2'],
 ])('of names, %s', (_, name, visible, expected) => {
   const place = { inParty: true, locationId: null, sheetVisible: false, visible }
