@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { handBack, newText } from '#rooms/hand-back.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import {
@@ -17,18 +18,19 @@ const closing = 1000
 
 /**
  * Hands back what was written about a record that is removed before its form is opened again, and what an earlier page
- * handed back to nobody: nothing else would show it.
+ * handed back to nobody: nothing else would show it. Of several windows, one that can be seen does so.
  */
 export function RemovedDrafts() {
   const table = useLedgerValue((campaign) => campaign)
   const { joined, lastSync } = useRoomState()
   const isCurrent = !joined || lastSync > 0
   const user = useSyncExternalStore(subscribeVerifiedAccount, windowUser)
+  const isHidden = useSyncExternalStore(whileSeen, () => document.hidden)
   useEffect(() => {
-    if (!isCurrent) return undefined
+    if (!isCurrent || isHidden) return undefined
     const timer = setTimeout(() => void handBackRemoved(), closing)
     return () => clearTimeout(timer)
-  }, [table, isCurrent, user])
+  }, [table, isCurrent, user, isHidden])
   return null
 }
 

@@ -21,7 +21,7 @@ import { roomLink, setRoomLink } from '#storage/state/room-link.ts'
 import { confirmOtherSeat } from './context-guard.ts'
 import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
-import { handBackRemoved } from './removed-drafts.ts'
+import { handBackRemoved, RemovedDrafts } from './removed-drafts.ts'
 import { type Draft, useDraft } from './use-draft.ts'
 
 interface Inn {
@@ -287,6 +287,27 @@ test('what was kept about a record that is removed before its form is opened aga
   expect(isKept()).toBe(true)
   told.mock.calls[0]?.[1]?.onDismiss?.({ id: 'message' } as never)
   expect(isKept()).toBe(false)
+})
+
+test('a window behind another one leaves it to that one to hand back a text', async () => {
+  await emptyDevice()
+  await changeCampaign(() => campaign())
+  onTestFinished(followCampaign())
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
+  handBack('The room refused this.', 'Aye')
+  endPage()
+  told.mockClear()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  render(<RemovedDrafts />)
+  expect(vi.getTimerCount()).toBe(0)
+  hidden.mockReturnValue(false)
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  vi.runAllTimers()
+  vi.useRealTimers()
+  await expect.poll(() => told.mock.calls.length).toBe(1)
 })
 
 test('what came back to its writer comes back to each page until it was taken', async () => {
