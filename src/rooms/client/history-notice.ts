@@ -1,6 +1,8 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
-import { hasUnloadedHistory } from '../history/held-history.ts'
+import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { accountRequest } from '../account-service/account-request.ts'
+import { hasUnloadedHistory, historyOf } from '../history/held-history.ts'
 
 const noticeId = 'coinreckoner-history-device-notice'
 const text =
@@ -9,6 +11,30 @@ const text =
 /** Whether an ended session is there by its name alone. */
 export function lacksHistory({ journal }: CampaignTable): boolean {
   return journal.reports?.some(({ deferred }) => deferred) ?? false
+}
+
+/** So long the DM waits for a copy of their own, in milliseconds. */
+const patience = 15_000
+
+/**
+ * Where another device closed the room, it gives no ended session any more, but the account does. The newest come first:
+ * all figures of the DM's copy would lack them for good.
+ */
+export async function fetchEndedSessions(code: string): Promise<void> {
+  const signal = AbortSignal.timeout(patience)
+  const { reports = [] } = (await readCampaign()).journal
+  for (const report of reports.filter(isDeferredReport).toSorted((a, b) => b.at - a.at)) {
+    const { id, deferred: _, ...named } = report
+    const query = new URLSearchParams({ code, id }).toString()
+    const [found] = (await accountRequest(`records?${query}`, undefined, signal)).reports
+    if (!found?.snapshot) continue
+    const whole = { ...named, id, snapshot: JSON.stringify(found.snapshot) }
+    historyOf().reports.set(id, whole)
+    await changeCampaign(({ journal, ...table }) => ({
+      ...table,
+      journal: { ...journal, reports: journal.reports?.map((each) => (each.id === id ? whole : each)) },
+    }))
+  }
 }
 
 /**

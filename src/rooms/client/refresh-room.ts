@@ -32,7 +32,7 @@ import { sectionedRoomRead } from './ask-room.ts'
 import './device-history.ts'
 import { createRecoveryCopy, exportUnsent } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
-import { addHistoryDeviceNotice } from './history-notice.ts'
+import { addHistoryDeviceNotice, fetchEndedSessions } from './history-notice.ts'
 import { knowsServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
@@ -134,7 +134,10 @@ async function renewSeat({ code, token, seatId, userId }: RoomSeat, error: unkno
 async function endAccess(error: unknown): Promise<void> {
   const mayReturn = () => error instanceof Error && error.message === notSeated && hasRecoveredAccount(expectRoomSeat())
   // Nobody can take the DM's seat away: it waits for its owner.
-  if (expectRoomSeat().role === 'dm' && (await mayReturn())) throw new Refusal(signInAgain)
+  if (expectRoomSeat().role === 'dm') {
+    if (await mayReturn()) throw new Refusal(signInAgain)
+    await fetchEndedSessions(expectRoomSeat().code).catch(() => undefined)
+  }
   // Something may have been done here while the room was asked.
   const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'

@@ -196,6 +196,33 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     await isWhole()
   })
 
+  test('an evening that ended before another device closed the room is in the DM’s copy, too', async () => {
+    const account = await signUp(server)
+    const home = await open(campaign({ purses: party }), account)
+    const away = await resume(account, home.run(({ getRoomState }) => getRoomState()).code)
+    await home.run(async ({ queueRoomCommand, endSession }) => {
+      await queueRoomCommand({
+        id: 'gift',
+        kind: 'give',
+        fromId: 'ana',
+        toId: 'ben',
+        copper: 5,
+        holdingId: null,
+        quantity: 1,
+      })
+      await endSession()
+    })
+    expect((await tableOf(home)).ledger).toEqual([])
+    await away.run(({ setRoomMode }) => setRoomMode('local'))
+    // The laptop was off meanwhile.
+    await home.reload()
+    await home.run(({ refreshRoom }) => refreshRoom())
+    const { journal, notes } = await wholeTableOf(home)
+    const [evening] = journal.reports ?? []
+    expect((JSON.parse(evening?.snapshot || '{}') as Partial<CampaignTable>).ledger).toHaveLength(2)
+    expect(notes).toEqual([])
+  })
+
   test('whoever takes up the room in a new copy still sends what the earlier one on this device has', async () => {
     const account = await signUp(server)
     const dm = await openWindow(server.app, account)
