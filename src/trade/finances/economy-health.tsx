@@ -8,7 +8,7 @@ import { faucetLabels, sinkLabels } from '#model/rules/finance/health/buckets.ts
 import type { EconomyView } from '#model/rules/finance/health/economy-view.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
 import { toldSummary } from '#model/rules/ledger/told-summary.ts'
-import { hasUnloadedHistory } from '#rooms/history/held-history.ts'
+import { hasLoadableHistory, hasUnloadedHistory } from '#rooms/history/held-history.ts'
 import { loadAllHistory } from '#rooms/history/load-history.ts'
 import { LoadButton } from '#shell/history/load-button.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
@@ -76,7 +76,9 @@ function EconomyCoverageNote({ view: { notLoaded, unreadable } }: { view: Econom
           : isMissing && `${missing} These figures cover what this device has loaded.`}
         {unreadable > 0 && ` ${unread} not counted.`}
       </p>
-      {isMissing && <LoadButton isLoading={all !== null} label="Load" loadingLabel="Loading…" load={loadAllHistory} />}
+      {(all || hasLoadableHistory()) && (
+        <LoadButton isLoading={all !== null} label="Load" loadingLabel="Loading…" load={loadAllHistory} />
+      )}
     </div>
   )
 }
