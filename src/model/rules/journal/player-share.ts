@@ -1,12 +1,15 @@
 import { remembered } from '../../base/remembered.ts'
 import { utf8Length } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
+import type { TrainingRequest } from '../../records/finance/downtime-activities.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import type { PaymentRequest } from '../../records/journal/payment-request.ts'
 import type { LoanRecord } from '../../records/lists/loan-record.ts'
 import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
 import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { Journey } from '../../records/party/journey.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 
 /*
@@ -63,10 +66,12 @@ function shareList<T extends object>(
   return { ...(list as unknown as ShareList), filledIn: (table) => filled(list.listIn(table) ?? none) }
 }
 
+const granted: ReadonlySet<string> = new Set(['approved', 'accepted', 'fulfilled'])
 const unlessGranted = ({ status, purseId }: { status: string; purseId: string }) =>
-  status === 'approved' || status === 'accepted' ? undefined : purseId
+  granted.has(status) ? undefined : purseId
 
 const cameToNothing: readonly ServiceOrder['status'][] = ['requested', 'denied', 'cancelled']
+const neverBegun: readonly Journey['status'][] = ['proposed', 'denied', 'cancelled']
 
 export const shareLists = [
   shareList<JournalEntry>({
@@ -91,6 +96,23 @@ export const shareLists = [
     // A coach that is asked for waits with its journey, one at a time.
     ownerOf: ({ status, purseId, terms }) =>
       cameToNothing.includes(status) && !(terms.route && status === 'requested') ? purseId : undefined,
+  }),
+  shareList<Journey>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.journeys,
+    // That of a coach goes with its order.
+    ownerOf: ({ status, requestedBy, costs }) =>
+      neverBegun.includes(status) && requestedBy !== 'dm' && !costs.fare ? requestedBy : undefined,
+  }),
+  shareList<TrainingRequest>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.downtimeActivities?.requests,
+    ownerOf: ({ status, trainerId }) => unlessGranted({ status, purseId: trainerId }),
+  }),
+  shareList<StorageWithdrawal>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.propertyOperations?.withdrawals,
+    ownerOf: unlessGranted,
   }),
   shareList<NpcBarterAttempt>({
     part: 'requests',

@@ -12,7 +12,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { rentPause } from '../estates/operating-readiness.ts'
 import { setupAwaitedBy } from '../estates/properties-awaiting-setup.ts'
 import { withRemedy } from '../estates/remedies.ts'
-import type { UnaskedKind } from './review-request.ts'
+import type { ReviewKind, UnaskedKind } from './review-request.ts'
 import { holdingName, placeName, propertyLink, type ReviewRule } from './review-rule.ts'
 
 /**
@@ -166,6 +166,8 @@ export function heldUp(table: CampaignTable, kind: UnaskedKind): readonly HeldUp
 }
 
 export const heldUpKinds = Object.keys(sources) as readonly UnaskedKind[]
+
+export const isUnasked = (kind: ReviewKind): kind is UnaskedKind => Object.hasOwn(sources, kind)
 
 /** None of these is granted or denied. */
 export const heldUpReviews = heldUpKinds.map((kind): ReviewRule => {

@@ -6,7 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
-import { heldUpKinds } from '../../rules/review/held-up.ts'
+import { isUnasked } from '../../rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
 import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -49,8 +49,6 @@ const toldElsewhere: ReadonlySet<string> = new Set([
 
 /** With what players stop something, though they ask for nothing. */
 const holdingUp: Partial<Record<UnaskedKind, string>> = { 'held-work': 'ship-berth', setup: 'listing' }
-
-const isUnasked = (kind: ReviewKind): kind is UnaskedKind => (heldUpKinds as readonly string[]).includes(kind)
 
 const undecided = ['pending', 'requested', 'proposed', 'planned', 'open', 'queued', 'confirm', 'draft']
 
