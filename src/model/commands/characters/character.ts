@@ -92,6 +92,9 @@ const isHit = ({ before, sheet }: Record<'before' | 'sheet', CharacterSheet>) =>
   sheet.hp + sheet.tempHp < before.hp + before.tempHp
 const isFought = (field: keyof CharacterSheet) => foughtFields.some((name) => name === field)
 
+/** As texts, that is a hundred pages. */
+const longestReading = 300_000
+
 /** A sheet that came as a file, as texts. */
 export const importedSheet = defineCommand({
   kind: 'sheet',
@@ -100,6 +103,7 @@ export const importedSheet = defineCommand({
   describe: () => 'Import a character sheet',
   run(context, { sheet, before }) {
     const sent: ImportedSheet = normalizeImportedSheet(sheet) ?? refuse('Invalid character sheet.')
+    must(JSON.stringify(sent).length <= longestReading, 'This character sheet is too long. Shorten its texts.')
     const baseline =
       before === undefined ? undefined : (normalizeImportedSheet(before) ?? refuse('Invalid character baseline.'))
     saveImportedSheet(context.before, context.draft, context.actor, sent, baseline)
