@@ -22,6 +22,7 @@ describe('the coins of a sheet are told', () => {
     ['counts above names', '12 7 150 3\nCP SP GP PP'],
     ['by where they are', 'Copper coins: 12\nSilver (carried): 7\nGold on hand: 150\nPlatinum in pouch 3'],
     ['below a bag that holds other things', 'Bag of holding\nCP 12\nSP 7\nGP 150\nPP 3'],
+    ['below skills', 'Stealth, Perception\n12 cp\n7 sp\n150 gp\n3 pp'],
     ['in brackets', 'Coins (12 cp, 7 sp, 150 gp and 3 pp)'],
     ['in brackets below other things', 'Rope (50 ft)\nMoney: (CP 12; SP 7; GP 150; PP 3)'],
     ['before the next of a list', '12 cp, 7 sp, 150 gp, 3 pp, b) rope'],

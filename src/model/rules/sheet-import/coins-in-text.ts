@@ -42,7 +42,8 @@ const facts = [
   String.raw`initiative|darkvision|proficiency bonus|spell save dc|spell attack(?: bonus)?|wisdom \(perception\)`,
 ].join('|')
 
-const fact = String.raw`\b(?:passive |max |current )?(?:${facts})(?: save| max(?:imum)?)?(?:[^\S\n]?[:=]|[^\S\n]-(?=\s))?\s?[+-]?\d+(?: ?/ ?[+-]?\d+|d\d+)?(?: ?\([+-]?\d+\)| ?(?:ft|feet)\b\.?| [+-]\d{1,2}| \d{1,2}(?=[^\S\n]*$))?(?![\w.,]\d|\w)`
+/** Its number may stand below it, but "45 gp" there are coins. */
+const fact = String.raw`\b(?:passive |max |current )?(?:${facts})(?: save| max(?:imum)?)?(?!\n\d[\d.,]* ?${coinName})(?:[^\S\n]?[:=]|[^\S\n]-(?=\s))?\s?[+-]?\d+(?: ?/ ?[+-]?\d+|d\d+)?(?: ?\([+-]?\d+\)| ?(?:ft|feet)\b\.?| [+-]\d{1,2}| \d{1,2}(?=[^\S\n]*$))?(?![\w.,]\d|\w)`
 const onlyFacts = new RegExp(String.raw`^\s*(?:${fact}(?: ?\([^()a-z]*[a-z][^()]*\))?[\s,;|/]*)+$`, 'i')
 
 /** "Passive Perception 11", "AC 14, HP 9 / 12": neither something that somebody carries nor the end of a sentence. */
