@@ -12,6 +12,7 @@ import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
 import type { SheetInCampaign } from './sheets-in-campaign.ts'
+import { withTrainedBonuses } from './told-training.ts'
 
 const largestFile = 20 * 1024 * 1024
 
@@ -58,7 +59,7 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   const read = await readCharacterSheetFile(file)
   if ('sheet' in read) return read
   const { warnings } = read
-  const reading = withProficiency(read.reading)
+  const reading = withTrainedBonuses(withProficiency(read.reading))
   const name = reading.name || file.name.replace(/\.\w+$/, '')
   const { coins, experience } = reading
   const xp = parseLegacyExperience(reading)

@@ -636,15 +636,18 @@ describe('a form that was printed', () => {
     })
   })
 
-  test('may be a typed page with a table of abilities', () => {
+  test('may be a typed page with tables of abilities and attacks, whose names are nobody’s', () => {
     const names = ['STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA']
     const reading = sheetFromPrintedForm([
+      ...['Name', 'Bonus', 'Damage'].flatMap((name, index) => column(210 + 80 * index, 400, 18, name)),
+      ...['Dagger', '+7', '1d4+4'].flatMap((cell, index) => column(210 + 80 * index, 382, 18, cell)),
       ...names.flatMap((name, index) => column(10 + 32 * index, 750, 18, name, `${10 + index}`)),
       ...column(6, 700, 30, 'Attacks', 'Longbow +7 1d8+4', 'Inventory', '2 potions of healing', 'Spells'),
       ...column(6, 550, 20, 'Cantrips: Light', '1st level: Shield'),
     ])
     expect(reading).toMatchObject({
-      attacks: 'Longbow +7 1d8+4',
+      name: '',
+      attacks: 'Dagger +7 1d4+4\nLongbow +7 1d8+4',
       equipment: '2 potions of healing',
       spells: 'Cantrips: Light\n1st level: Shield',
     })

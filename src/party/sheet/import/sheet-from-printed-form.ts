@@ -112,16 +112,21 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   return reading && { ...reading, uncounted: [...(reading.uncounted ?? []), ...uncounted] }
 }
 
+/** "Name, Bonus, Damage". */
+const headsTable = /^(?:(?:attack |atk\.? )?bonus|attack|atk\.?|(?:to )?hit|damage.*|dmg\.?|qty|quantity)$/i
+
 /** Boxes by their labels. What stands beside its label in one text is parted from it. */
 function readForm(printed: readonly PageLine[]): Form {
-  const hasFullName = printed.some(({ text }) => printedLabel(text) === 'character name')
+  const boxes = printed.flatMap(withLabelsApart)
+  const hasFullName = boxes.some(({ text }) => printedLabel(text) === 'character name')
+  const isOfTable = (box: Box) => boxes.some((other) => headsTable.test(other.text) && isLevel(box, other))
   const labels: Label[] = []
   const free = new Set<Box>()
-  for (const box of printed.flatMap(withLabelsApart)) {
+  for (const box of boxes) {
     const name = printedLabel(box.text)
     if (!name) free.add(box)
-    // An attack has one, too.
-    else if (name !== 'name' || !hasFullName) labels.push({ ...box, name })
+    // An attack and a thing have one, too.
+    else if (name !== 'name' || !(hasFullName || isOfTable(box))) labels.push({ ...box, name })
   }
   return { labels, free, met: new Set(labels.filter(({ name }) => largeBoxes.test(name))) }
 }

@@ -21,6 +21,7 @@ import {
   unadorned,
   withFactsApart,
 } from './sheet-labels.ts'
+import { trainingIn } from './told-training.ts'
 
 /** Ends a number: what goes on would make another one of it. */
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
@@ -146,6 +147,8 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const [skill, [key = '']] of sheetSkills)
     put(key, find(`${begin}${skill}(?: ?\\([a-z ]+\\))?${leadsOn}([+-]?\\d{1,2})`)?.[1])
 
+  for (const [key, word] of trainingIn(text)) if (!fields.has(key)) put(key, word)
+
   for (const [heading, sections] of sectionsIn(text)) put(normalizeFieldKey(heading), sections.join('\n'))
   if (![...fields.keys()].some((key) => key.startsWith('attacks'))) put('attacks', looseAttacks(text))
   const spells = looseSpells(text)
@@ -184,8 +187,8 @@ const purseLine = /^\s*(?:coins?|money|gold|purse|wallet)\s+\d/i
 const heading = new RegExp(`^${blanks}(${longTexts}|spellcasting)${blanks}(?::(.*))?$`, 'i')
 
 /**
- * What stands under each heading, down to the next label, or beside it, with what no longer fitted on its line. "Cantrips"
- * is printed on sheets too, but belongs to the spells.
+ * What stands under each heading, down to the next label, or beside it, with what no longer fitted on its line. The spells of
+ * each level belong to their heading, whatever is beside it: "Spellcasting: DC 15" above "Cantrips: Light".
  */
 function sectionsIn(text: string): Map<string, string[]> {
   const sections = new Map<string, string[]>()
@@ -194,10 +197,10 @@ function sectionsIn(text: string): Map<string, string[]> {
     const [, title, told] = heading.exec(line) ?? []
     if (!title) continue
     const beside = told?.trim()
-    const isCantrips = (next: string) => /^spell/i.test(title) && /^\s*cantrips\b/i.test(next)
+    const isOfSpells = (next: string) => /^spell/i.test(title) && spellHeader.test(next.trim())
     const goesOn = (next: string, before = '') =>
-      (!isSheetLabel(next) || isCantrips(next)) &&
-      (!beside || (isWrapped(before) && !isFact(next) && !purseLine.test(next)))
+      isOfSpells(next) ||
+      (!isSheetLabel(next) && (!beside || (isWrapped(before) && !isFact(next) && !purseLine.test(next))))
     let end = start + 1
     while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
     const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')

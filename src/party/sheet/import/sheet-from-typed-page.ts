@@ -83,6 +83,7 @@ export function titleOf(text: string): string {
   const lines = withPlainLabels(text)
     .replace(/^\s*(?:character:|(?:character )?name\b)[\s:=-]*/i, '')
     .replaceAll(/[\u2013\u2014]/g, '-')
+    .replaceAll(/(?<=\d) [·•] /g, ', ')
     .replaceAll(/ [·•] /g, ' ')
     .replaceAll(/^([^\d()\n]+) \(([^()\n]*\d)\)$/gm, '$1, $2')
     .split('\n')

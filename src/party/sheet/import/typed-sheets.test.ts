@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
+import { skillNames } from '#model/records/characters/abilities.ts'
 import { englishLabels } from '#model/rules/sheet-import/labels-abroad.ts'
 import { unclearSheetTexts } from '#model/rules/sheet-import/fields-in-reading.ts'
 import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
@@ -7,6 +8,7 @@ import { Chance } from '#model/testing/random/chance.ts'
 import { sheetFromPage } from './read-character-sheet-file.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 import { sheetFromLines, sheetFromTypedPage } from './sheet-from-typed-page.ts'
+import { withTrainedBonuses } from './told-training.ts'
 
 type Cells = readonly string[]
 
@@ -196,7 +198,11 @@ function typedParts(chance: Chance): Cells[][] {
     [['Item', 'Quantity', 'Weight'], ...goods.map(([name, many]) => [name, `${many}`, '2 lb.'])],
   )
   const told: Cells[][] = [
-    oneOf([['Skills'], ['Stealth +5'], ['Perception +2']], [['Skills: Stealth +5, Perception +2']]),
+    oneOf(
+      [['Skills'], ['Stealth +5'], ['Perception +2']],
+      [['Skills: Stealth +5, Perception +2']],
+      [['Skills: Stealth, Perception']],
+    ),
     [['Attacks'], ['Longbow +5, 1d8+3 piercing']],
     [['Languages: Common, Elvish']],
     [['Features'], ['Favored Enemy'], ['Natural Explorer']],
@@ -316,6 +322,36 @@ Nivel 1 (4 espacios): Bendición, Santuario`,
     slots: [{ level: 1, max: 4 }],
   })
   expect(spells.map(({ level }) => level)).toEqual([1, 1])
+})
+
+test.each([
+  'Skills: Stealth, Perception (expertise)\nSaving throws: Dexterity, Intelligence',
+  'Saves: DEX INT\nSkills\n- Stealth\n- Perception (expertise)\nAttacks',
+  'Skill proficiencies: Stealth and Perception (Expertise)\nSaving Throw Proficiencies: Dex & Int',
+])('who is only called trained has the numbers that follow from it: %j', (told) => {
+  const lines = `Name: Ana\nClass: Rogue 5\nSTR 8\nDEX 18\nCON 12\nINT 10\nWIS 14\nCHA 10\nProficiency +3\n${told}`
+  const reading = sheetFromLines(lines)
+  const { saves, skills } = withTrainedBonuses(reading ?? expect.fail('It is no sheet.'))
+  expect([saves.dex, saves.int, saves.str]).toEqual(['+7', '+3', ''])
+  expect(skills).toEqual([
+    { name: 'Perception', bonus: '+8' },
+    { name: 'Stealth', bonus: '+7' },
+  ])
+})
+
+test('the skills and saves of an empty form are nobody’s', () => {
+  const reading = sheetFromLines(
+    `Name: Ana\nClass: Rogue 5\nSaving throws: ${longNames.join(', ')}\nSkills\n${skillNames.join('\n')}`,
+  )
+  expect(reading).toMatchObject({ skills: [], saves: { dex: '' } })
+})
+
+test('the spells of all levels belong to what is told of spellcasting', () => {
+  const lists = 'Cantrips: Light, Mage Hand\nLevel 1: Shield\nLevel 2: Web\nLevel 3: Fly'
+  const reading = sheetFromLines(
+    `Name: Ana\nClass: Wizard 5\nSpellcasting: Spell save DC 15, attack bonus +7\n${lists}`,
+  )
+  expect(sheetFromReading(reading).spells.map(({ level }) => level)).toEqual([0, 0, 1, 2, 3])
 })
 
 test('an English sheet keeps its words, though others have some of them', () => {

@@ -1,0 +1,73 @@
+import {
+  abilityKeys,
+  type AbilityKey,
+  abilityModifier,
+  byAbility,
+  isSkillName,
+  signedNumber,
+  skillAbilities,
+  skillNames,
+} from '#model/records/characters/abilities.ts'
+import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { normalizeFieldKey, sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
+import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.ts'
+
+/*
+ * "Skills: Stealth (expertise), Perception": many name what somebody is trained in, and leave out the numbers that follow
+ * from it. Until the whole sheet is known, a word stands in their place.
+ */
+
+const ranks: Partial<Record<string, number>> = { trained: 1, expertise: 2 }
+
+const heading = /^\W*(?:skills?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
+const skill = new RegExp(`^\\W*(${skillNames.join('|')})(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
+
+/** The fields of the skills and saves that a text names without a number. All of them together are a form's labels. */
+export function trainingIn(text: string): (readonly [key: string, word: string])[] {
+  const lines = text.split('\n')
+  return lines.flatMap((line, at) => {
+    const [head, saves, beside = ''] = heading.exec(line) ?? []
+    if (head === undefined) return []
+    if (saves) return trainedSaves(beside)
+    return trainedSkills(beside ? beside.split(/[,;|&]|\band\b/i) : skillsBelow(lines.slice(at + 1)))
+  })
+}
+
+function trainedSaves(text: string) {
+  const told = text.toLowerCase().split(/[\s,;|&]+|\band\b/)
+  const trained = abilityKeys.filter((key) => told.includes(key) || told.includes(sheetAbilities[key].toLowerCase()))
+  return trained.length < abilityKeys.length && !/\d/.test(text)
+    ? trained.map((key) => [`${key}save`, 'trained'] as const)
+    : []
+}
+
+function trainedSkills(names: readonly string[]) {
+  const trained = names.flatMap((part) => {
+    const [, name, how = ''] = skill.exec(part) ?? []
+    return name ? [[normalizeFieldKey(name), /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const] : []
+  })
+  return trained.length < skillNames.length / 2 ? trained : []
+}
+
+/** Below the last one, its number may stand. */
+function skillsBelow(lines: readonly string[]): readonly string[] {
+  const end = lines.findIndex((line) => !skill.test(line))
+  if (end < 0) return lines
+  return /^\W*\d/.test(lines[end] ?? '') ? [] : lines.slice(0, end)
+}
+
+/** With the numbers that follow from it. */
+export function withTrainedBonuses(reading: SheetReading): SheetReading {
+  const { scores, proficiency } = sheetFromReading(reading)
+  const bonus = (text: string, ability: AbilityKey) => {
+    const rank = ranks[text]
+    return rank ? signedNumber(abilityModifier(scores[ability]) + rank * proficiency) : text
+  }
+  return {
+    ...reading,
+    saves: byAbility((key) => bonus(reading.saves[key], key)),
+    skills: reading.skills.map((one) =>
+      isSkillName(one.name) ? { ...one, bonus: bonus(one.bonus, skillAbilities[one.name]) } : one,
+    ),
+  }
+}
