@@ -3,6 +3,7 @@ import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { onTestFinished, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { toast } from '#platform/toasts.ts'
+import { PageLife } from './page-life.ts'
 import type * as parts from './window-parts.ts'
 
 /*
@@ -35,6 +36,8 @@ export interface TestWindow {
   run: <Result>(action: (parts: Parts) => Result) => Result
   /** Loads the page anew: what was only in its memory is gone. */
   reload: () => Promise<void>
+  /** The page that it shows now. */
+  page: PageLife
 }
 
 const names = ['localStorage', 'sessionStorage', 'indexedDB', 'fetch', 'navigator'] as const
@@ -101,35 +104,43 @@ export async function openWindow(server: Server, account?: string, device = newD
     if (line === 'fault') return Response.json({ message: 'The server could not do this.' }, { status: 500 })
     return line === 'answer lost' ? lost() : response
   }
-  const globals = {
-    ...device,
-    sessionStorage: new MemoryStorage() as unknown as Storage,
-    fetch: ask as typeof fetch,
-    // Without locks: those of Node.js are the same for all devices.
-    navigator: { onLine: true, languages: ['en'] as readonly string[] } as Navigator,
-  }
+  const sessionStorage = new MemoryStorage() as unknown as Storage
+  // Without locks: those of Node.js are the same for all devices.
+  const navigator = { onLine: true, languages: ['en'] as readonly string[] } as Navigator
   onTestFinished(() => void vi.resetModules())
   const load = async () => {
     vi.resetModules()
+    const page = new PageLife()
+    const globals = { navigator, ...page.within({ ...device, sessionStorage, fetch: ask as typeof fetch }) }
     // Where a busy machine takes longer than that, an action counts as one that waits.
     vi.doMock('../client/write-lock.ts', async (original) => ({ ...(await original<object>()), userPatience: 8000 }))
     const loaded = await current.run(globals, () => import('./window-parts.ts'))
     // The test reads what any window tells.
     loaded.handToasts(toast)
-    return loaded
+    return { page, run: <Result>(action: (parts: Parts) => Result) => current.run(globals, () => action(loaded)) }
   }
-  let parts = await load()
+  let loaded = await load()
   const window: TestWindow = {
     device,
     account,
     line: 'up',
-    run: (action) => current.run(globals, () => action(parts)),
+    get page() {
+      return loaded.page
+    },
+    run: (action) => loaded.run(action),
     async reload() {
-      await window.run(close)
-      parts = await load()
+      await end()
+      loaded.page.end()
+      // What it still loads would be the next page's.
+      await vi.dynamicImportSettled()
+      loaded = await load()
     },
   }
-  onTestFinished(() => window.run(close))
+  const end = async () => {
+    if (loaded.page.isOver) window.run(({ stopRoomPolling }) => stopRoomPolling())
+    else await window.run(close)
+  }
+  onTestFinished(end)
   return window
 }
 

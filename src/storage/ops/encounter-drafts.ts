@@ -84,14 +84,17 @@ export function tellEncounterDrafts(): void {
 
 /** Encounters have other ids in a room than on the device; what is being changed there goes on under the new one. */
 export async function moveEncounterDrafts(newIds: ReadonlyMap<string, string>): Promise<void> {
-  for (const [id, newId] of newIds) {
-    let moved: EncounterDraft | undefined
-    await changeEncounterDraft(id, (draft) => {
-      moved = draft
-      return undefined
-    })
-    if (moved) await changeEncounterDraft(newId, () => moved)
-  }
+  if (newIds.size === 0) return
+  await writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    for (const [id, newId] of newIds) {
+      const draft = await idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
+      if (!draft) continue
+      meta.delete(recordId(id))
+      meta.put({ ...draft, id: recordId(newId) })
+    }
+  })
+  tellEncounterDrafts()
 }
 
 /** Tells when this window or another one of the device has changed some encounter; gives the way to stop. */
