@@ -90,8 +90,9 @@ export async function disconnectWithRecovery(): Promise<void> {
       isSaved && seat.batchId === batchId,
       'Share the recovery file before disconnecting. Pending actions are still on this device.',
     )
-    if (seat.role !== 'player' && seat.pending.length > 0) await noteUnsentChange()
-    saveRoomSeat(withNewBatch(seat, []))
+    // A DM's actions wait until the seat ends: where the page closes before, the room's next answer would undo them here.
+    if (seat.role === 'player') saveRoomSeat(withNewBatch(seat, []))
+    else if (seat.pending.length > 0) await noteUnsentChange()
     // A room that can't be reached may be back soon, and the seat with it.
     if (isLostRoom(getRoomState().error)) forgetLastSeat(seat)
     await leaveByItself(seat.role !== 'player')
