@@ -65,6 +65,9 @@ const agreed: Partial<Record<string, RegExp>> = {
   'zone-vote': /^journal\.world\./,
 }
 
+/** Like goods become one lot before some of them are taken: whoever was offered them is offered that. */
+const gathered = /^journal\.world\.trades\.(?:left|right)\.items/
+
 /** Whose a record is, as far as it says so. */
 const ownerFields = ['purseId', 'characterId', 'senderId', 'trainerId', 'payerId', 'controllerPurseId', 'requestedBy']
 
@@ -121,8 +124,9 @@ function expectFair(before: CampaignTable, after: CampaignTable, cheat: Actor, c
     ...table,
     journal: { ...journal, events: [], news: [] },
   })
-  const places = harmed(lists(before), lists(after), isOwn)
-  expect(places.filter((place) => !agreed[command.kind]?.test(place))).toEqual([])
+  const isAgreed = (place: string) =>
+    agreed[command.kind]?.test(place) || (vocabulary.get(command.kind)?.takes && gathered.test(place))
+  expect(harmed(lists(before), lists(after), isOwn).filter((place) => !isAgreed(place))).toEqual([])
 
   const rightsOf = ({ purses }: CampaignTable) =>
     Object.entries(purses.find(({ id }) => id === own) ?? {}).filter(
