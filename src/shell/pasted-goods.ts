@@ -2,6 +2,7 @@ import type { ClipboardEvent } from 'react'
 import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
+import { namesDebt } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
@@ -17,6 +18,8 @@ export interface PastedGoods {
   notes?: string
   category?: string
   weight?: string
+  /** Whose it is, as a spreadsheet calls them. */
+  owner?: string
 }
 
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
@@ -86,7 +89,10 @@ export function pastedGoods(
   const rows = withCoinsInOne(brokenTable(text, headsPrices) ?? cellsOf(text) ?? [])
   const isTable = rows.some(({ length }) => length > 1)
   const read = isTable ? goodsOfTable(rows, form) : goodsOfList(rows.join('\n') || text, form)
-  const { goods, leftOut, guessed = [] } = read
+  const { leftOut, guessed = [] } = read
+  const goods = read.goods.filter(({ name }) => !namesDebt(name))
+  const debts = read.goods.map(({ name }) => name).filter((name) => namesDebt(name) && /\s/.test(name))
+  if (debts.length > 0) toast.warning(`Debts are no goods, and were left out: ${joinNames(debts)}.`)
   // What has no field isn't lost without a word.
   if (leftOut.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(leftOut)}.`)
   // What was typed goes with its thing. Some write all of it into the notes, and cut the name out of them.

@@ -42,6 +42,11 @@ const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(he
 const furtherColumns = {
   category: { heading: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i, cell: /^$/ },
   weight: { heading: /^(?:weight|wt|lbs?|gewicht)\b/i, cell: /\d\s*lbs?\b/i },
+  owner: {
+    heading:
+      /^(?:owner|holder|bearer|carrier|character|pc|belongs to|besitzer|who\b.*|(?:held|carried|kept|owned) by)$/i,
+    cell: /^$/,
+  },
 } as const
 
 /** In the notes, no other heading goes without saying. */
@@ -298,7 +303,7 @@ const isOrder = (rows: readonly Row[], at: number) =>
 
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
 function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
-  const places: Places = { price: -1, quantity: -1, name: -1, category: -1, weight: -1 }
+  const places: Places = { price: -1, quantity: -1, name: -1, category: -1, weight: -1, owner: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
   const find = (field: keyof Places, isIt: (at: number) => boolean) => {
     const taken = Object.values(places)
@@ -331,7 +336,7 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
     find('quantity', (at) => isCount(at) && ('notes' in form || at < places.name))
     for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   }
-  for (const field of ['category', 'weight'] as const) {
+  for (const field of ['category', 'weight', 'owner'] as const) {
     const { heading, cell } = furtherColumns[field]
     if (field in form) find(field, (at) => (head.length > 0 ? heading.test(head[at] ?? '') : isMostly(rows, at, cell)))
   }

@@ -50,7 +50,7 @@ async function openForm() {
   await screen.findByLabelText('Holding name')
 }
 
-const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label)
+const field = (label: string) => screen.getByLabelText<HTMLInputElement & HTMLSelectElement>(label)
 const attunement = () => screen.getByRole('switch', { name: /Requires attunement/ })
 /** The last one may still be on its way. */
 const add = async () => user.click(await screen.findByRole('button', { name: 'Add loot' }))
@@ -136,6 +136,23 @@ test('rows of a spreadsheet are added one after the other, to the same owner aft
       ['Perle', 1, 10_000, 'ana'],
     ]),
   )
+})
+
+test('each thing of a spreadsheet goes to whom its column names, and debts are nobody’s', async () => {
+  await user.click(field('Holding name'))
+  const rows = [
+    'Ruby\tana flint\t50 gp',
+    'Rope\tParty\t1 gp',
+    'Silk\tsold\t9 gp',
+    'Tent\t\t2 gp',
+    'Ana owes the guild\t\t90 gp',
+  ]
+  await user.paste(['Item\tWho has it\tValue', ...rows].join('\n'))
+  expect(field('Holding owner').selectedOptions[0]?.text).toBe('Ana')
+  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  const held = added().map(({ name, purseId, notes }) => [name, purseId, notes].join(', '))
+  expect(held.toSorted()).toEqual(['Rope, fund, ', 'Ruby, ana, ', 'Silk, fund, Owner: sold', 'Tent, fund, '])
 })
 
 test('notes stay beside a thing that is pasted after them', async () => {

@@ -6,6 +6,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { shareWord } from '#model/base/search.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -56,13 +57,16 @@ const blank = (): LootDraft => ({ ...empty, details: {}, next: [], ...choices })
 /** Whose it will be is worth nothing without a thing. */
 const isSame = (one: LootDraft, other: LootDraft) => sameParts(one, other, (name) => name in choices)
 /** A row of a spreadsheet. */
-const pasted = ({ name, price, quantity, notes = '', category = '' }: PastedGoods) => ({
+const pasted = ({ name, price, quantity, notes = '', category = '', owner }: PastedGoods) => ({
   name,
   value: price,
   quantity: quantity || '1',
   notes,
   category,
+  ...(owner && { ownerId: owner }),
 })
+
+const everybody = /^(?:the )?(?:party|group|team|all|everybody|everyone|shared)\b/i
 
 /** Lists of treasure seldom say what a potion or a wand is worth: the rules do. */
 async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods> {
@@ -118,12 +122,13 @@ export function AddLootForm(props: LinkedActionProps) {
     quantity: draft.quantity,
     notes: draft.notes,
     category: draft.category,
+    owner: '',
   }
   const holdings = useLedgerValue((table) => table.holdings) ?? []
   /** A list may be pasted again. */
-  const countThere = (sought: string, price = '') =>
+  const countThere = (sought: string, price = '', purseId = '') =>
     holdings
-      .filter((lot) => lot.purseId === owner?.id && lot.name === sought)
+      .filter((lot) => lot.purseId === (purseId || owner?.id) && lot.name === sought)
       .filter((lot) => !price || lot.unitCopper === readMoney(price, 'gp').copper)
       .reduce((sum, lot) => sum + lot.quantity, 0)
   const there = countThere(name)
@@ -196,6 +201,16 @@ export function AddLootForm(props: LinkedActionProps) {
     }
     edit.setDraft((now) => ({ ...now, ...pasted(valued({ ...now, price: now.value })), next: now.next.map(valued) }))
   }
+  /** By their purses, where a spreadsheet says whose each thing is. Who has none stands in the notes. */
+  const withOwners = (goods: readonly PastedGoods[]) =>
+    goods.some((good) => good.owner)
+      ? goods.map((good) => {
+          const { owner: told = '', notes = '' } = good
+          const [found, other] = purses.filter(({ id, name }) => id === told || shareWord(name, told))
+          const own = everybody.test(told) ? shared : other ? undefined : found
+          return { ...good, owner: (own ?? owner)?.id, notes: own || !told ? notes : `Owner: ${told}\n${notes}`.trim() }
+        })
+      : goods
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
     const { requiresAttunement: _, ...others } = details
     change({ kind: 'item', name: found, value: formatCopper(baseCopper), notes, category, details: others })
@@ -266,7 +281,7 @@ export function AddLootForm(props: LinkedActionProps) {
         maxLength={200}
         {...text('name', 'Holding name')}
         onPaste={(event) => {
-          const [first, ...next] = pastedQueue(event, inFields, draft.next)
+          const [first, ...next] = withOwners(pastedQueue(event, inFields, draft.next))
           if (!first) return
           change({ ...pasted({ ...(draft.next.length === 0 && { category: draft.category }), ...first }), next })
           if ([first, ...next].some(({ price }) => !price)) void fillValues()
@@ -277,7 +292,7 @@ export function AddLootForm(props: LinkedActionProps) {
         waiting={draft.next}
         isBusy={isBusy}
         lacking={(good) => {
-          const there = countThere(good.name, good.price)
+          const there = countThere(good.name, good.price, good.owner)
           const more = (readNumber(good.quantity, { min: 1 }).number ?? 1) - there
           if (there === 0) return good
           return more > 0 ? { ...good, quantity: String(more) } : undefined

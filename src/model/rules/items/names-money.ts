@@ -18,3 +18,7 @@ export function namesMoney(name: string): boolean {
     sumNamed(name) !== undefined || [money, metal, amount].some((words) => words.test(withEnglishCoins(name.trim())))
   )
 }
+
+/** "Ana owes Bo", "Debt to the guild", or the title above such lines. Among goods, it would count as wealth. */
+export const namesDebt = (name: string) =>
+  /\bow(?:es?|ed (?:to|by))\b|^debts?$|\b(?:debt|loan) (?:to|from)\b/i.test(name)
