@@ -14,6 +14,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { AddPurses } from './add-purses.tsx'
 import { PurseEditor } from './purse-editor.tsx'
 
 interface WalletsProps {
@@ -94,18 +95,7 @@ export function Wallets(props: WalletsProps) {
       </p>
       {isDm && (
         <div className="my-4 flex flex-wrap gap-2">
-          <Button
-            id={purseAnchorId('new')}
-            variant="secondary"
-            className="scroll-mt-24"
-            disabled={isLocked}
-            onClick={() => void onAdd('character')}
-          >
-            Add character
-          </Button>
-          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
-            Add party fund
-          </Button>
+          <AddPurses purses={purses} id={purseAnchorId('new')} isLocked={isLocked} onAdd={onAdd} />
         </div>
       )}
       {!isDm && (
