@@ -93,7 +93,8 @@ export async function joinRoom(
     const known =
       [invited, player?.name === name ? player : undefined].find((each) => each?.purseId === purseId) ??
       earlierPlayers(before, purseId).findLast(proof.isOwn)
-    const seat = seatFor(before, asker, { purseId, name }, player, known)
+    const last = before.seats.findLast((each) => each === known || (each.status !== 'seated' && proof.isOwn(each)))
+    const seat = seatFor(before, asker, { purseId, name, allowParty: allowedStill(last) }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
@@ -189,7 +190,7 @@ function isFree(player: Seat | undefined, asker: Asker): boolean {
 function seatFor(
   room: Room,
   asker: Asker,
-  chosen: Pick<Seat, 'purseId' | 'name'>,
+  chosen: Pick<Seat, 'purseId' | 'name' | 'allowParty'>,
   player: Seat | undefined,
   known: Seat | undefined,
 ): Seat {
@@ -202,11 +203,14 @@ function seatFor(
   const userId = asker && !isPlaying ? asker.id : null
   const place = Math.max(...room.seats.map((seat) => seat.place)) + 1
   const { id, version } = known ?? { id: randomUUID(), version: 0 }
-  // What the DM allowed somebody holds until it is taken back, or they are sent away.
-  const allowParty = known && !wasSentAway(known.status) ? known.allowParty : 0
-  const seat = { ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since } as const
-  return newSeat({ ...seat, allowParty })
+  return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
 }
+
+/**
+ * What the DM allowed somebody in the seat that they had last holds until it is taken back, or they are sent away, whomever
+ * they play by now.
+ */
+const allowedStill = (last: Seat | undefined) => (last && !wasSentAway(last.status) ? last.allowParty : 0)
 
 /** Whom somebody plays is nobody's sample any more: with a sheet, they share with the party like all others. */
 function withSheetOf(room: Room, purseId: string): Room {

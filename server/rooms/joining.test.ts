@@ -162,8 +162,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     const substitute = await join(server, dm, 'ana')
     expect(await allowed()).toEqual([false, false])
     await act(dm, 'release', substitute)
-    const back = await join(server, dm, 'ana', {}, token)
+    const other = await join(server, dm, 'cleo', {}, token)
     expect(await allowed()).toEqual([false, true])
+    await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: other.seatId, allowParty: false })
+    await act(dm, 'release', other)
+    const back = await join(server, dm, 'ana', {}, token)
+    expect(await allowed()).toEqual([false, false])
+    await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: back.seatId, allowParty: true })
     const sessionId = (await act(dm, 'kick', back))?.sessionId
     const invitation = (await act(dm, 'invite', back))?.departed?.find(({ id }) => id === back.seatId)?.invitation
     await join(server, dm, 'ana', { sessionId, invitation }, token)
