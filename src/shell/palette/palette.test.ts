@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, faction, holding, purse, quest, shop } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { serviceProvider } from '#model/testing/services.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { paletteEntries } from './palette-entries.ts'
@@ -240,7 +240,8 @@ describe('what a seat finds', () => {
       marketEvents: [{ ...feast, note: 'They eat a heron.' }],
     }
     const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
-    const told = campaign({ ...table, holdings: letters, handouts, journal })
+    const stock = [stockLine({ name: 'Feather of a heron' })]
+    const told = campaign({ ...table, holdings: letters, handouts, journal, stock })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
     expect(found(defaultSeat)).toEqual([
       'Heron Guild',
@@ -252,6 +253,7 @@ describe('what a seat finds', () => {
       'Old mill',
       'The ball',
       'The Choir',
+      'The Full Sack',
       'The nest',
       'The rats',
       'The seal',
@@ -262,7 +264,8 @@ describe('what a seat finds', () => {
       'Monday',
       'Truth',
     ])
-    for (const secret of ['Truth', 'Feast', 'Why the bell is silent']) expect(found(player)).not.toContain(secret)
+    for (const secret of ['The Full Sack', 'Truth', 'Feast', 'Why the bell is silent'])
+      expect(found(player)).not.toContain(secret)
     const asked = (query: string) => labels(rankPaletteEntries(paletteEntries(told, defaultSeat), query))
     expect([asked('ferrow'), asked('old mill')]).toEqual([
       ['Baron Ferrow', 'The debt'],

@@ -1,3 +1,4 @@
+import { remembered } from '#model/base/remembered.ts'
 import { plainText } from '#model/base/search.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -5,10 +6,12 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { formatDay } from '#platform/format-moment.ts'
@@ -16,7 +19,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { handoutAnchorId } from '../links/handout-anchor.ts'
 import { journalEntryHref } from '../links/journal-anchors.ts'
-import { hrefOfRecordKey } from '../links/library-record-href.ts'
+import { hrefOfRecordKey, libraryRecordKey } from '../links/library-record-href.ts'
 import { campaignRecords } from '../records/campaign-records.ts'
 import type { LibraryRecord } from '../records/library-record.ts'
 import { listEntries } from '../records/list-entries.ts'
@@ -182,8 +185,16 @@ const entryOfRecord = (
   keywords: [...fields.map(([label, value]) => (label === 'Attribution' ? '' : value)), about].join('\n'),
 })
 
-/** Somebody is often remembered by their scar, and a place by what happened there. */
-const records = listEntries(eachRecord, (record, where) => entryOfRecord(record, where, record.description))
+const namesOf = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name).join('\n'))
+
+/** Somebody is often remembered by their scar, a place by what happened there, and a shop by what it had. */
+const records = listEntries(
+  function* seen([found, { shops, stock }]: [LibraryRecord[], CampaignTable]) {
+    const wares = new Map(shops.map(({ id }) => [libraryRecordKey('shop', id), namesOf(stockOfShop(stock, id))]))
+    for (const [record, where] of eachRecord(found)) yield [record, where, wares.get(record.key) ?? ''] as const
+  },
+  (record, where, wares) => entryOfRecord(record, where, `${record.description}\n${wares}`),
+)
 
 /** By name only: the texts of whole books would answer every word. */
 const packs = listEntries(eachRecord, (record, where) => entryOfRecord(record, where))
@@ -196,7 +207,7 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
   const written = visibleJournalEntries(table.journal.entries ?? [], seat)
   return [
-    ...records(found.filter((record) => !isTwice(record))),
+    ...records([found.filter((record) => !isTwice(record)), table]),
     ...packs(packRecords(table, seat)),
     ...quests(table),
     ...talks(table),
