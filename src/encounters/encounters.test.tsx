@@ -594,6 +594,19 @@ test('an amount typed in haste is taken back as far as it counted, until somebod
   expect(screen.queryByRole('button', { name: 'Take back' })).toBeNull()
 })
 
+test('a hit that temporary hit points take is taken from the sheet', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13, tempHp: 8 }
+  await open(
+    [{ combatants: [{ ...newCustomEnemy('ana'), hp: 13, maxHp: 13 }] }],
+    campaign({ purses: [purse({ sheet })] }),
+  )
+  const amount = await screen.findByRole('textbox', { name: 'HP adjustment' })
+  await userEvent.type(amount, '5', { initialSelectionStart: 0, initialSelectionEnd: 9 })
+  await press('Take 5 of them')
+  await screen.findByText('3 temporary HP on the sheet go first.')
+  expect((await readCampaign()).purses[0]?.sheet).toMatchObject({ hp: 13, tempHp: 3 })
+})
+
 test('wounds that the DM counts in the fight stand on the sheet after a press', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
   await open([{ combatants: [newCustomEnemy('ana')] }], campaign({ purses: [purse({ sheet })] }))

@@ -7,7 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
-import { tellSheet } from '#model/rules/encounters/party-combatants.ts'
+import { hitTempHp, tellSheet } from '#model/rules/encounters/party-combatants.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -87,7 +87,11 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
       <Scales combatant={combatant} edit={editPlayed} />
-      {tempHp > 0 && <p className="small">{tempHp} temporary HP on the sheet go first.</p>}
+      {tempHp > 0 && (
+        <p className="small">
+          {tempHp} temporary HP on the sheet go first. <HitTempHp {...combatant} />
+        </p>
+      )}
       {saidConditions && <p className="small">On the sheet: {saidConditions}</p>}
       {saidHp && (
         <p className="small">
@@ -206,6 +210,22 @@ function TellSheet(fighter: Combatant) {
         write {command.sheet.hp} there
       </button>
     </>
+  )
+}
+
+function HitTempHp({ id, name }: Combatant) {
+  const { step } = useContext(HitPointStep)
+  const purses = useLedgerValue((table) => table.purses)
+  const command = purses && hitTempHp(purses, id, step)
+  if (!command) return null
+  const { before, sheet } = command
+  const lost = before.tempHp - sheet.tempHp
+  const undo = () => void reportCommand({ ...command, before: sheet, sheet: before }, {})
+  const report = { text: `${name} lost ${lost} temporary HP`, undo }
+  return (
+    <button type="button" className="link" onClick={() => void reportCommand(command, report)}>
+      Take {lost} of them
+    </button>
   )
 }
 

@@ -7,6 +7,7 @@ import { type Combatant, isFoe, newCustomEnemy } from '../../records/encounters/
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterSheetView, importedSheetOf, isBlankSheet } from '../characters/character-sheet-view.ts'
+import { withHitPoints } from '../characters/hit-points.ts'
 import { initiativeBonus } from '../characters/trained-bonus.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
@@ -81,6 +82,14 @@ export function tellSheet(
   const tempHp = told.hp === 0 ? 0 : sheet.tempHp
   const sent = { before: sheet, sheet: { ...sheet, ...told, tempHp }, fromFight: true } as const
   return { kind: 'character' as const, purseId: id, ...sent }
+}
+
+/** Takes a hit from the temporary hit points, as far as they go: the fight doesn't count them. */
+export function hitTempHp(purses: readonly Purse[], purseId: string, amount: number) {
+  const { sheet, sheetReadOnlyForDm = false } = findById(purses, purseId) ?? {}
+  if (!sheet || sheetReadOnlyForDm || sheet.tempHp === 0) return undefined
+  const hit = withHitPoints(sheet, -Math.min(amount, sheet.tempHp))
+  return { kind: 'character' as const, purseId, before: sheet, sheet: hit }
 }
 
 /**
