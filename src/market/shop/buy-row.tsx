@@ -62,6 +62,13 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
   const [result, setResult] = useState<{ told?: ToldOutcome; refused?: boolean }>({})
   const [refusal, setRefusal] = useFault()
+  // Whoever pays next hasn't bought any of it yet. An amount that isn't bought stays: another purse may have the coins.
+  const [servedId, setServed] = useState(payerId)
+  if (servedId !== payerId) {
+    setServed(payerId)
+    setResult({})
+    if (result.told) setTyped('1')
+  }
   const { requiresAttunement } = attunementFromNotes(line.notes)
   const isOpen = counter.obstacle === ''
   useEffect(() => {

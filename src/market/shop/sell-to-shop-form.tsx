@@ -32,22 +32,24 @@ import { previewSale, saleFault } from './sale-preview.ts'
 
 interface SellToShopFormProps {
   shopId: string
+  /** Who stands at the counter: their goods come first. */
+  payerId: string
   /** The lot that a link offers here. */
   initialHoldingId?: string | undefined
 }
 
 /** Sells what somebody holds to the shop. */
-export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopFormProps) {
+export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellToShopFormProps) {
   const { sell } = useLedgerActions()
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const { lots, inOrder, options } = useLots(shopId)
+  const { lots, own, options } = useLots(shopId, payerId)
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose. Neither must
   // the first one sell the belt that somebody wears.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const isChosen = (id: string) => id === chosenId
   const lot =
-    chosenId === undefined ? inOrder().find((one) => !one.equipped && !one.attuned) : findJoinedLot(lots, chosenId)
+    chosenId === undefined ? own().find((one) => !one.equipped && !one.attuned) : findJoinedLot(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))
@@ -61,6 +63,16 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const [told, setTold] = useState<ToldOutcome>()
   const [fault, setFault] = useFault()
   const doneText = useOutcomeText(told)
+  // Whoever comes to the counter next sells what is theirs, and hasn't sold anything yet.
+  const [servedId, setServed] = useState(payerId)
+  if (servedId !== payerId) {
+    setServed(payerId)
+    setTold(undefined)
+    if (lot?.purseId !== payerId) {
+      setChosenId(undefined)
+      setTyped('1')
+    }
+  }
   const form = useSaleInSight(initialHoldingId !== '')
   useAddressed('sell')
 
@@ -145,32 +157,35 @@ const none: readonly never[] = []
 
 const lotLabel = (lot: Holding, nameOf: (lot: Holding) => string) => `${nameOf(lot)} × ${lot.quantity}`
 
-/** What this seat can offer. Thousands of lots are put in order only for a choice among them: by name, and first what the shop buys. */
-function useLots(shopId: string) {
+/**
+ * What this seat can offer. Thousands of lots are put in order only for a choice among them: first what the payer has and
+ * the shop buys, and by name.
+ */
+function useLots(shopId: string, payerId: string) {
   const { role, purseIds } = useSeat()
   const holdings = useLedgerValue((table) => table.holdings) ?? none
   const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
   const purses = useLedgerValue((table) => table.purses) ?? none
   const isOffered = ({ purseId }: Holding) => role === 'dm' || purseIds.includes(purseId)
+  const isOwn = ({ purseId }: Holding) => purseId === payerId
   const lots = role === 'dm' ? holdings : holdings.filter(isOffered)
-  const inOrder = (isChosen?: (id: string) => boolean) => {
-    const wanted = groupBy(
-      joinLikeLots(byName(holdings).filter(isOffered), isChosen),
-      (lot) => shop !== undefined && saleFault(lot, shop) === undefined,
-    )
-    return [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
+  const inOrder = (offered: readonly Holding[], isChosen?: (id: string) => boolean) => {
+    const rankOf = (lot: Holding) => (isOwn(lot) ? 0 : 2) + (shop && saleFault(lot, shop) === undefined ? 0 : 1)
+    const ranks = groupBy(joinLikeLots(offered, isChosen), rankOf)
+    return [0, 1, 2, 3].flatMap((rank) => ranks.get(rank) ?? [])
   }
+  const own = () => inOrder(byName(holdings).filter((lot) => isOffered(lot) && isOwn(lot)))
   const options = (isChosen: (id: string) => boolean) => {
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const holders = new Map(purses.map(({ id, name }) => [id, name]))
     const nameOf = lotNames(lots)
-    return inOrder(isChosen).map((lot) => ({
+    return inOrder(byName(holdings).filter(isOffered), isChosen).map((lot) => ({
       value: lot.id,
       label: lotLabel(lot, nameOf),
       detail: hasHolders ? holders.get(lot.purseId) : undefined,
     }))
   }
-  return { lots, inOrder, options }
+  return { lots, own, options }
 }
 
 /** A link that offers a lot leads to the form, which stands below the shelves on a phone. */

@@ -231,6 +231,29 @@ test('a refusal for a closed shop goes when it opens again', async () => {
   expect(row('Lantern').queryByText('This shop is closed.')).toBeNull()
 })
 
+test('whoever comes to the counter next has bought and sold nothing yet, and sells what is theirs', async () => {
+  const goods = { category: 'general' } as const
+  await enterShop({
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
+    holdings: [holding({ ...goods, quantity: 5 }), holding({ ...goods, id: 'tent', name: 'Tent', purseId: 'ben' })],
+  })
+  const buy = await buyButton()
+  const payer = screen.getByLabelText(/^Paying from/)
+  await user.selectOptions(payer, 'ana')
+  const selling = within(document.querySelector('#sell') as HTMLElement)
+  const item = selling.getByRole<HTMLInputElement>('combobox')
+  expect(item.value).toBe('Rope × 5')
+  await user.click(quantityOf('Lantern'))
+  await user.keyboard('2')
+  await user.selectOptions(payer, 'ben')
+  expect([quantityOf('Lantern').value, item.value]).toEqual(['2', 'Tent × 1'])
+  await user.click(buy)
+  await row('Lantern').findByText('Purchase recorded.')
+  await user.selectOptions(payer, 'ana')
+  expect(row('Lantern').queryByText('Purchase recorded.')).toBeNull()
+  expect([quantityOf('Lantern').value, item.value]).toEqual(['1', 'Rope × 5'])
+})
+
 test('the DM sells to a character one thing at a time', async () => {
   await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
   await user.click(await screen.findByRole('checkbox', { name: 'Sell to a character' }))

@@ -84,7 +84,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
           }}
         />
       }
-      sheet={<SellToShopForm shopId={shop.id} initialHoldingId={sellHoldingId} />}
+      sheet={<SellToShopForm shopId={shop.id} payerId={payerId} initialHoldingId={sellHoldingId} />}
     >
       <ShopTurnNotice />
       {isDm && <HiddenVendorNotice shop={shop} />}
