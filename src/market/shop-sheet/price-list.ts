@@ -24,7 +24,7 @@ export function shopTerms({ keeper, place, category, wealth, buyRate, notes }: S
   return {
     owner: [keeper, place].filter(Boolean).join(between),
     kind: `${optionLabel(marketCategoryOptions, category)}${between}${optionLabel(wealthOptions, wealth)} shop`,
-    terms: `Asking prices. 10 cp = 1 sp, 10 sp = 1 gp, and 10 gp = 1 pp. The shop pays ${Math.round(buyRate * 100)}% when buying from you.`,
+    terms: `Asking prices. 10 cp = 1 sp, 10 sp = 1 gp, and 10 gp = 1 pp. The shop pays ${Math.round(buyRate * 100)}% when buying from you. Charisma takes 1% off what you pay for each point above 10, up to 20%.`,
     notes: notes === sampleShopNotes ? '' : notes.trim(),
   }
 }

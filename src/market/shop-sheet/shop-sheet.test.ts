@@ -91,7 +91,7 @@ test('what fits stands at its place, and a longer list goes on under the shop’
     'BT /F1 11 Tf 1 0 0 1 54 677.00 Tm (Mira  \\267  Docks) Tj ET',
     'BT /F1 11 Tf 1 0 0 1 54 658.00 Tm (Smith  \\267  Rich shop) Tj ET',
     'BT /F1 11 Tf 1 0 0 1 54 635.00 Tm (Asking prices. 10 cp = 1 sp, 10 sp = 1 gp, and 10 gp = 1 pp. The shop pays 50% when buying) Tj ET',
-    'BT /F1 11 Tf 1 0 0 1 54 620.00 Tm (from you.) Tj ET',
+    'BT /F1 11 Tf 1 0 0 1 54 620.00 Tm (from you. Charisma takes 1% off what you pay for each point above 10, up to 20%.) Tj ET',
     'BT /F2 12 Tf 1 0 0 1 54.00 588.00 Tm (For sale) Tj ET',
     'BT /F1 11 Tf 1 0 0 1 54 565.00 Tm (No items.) Tj ET',
     'BT /F1 9 Tf 1 0 0 1 54 36 Tm (19 Dec 2026) Tj ET',
