@@ -513,13 +513,13 @@ test('a DM who reads what one creature can do reads it of the next one, too', as
 
 test('a printer gets what each creature can do, once for all who can do the same, and what they leave behind', async () => {
   const foe = (name: string, notes: string) => ({ ...newCustomEnemy(name), name, notes })
-  const loot = [{ ...newLootRow('bell'), name: 'Bell', quantity: 2, notes: 'Cracked' }]
+  const loot = [{ ...newLootRow('bell'), name: 'Bell', quantity: 2, unitCopper: 500, notes: 'Cracked' }]
   const combatants = [foe('Osk', 'Bites.'), foe('Ulf', 'Bites.'), foe('Ida', 'Sings.')]
   await open([{ name: 'Mill', combatants, loot, coins: { ...emptyCoins(), gp: 30 } }])
   await screen.findByRole('heading', { name: 'Osk' })
   act(() => void window.dispatchEvent(new Event('beforeprint')))
   const { textContent } = screen.getByRole('heading', { name: 'Mill', level: 1 }).parentElement ?? document.body
-  expect(textContent).toContain('Osk, UlfBites.IdaSings.Loot30 gpBell × 2 · Cracked')
+  expect(textContent).toContain('Osk, UlfBites.IdaSings.Loot30 gpBell × 2 · 5 gp each · Cracked')
 })
 
 test('players who see the fight on a map hear of each turn that passes, and the DM where they don’t', async () => {

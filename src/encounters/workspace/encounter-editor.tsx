@@ -195,7 +195,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         </p>
       )}
       <div className="encounter-part" {...tabPanel('encounter', tab)}>
-        {(tab === 'battle' || tab === 'build') && <PrintedEncounter encounter={encounter} />}
+        {tab !== 'rolls' && !(tab === 'loot' && status === 'awarded') && <PrintedEncounter encounter={encounter} />}
         {tab === 'battle' && (
           <BattleTracker
             id={id}

@@ -1,6 +1,6 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCoins, formatCount } from '#model/base/money/money-text.ts'
+import { formatCoins, formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
@@ -59,8 +59,9 @@ function Paper({ encounter: { name, notes, combatants, coins, loot, tables } }: 
   )
 }
 
-function lootLine({ name, quantity, notes }: EncounterLoot): string {
-  return [quantity === 1 ? name : `${name} × ${quantity}`, notes.trim()].filter(Boolean).join(' · ')
+function lootLine({ name, quantity, unitCopper, notes }: EncounterLoot): string {
+  const value = unitCopper > 0 && `${formatCopper(unitCopper)}${quantity === 1 ? '' : ' each'}`
+  return [quantity === 1 ? name : `${name} × ${quantity}`, value, notes.trim()].filter(Boolean).join(' · ')
 }
 
 function figuresOf({ initiative, initiativeBonus, ac, hp, maxHp, xp, conditions }: Combatant): string {
