@@ -152,7 +152,7 @@ function FormWithTable({
     <Form id={formId} className="grid gap-4" onSend={submit}>
       <TextField
         label="Name of the next session"
-        hint="Players read it as play begins."
+        hint="Players read it as play begins. The session counts only what is entered from then on."
         required
         maxLength={100}
         value={name}
