@@ -32,6 +32,13 @@ test.each([
   ['**Weapons**\n- Bow — 25 gp\n\n**Potions**\n- Antitoxin — 50 gp', ['Bow | 25 gp | ', 'Antitoxin | 50 gp | ']],
   ['Armor\tCost\nLight Armor\nPadded\t5 gp\nHeavy Armor\nPlate\t1,500 gp', ['Padded | 5 gp | ', 'Plate | 1,500 gp | ']],
   ['Rope\t1,50\t6', ['Rope | 1,50 | 6']],
+  ['Sword +1\t1000\nShield\t10', ['Sword +1 | 1000 | ', 'Shield | 10 | ']],
+  ['Tower\t\t\n\tPearl\t9 gp\n\tOpal\t1 gp', ['Tower |  | ', 'Pearl | 9 gp | ', 'Opal | 1 gp | ']],
+  [
+    'Session\tItem\tGP\tShare (5)\n58\tHoard\t2500\t500\n59\tOpal\t750\t150',
+    ['Hoard | 2500 gp | ', 'Opal | 750 gp | '],
+  ],
+  ['Magic item\tAttuned\nCloak\tyes\nRing\tno', ['Cloak |  | ', 'Ring |  | ']],
   ['| Item | Price |\n|:---|---|\n| Rope | 1 gp |\n| Torch | 1 cp |', ['Rope | 1 gp | ', 'Torch | 1 cp | ']],
   ['Ale......4 cp\nWine … 2 sp', ['Ale | 4 cp | ', 'Wine | 2 sp | ']],
   ['Weapons\nPike\t2\nArmor\nShield\t10', ['Pike | 2 | ', 'Shield | 10 | ']],

@@ -119,7 +119,8 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
         .replace(/[,;]? ?$/, '')
         .trim(),
     )
-    .filter((line) => line && !line.endsWith(':') && !headLine.test(line))
+    // Where things have owners, "Ana:" above some may be theirs.
+    .filter((line) => line && ('owner' in form || !line.endsWith(':')) && !headLine.test(line))
     .map((line) => lineOfList(line, 'weight' in form))
     // Among goods with a price, "Weapons" without one stands above some.
     .filter(

@@ -35,8 +35,9 @@ const headings = {
 
 export const headsPrices = (cell: string) => headings.price.test(cell)
 
-/** "Items", but no "Nameless ring". */
-const headsNames = (cell: string) => headings.name.test(cell) && cell.replace(headings.name, '').length < 2
+/** "Items", "Magic item", but no "Nameless ring". */
+const headsNames = (cell: string) =>
+  headings.name.test(cell) && cell.replace(/^(?:magic(?:al)?|party) /i, '').replace(headings.name, '').length < 2
 
 /** What only some forms have a field for. Without a heading, the cells tell it. */
 const furtherColumns = {
@@ -170,8 +171,8 @@ function withCoinsAsSum(good: Good, isOwned: boolean): Good {
   return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
-/** "6 pieces" is no heading, but "d6" is. */
-const isFigure = (cell: string) => /\d/.test(cell) && !/^d\d+$/i.test(cell)
+/** "6 pieces" is no heading, but "d6" and "Share (5)" are. */
+const isFigure = (cell: string) => /\d/.test(cell.replace(/(?<=\p{L} ?)\(\d+\)$/u, '')) && !/^d\d+$/i.test(cell)
 
 const namesColumns = (first: Row) =>
   !first.some(isFigure) &&
@@ -311,6 +312,8 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
     if (places[field] < 0) places[field] = free.find(isIt) ?? -1
   }
   const isWord = (at: number) => isMostly(rows, at, /^\p{L}/u)
+  /** Before the names, a column may have titles, with the things of each below it. */
+  const isFull = (at: number) => rows.filter((row) => row[at]).length * 2 >= rows.length
   /** 10 lb. are no ten ropes. */
   const isAside = (at: number) =>
     aside.test(head[at] ?? '') || isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) || isOrder(rows, at)
@@ -328,11 +331,15 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))
   // Ticks are copied as "TRUE" and "FALSE".
-  find('name', (at) => isWord(at) && !isMostly(rows, at, /^(?:true|false)$/i))
+  const isName = (at: number) => isWord(at) && !isMostly(rows, at, /^(?:true|false)$/i)
+  find('name', (at) => isName(at) && isFull(at))
+  find('name', isName)
   find('name', () => true)
   // Below a heading of its own, it may be charges, an armor class or a page.
   if (head.length === 0) {
-    const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1'))
+    // Nobody has 500 swords, but perhaps as much money.
+    const isMany = (row: Row, at: number) => numberIn(row[at]) >= 500 && !isSum(`1 ${row[places.name]}`)
+    const isCount = (at: number) => isNumber(at) && rows.every((row) => count.test(row[at] || '1') && !isMany(row, at))
     find('quantity', (at) => isCount(at) && ('notes' in form || at < places.name))
     for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   }

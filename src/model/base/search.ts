@@ -72,12 +72,6 @@ function isInWord(text: string, at: number): boolean {
   return wordScripts.test(text.charAt(at))
 }
 
-/** "Ana" and "Ana Flint" may be one. */
-export function shareWord(one: string, other: string): boolean {
-  const words = new Set(searchTerms(one))
-  return searchTerms(other).some((word) => words.has(word))
-}
-
 /** Where a word of a plain text begins like this one, or -1: "ice" is in "ice storm", and not in "price". */
 export function wordAt(text: string, term: string): number {
   let at = text.indexOf(term)

@@ -155,6 +155,15 @@ test('each thing of a spreadsheet goes to whom its column names, and debts are n
   expect(held.toSorted()).toEqual(['Rope, fund, ', 'Ruby, ana, ', 'Silk, fund, Owner: sold', 'Tent, fund, '])
 })
 
+test('below the name of a character stands what is theirs', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ana:\n- Ruby 50 gp\nGear:\n- Rope 1 gp\nOthers:\n- Oil 1 sp\nParty loot:\n- Tent 2 gp')
+  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  const held = added().map(({ name, purseId }) => `${name}, ${purseId}`)
+  expect(held.toSorted()).toEqual(['Oil, fund', 'Rope, ana', 'Ruby, ana', 'Tent, fund'])
+})
+
 test('notes stay beside a thing that is pasted after them', async () => {
   await user.type(field('Holding notes'), 'Cursed by Morag')
   await user.click(field('Holding name'))

@@ -6,7 +6,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { shareWord } from '#model/base/search.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -37,6 +36,7 @@ import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { useFoundCoins } from '../split/use-found-coins.ts'
 import { FoundCoinsForm } from './found-coins-form.tsx'
+import { withOwners } from './owners-of-goods.ts'
 import type { LinkedActionProps } from './party-actions.ts'
 
 const Open5eBrowser = lazyPart(async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser)
@@ -65,8 +65,6 @@ const pasted = ({ name, price, quantity, notes = '', category = '', owner }: Pas
   category,
   ...(owner && { ownerId: owner }),
 })
-
-const everybody = /^(?:the )?(?:party|group|team|all|everybody|everyone|shared)\b/i
 
 /** Lists of treasure seldom say what a potion or a wand is worth: the rules do. */
 async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods> {
@@ -201,16 +199,6 @@ export function AddLootForm(props: LinkedActionProps) {
     }
     edit.setDraft((now) => ({ ...now, ...pasted(valued({ ...now, price: now.value })), next: now.next.map(valued) }))
   }
-  /** By their purses, where a spreadsheet says whose each thing is. Who has none stands in the notes. */
-  const withOwners = (goods: readonly PastedGoods[]) =>
-    goods.some((good) => good.owner)
-      ? goods.map((good) => {
-          const { owner: told = '', notes = '' } = good
-          const [found, other] = purses.filter(({ id, name }) => id === told || shareWord(name, told))
-          const own = everybody.test(told) ? shared : other ? undefined : found
-          return { ...good, owner: (own ?? owner)?.id, notes: own || !told ? notes : `Owner: ${told}\n${notes}`.trim() }
-        })
-      : goods
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
     const { requiresAttunement: _, ...others } = details
     change({ kind: 'item', name: found, value: formatCopper(baseCopper), notes, category, details: others })
@@ -281,7 +269,7 @@ export function AddLootForm(props: LinkedActionProps) {
         maxLength={200}
         {...text('name', 'Holding name')}
         onPaste={(event) => {
-          const [first, ...next] = withOwners(pastedQueue(event, inFields, draft.next))
+          const [first, ...next] = withOwners(pastedQueue(event, inFields, draft.next), purses, shared, owner)
           if (!first) return
           change({ ...pasted({ ...(draft.next.length === 0 && { category: draft.category }), ...first }), next })
           if ([first, ...next].some(({ price }) => !price)) void fillValues()

@@ -1,7 +1,7 @@
 import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Coins } from '#model/base/money/coins.ts'
-import { plainText, shareWord } from '#model/base/search.ts'
+import { plainText, searchTerms } from '#model/base/search.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
@@ -48,6 +48,12 @@ interface SheetImportProps {
   text?: string
   /** Of the button. */
   className?: string
+}
+
+/** "Ana" and "Ana Flint" are one. */
+function shareWord(one: string, other: string): boolean {
+  const words = new Set(searchTerms(one))
+  return searchTerms(other).some((word) => words.has(word))
 }
 
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
