@@ -255,9 +255,9 @@ const spellRead = (name: string, level: number, description = unreadSpell): Shee
 })
 
 const slotsTitle = /^\W*(?:spell )?slots\b\W*/i
-/** "1st: 4", "Level 2 (3)", "3rd-level x2"; with "2 of 4", or "2/4", two are left. */
+/** "1st: 4", "Level 2 (3)", "3rd-level x2"; with "2 of 4", "2/4" or "4 (2 used)", two are left. */
 const slotsOfLevel =
-  /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?)\b(?: slots)?\W{1,3}(?:x ?)?(?:(\d{1,2}) ?(?:of|\/) ?)?(\d{1,2})\b/gi
+  /\b(?:(?:level|lvl\.?) ?([1-9])|([1-9])(?:st|nd|rd|th)(?:[ -]level)?)\b(?: slots)?\W{1,3}(?:x ?)?(?:(\d{1,2}) ?(?:of|\/) ?)?(\d{1,2})\b(?: ?\(?(\d{1,2}) (?:used|spent)\b)?/gi
 /** "4/3/2", from the first level on. Of "2/4", two are left, but nobody has four of three. */
 const slotsInTurn = /^(?:4 ?\/ ?[23]|\d{1,2}(?: ?\/ ?\d{1,2}){2,8})$/
 /** "1st level (4 slots): Bless", "Level 1 - 4 slots". */
@@ -274,8 +274,8 @@ function readSpellSlots({ other, spells, attacks, features, equipment }: SheetRe
   const listed = [list, ...below.slice(0, end < 0 ? undefined : end)].join('\n')
   const inTurn = slotsInTurn.test(list) ? list.split('/').map((most, at) => [at + 1, Number(most), 0] as const) : []
   const counted = [...listed.matchAll(slotsOfLevel), ...lines.join('\n').matchAll(slotsOfHeader)].map(
-    ([, level, nth, left, most]) =>
-      [Number(level ?? nth), Number(most), left ? Number(most) - Number(left) : 0] as const,
+    ([, level, nth, left, most, used = 0]) =>
+      [Number(level ?? nth), Number(most), left ? Number(most) - Number(left) : Number(used)] as const,
   )
   const found = new Map(
     [...inTurn, ...counted].map(([level, max, used]) => [level, { level, max, used: Math.max(0, used) }]),

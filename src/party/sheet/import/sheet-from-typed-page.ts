@@ -82,6 +82,7 @@ export function sheetFromLines(lines: string): SheetReading | undefined {
 export function titleOf(text: string): string {
   const lines = withPlainLabels(text)
     .replace(/^\s*(?:character:|(?:character )?name\b)[\s:=-]*/i, '')
+    .replaceAll(/^\s*race ?[/&] ?class\b[\s:=-]*/gim, '')
     .replaceAll(/[\u2013\u2014]/g, '-')
     .replaceAll(/(?<=\d) [·•] /g, ', ')
     .replaceAll(/ [·•] /g, ' ')
@@ -171,7 +172,11 @@ function cellsOf(line: PageLine): PageLine[] {
 /** "Ability, Score, Modifier", or "Stats" beside "Name: Ana": the names below them say it again. */
 const abilityHead = /^(?:abilit(?:y|ies)|ability scores|attributes|stats|combat|scores?|mod(?:ifier)?s?\.?|saves?)$/i
 const withoutAbilityHead = (row: Row) =>
-  row.filter(({ text }, at) => row.length === 1 || !abilityHead.test(text) || /^[+-]?\d/.test(row[at + 1]?.text ?? ''))
+  row.filter(({ text }, at) => {
+    const next = row[at + 1]?.text ?? ''
+    const isOfSaves = /^saves?$/i.test(text) && next && !abilityHead.test(next) && !printedLabel(next)
+    return row.length === 1 || !abilityHead.test(text) || /^[+-]?\d/.test(next) || isOfSaves
+  })
 
 function rowsOf(lines: Row): Row[] {
   const rows: PageLine[][] = []

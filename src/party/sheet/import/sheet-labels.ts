@@ -86,7 +86,7 @@ const touching = /\b(str|dex|con|int|wis|cha|ac|hp)(?=\d)/gi
  * below it perhaps a number; a backpack without a colon is a thing; attacks below "Weapons" are found by themselves.
  */
 const goodsTitle = new RegExp(
-  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party|carried|starting) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: (?:&|and) (?:${equipmentNames.join('|')}))?(?: carried| \([\w ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n(?:.*\b(?:attack|damage|bonus)\b.*\n)?.*)?\dd\d)`,
+  String.raw`^${blanks}(?:(?:weapons|armou?r):?${blanks}$|(?:(?:my|other|magic(?:al)?|adventuring|party|carried|starting) )?(?:${equipmentNames.join('|')}|loot|stuff|potions|scrolls|consumables)(?: (?:&|and) (?:${equipmentNames.join('|')}))?(?: carried| \([\w ]+\))?(?:${blanks}$|:)|(?:(?:in )?(?:my )?(?:back)?pack|kit|worn|wearing|carr(?:ied|ies|ying)):)(?!\s*[+-]?\d+${blanks}$|.*(?:\n(?:.*\b(?:attack|damage|bonus)\b.*\n)?.*)?\dd\d)`,
   'gim',
 )
 
@@ -144,6 +144,12 @@ const ordinal = (level: string) => level + (endings[level] ?? 'th')
 const leftOf =
   /(?<=\b(?:hp|hit points)[^\S\n]?:?[^\S\n]?\d{1,4})[^\S\n]?(?:(?:out )?of|von|sur|de|\(max\b\.?|\((?=\d+ max\b))[^\S\n]?(\d{1,4})(?: max\.?)?\)?/gi
 
+/** "HP: 31 (currently 27)". */
+const leftInBrackets = /(?<=\b(?:hp|hit points)[^\S\n]?:?[^\S\n]?)(\d{1,4}) \((?:currently|now|left:?) (\d{1,4})\)/gi
+
+/** "1st   Shield, Sleep", where blanks keep a list in its column. */
+const spellsInColumn = /^([^\S\n]*(?:cantrips|\d(?:st|nd|rd|th)(?: level)?))[^\S\n]{2,}(?=\p{L}{3})/gimu
+
 /** A table's rows as lines that tell by themselves what they count. */
 const withoutTables = (text: string) =>
   text
@@ -168,6 +174,8 @@ export const withPlainLabels = (text: string) =>
     .replaceAll(dashed, '$1: ')
     .replaceAll(touching, '$1 ')
     .replaceAll(leftOf, '/$1')
+    .replaceAll(leftInBrackets, '$2/$1')
+    .replaceAll(spellsInColumn, '$1: ')
     // "STR 8 [-1]"
     .replaceAll(/\[([+-]\d+)\]/g, '($1)')
     .replaceAll(goodsTitle, 'Equipment:')

@@ -19,17 +19,20 @@ import { sheetFromReading } from '#model/rules/sheet-import/sheet-from-reading.t
 
 const ranks: Partial<Record<string, number>> = { trained: 1, expertise: 2 }
 
-const heading = /^\W*(?:skills?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
+const heading =
+  /^\W*(?:skills?|proficient (?:in|with)|(expertise)(?: in)?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
 const skill = new RegExp(`^\\W*(${skillNames.join('|')})(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
 
 /** The fields of the skills and saves that a text names without a number. All of them together are a form's labels. */
 export function trainingIn(text: string): (readonly [key: string, word: string])[] {
   const lines = text.split('\n')
   return lines.flatMap((line, at) => {
-    const [head, saves, beside = ''] = heading.exec(line) ?? []
+    const [head, expertise, saves, beside = ''] = heading.exec(line) ?? []
     if (head === undefined) return []
     if (saves) return trainedSaves(beside)
-    return trainedSkills(beside ? beside.split(/[,;|&]|\band\b/i) : skillsBelow(lines.slice(at + 1)))
+    const list = /,\s*$/.test(beside) ? `${beside} ${lines[at + 1]}` : beside
+    const names = list ? list.split(/[,;|&]|\band\b/i) : skillsBelow(lines.slice(at + 1))
+    return trainedSkills(names, expertise !== undefined)
   })
 }
 
@@ -41,10 +44,12 @@ function trainedSaves(text: string) {
     : []
 }
 
-function trainedSkills(names: readonly string[]) {
+function trainedSkills(names: readonly string[], areExpert: boolean) {
   const trained = names.flatMap((part) => {
     const [, name, how = ''] = skill.exec(part) ?? []
-    return name ? [[normalizeFieldKey(name), /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const] : []
+    return name
+      ? [[normalizeFieldKey(name), areExpert || /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const]
+      : []
   })
   return trained.length < skillNames.length / 2 ? trained : []
 }

@@ -328,6 +328,7 @@ test.each([
   'Skills: Stealth, Perception (expertise)\nSaving throws: Dexterity, Intelligence',
   'Saves: DEX INT\nSkills\n- Stealth\n- Perception (expertise)\nAttacks',
   'Skill proficiencies: Stealth and Perception (Expertise)\nSaving Throw Proficiencies: Dex & Int',
+  'Proficient in Stealth,\nHistory of Vessen\nExpertise: Perception\nSAVES   DEX +7, INT +3',
 ])('who is only called trained has the numbers that follow from it: %j', (told) => {
   const lines = `Name: Ana\nClass: Rogue 5\nSTR 8\nDEX 18\nCON 12\nINT 10\nWIS 14\nCHA 10\nProficiency +3\n${told}`
   const reading = sheetFromLines(lines)
@@ -352,6 +353,20 @@ test('the spells of all levels belong to what is told of spellcasting', () => {
     `Name: Ana\nClass: Wizard 5\nSpellcasting: Spell save DC 15, attack bonus +7\n${lists}`,
   )
   expect(sheetFromReading(reading).spells.map(({ level }) => level)).toEqual([0, 0, 1, 2, 3])
+})
+
+test('a sheet in columns of blanks, and words about what is left, are read', () => {
+  const lines =
+    'Character: Ana\nRace/Class: Halfling Rogue 6 / Bard 3\nHP: 68 (currently 40)\nDEX 14\nCarries: rope, lute'
+  const spells = 'Spell slots: 1st 4 (2 used), 2nd 3\nCantrips    Light\n1st         Sleep, Heroism'
+  const sheet = sheetFromReading(sheetFromLines(`${lines}\n${spells}`))
+  expect(sheet).toMatchObject({ species: 'Halfling', level: 9, hp: 40, maxHp: 68 })
+  expect(sheet.equipment.map(({ name }) => name)).toEqual(['rope', 'lute'])
+  expect(sheet.spells.map(({ name, level }) => `${level} ${name}`)).toEqual(['0 Light', '1 Sleep', '1 Heroism'])
+  expect(sheet.slots).toEqual([
+    { level: 1, max: 4, used: 2 },
+    { level: 2, max: 3, used: 0 },
+  ])
 })
 
 test('an English sheet keeps its words, though others have some of them', () => {
