@@ -4,7 +4,7 @@ import { groupLine } from '#model/rules/items/line-of-list.ts'
 import type { PastedGoods } from '#shell/pasted-goods.ts'
 
 const everybody =
-  /^(?:the )?(?:party|group|team|all|everybody|everyone|shared)(?: (?:bag|fund|gear|inventory|items|loot|stuff|treasure))?$/i
+  /^(?:the )?(?:party|group|team|all|everybody|everyone|shared)(?: (?:bag|coins|fund|gear|gold|inventory|items|loot|money|purse|stuff|treasure))?$/i
 
 /** "Ana" and "Ana Flint" are one. */
 function isSame(one: string, other: string): boolean {
