@@ -42,7 +42,7 @@ export function CommunityDirectory() {
   const { sought, search, filter, apply, showMore, answer, profiles, error, isLoading, listed } = useDirectory()
   const keepFocus = useKeptFocus(isLoading)
   const fault = error && (
-    <div className="community-error">
+    <div className="mt-4">
       <ErrorLine>
         {error}{' '}
         <Button variant="secondary" onClick={() => apply({ ...filter })}>
@@ -70,7 +70,7 @@ export function CommunityDirectory() {
         ) : null}
         {!filter.offset && fault}
         {answer && listed !== 0 && (
-          <p role="status" className="community-count small hint">
+          <p role="status" className="pt-3 pb-2 small hint">
             {countText(answer)}
           </p>
         )}

@@ -15,7 +15,7 @@ interface CommunityInviteProps {
 export function CommunityInvite({ none, signedIn }: CommunityInviteProps) {
   return (
     <section className="community-invite">
-      <div className="community-invite-words">
+      <div className="grid gap-3">
         <SmallCaps>{none ? 'Nobody listed yet' : 'A few tables so far'}</SmallCaps>
         <h2 className="heading">{none ? 'Be the first table listed' : 'Be one of the first tables listed'}</h2>
         <p>

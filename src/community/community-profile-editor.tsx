@@ -168,7 +168,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
   return (
     <Form onSend={submit}>
       <fieldset className="account-part-form" disabled={isSaving}>
-        <fieldset className="account-part-wide flex flex-wrap gap-x-8">
+        <fieldset className="col-span-full flex flex-wrap gap-x-8">
           <legend className="label">Who can see it</legend>
           {visibilities.map(([visibility, label]) => (
             <RadioRow
@@ -180,7 +180,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
             />
           ))}
         </fieldset>
-        <div className="account-part-wide">
+        <div className="col-span-full">
           <TextField
             label={
               <>
@@ -209,7 +209,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           options={{ players: 'Players for my game', group: 'A group to join' }}
           {...field('lfg')}
         />
-        <div className="account-part-wide">
+        <div className="col-span-full">
           <LongTextField
             label="Looking-for-group note"
             rows={2}

@@ -19,7 +19,7 @@ interface DeedSealProps {
 /** The wax seal on a deed. */
 export function DeedSeal({ isOpen = false, small = false }: DeedSealProps) {
   return (
-    <span aria-hidden className={clsx('seal', isOpen && 'seal--open', small && 'seal--small')}>
+    <span aria-hidden className={clsx('seal', isOpen && 'seal--open', small && 'size-10')}>
       <svg viewBox="0 0 64 64">
         <path className="seal-face" d={rim} />
         <circle className="seal-ring" cx="32" cy="32" r="24.5" />

@@ -11,7 +11,6 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
-import './map-session-bar.css'
 
 interface MapSessionBarProps {
   /** The map that is being viewed. */
@@ -28,8 +27,8 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
   const session = tabletopSessionOf(world)
   const active = findById(world.maps, session.activeMapId ?? '')
   return (
-    <section aria-label="Map session status" className="map-session">
-      <div className="map-session-facts">
+    <section aria-label="Map session status" className="grid gap-2">
+      <div className="flex flex-wrap gap-x-6">
         <p>
           Viewing: <strong>{map?.name ?? 'No scene'}</strong>
         </p>
@@ -39,7 +38,7 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
         </p>
       </div>
       {isDm && (
-        <div className="map-session-actions">
+        <div className="flex flex-wrap items-start gap-2">
           {map?.visible && (
             <WorldActionButton input={activateScene({ world: stored }, map.id, randomId())}>
               Activate for players

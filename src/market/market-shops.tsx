@@ -118,7 +118,7 @@ export function MarketShops() {
       >
         {(row) =>
           typeof row === 'string' ? (
-            <h3 className="caps shop-group">{row}</h3>
+            <h3 className="caps pt-5 border-b border-ruled text-hint">{row}</h3>
           ) : (
             <ShopTile
               {...row}

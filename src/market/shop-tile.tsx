@@ -72,7 +72,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
           <Facts
             of={[
               whereabouts && (
-                <span className="shop-tile-place">
+                <span className="text-body">
                   <MapPin size={14} aria-hidden /> {whereabouts}
                 </span>
               ),

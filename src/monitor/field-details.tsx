@@ -110,7 +110,7 @@ export function FieldDetails({ data, now }: FieldDetailsProps) {
         Serving website {release.data?.commit.slice(0, 7) ?? 'unavailable'}
         {androidRelease && ` · Android ${androidRelease.version}`}
       </p>
-      <Disclosure variant="inline" summary="Reading this monitor" bodyClassName="monitor-words small">
+      <Disclosure variant="inline" summary="Reading this monitor" bodyClassName="grid gap-2 max-w-200 small">
         <p>
           Account activity means signed-in check-ins, including staff, not concurrent players or guest presence. Stored
           campaigns are not necessarily active sessions. Game analytics counts accepted records in current shared

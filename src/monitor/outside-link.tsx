@@ -15,7 +15,7 @@ export function EvidenceLinks({ links }: { links: readonly MonitorLink[] }) {
   const safe = links.filter(({ url }) => url.startsWith('https://'))
   if (safe.length === 0) return null
   return (
-    <ul className="monitor-evidence">
+    <ul className="flex flex-wrap gap-x-4">
       {safe.map(({ label, url }) => (
         <li key={url}>
           <OutsideLink className="link" href={url}>

@@ -13,7 +13,7 @@ import { useLiveReading } from './use-live-reading.ts'
 export function ServerMonitorCard() {
   const [isOpen, setOpen] = useState(false)
   return (
-    <section className="server-card" aria-labelledby="monitor-title">
+    <section className="grid gap-4 pb-12" aria-labelledby="monitor-title">
       <header className="server-head">
         <div>
           <p className="caps hint">OWNER &amp; ADMINISTRATORS</p>
@@ -48,7 +48,7 @@ function ServerMonitorPanel() {
   const keepFocus = useKeptFocus(isBusy)
   const isStale = answer !== undefined && now - (answeredAt ?? 0) > 60_000
   return (
-    <div id="monitor-panel" className="server-panel" aria-busy={isBusy}>
+    <div id="monitor-panel" className="grid gap-3 justify-items-start" aria-busy={isBusy}>
       <div className="server-acts">
         <Button
           variant="secondary"
@@ -72,7 +72,7 @@ function ServerMonitorPanel() {
         </ErrorLine>
       )}
       {answer && <Health health={answer} isStale={isStale} />}
-      <p className="small hint server-words">
+      <p className="small hint max-w-200">
         Checks run only while this panel is open and the page is visible. This is a live diagnostic snapshot, not
         continuous uptime or traffic history. CPU, memory, billing and infrastructure logs are not collected here. If
         the account service itself is down, this panel cannot load.
@@ -105,7 +105,7 @@ function Health({ health, isStale }: { health: ServiceHealth; isStale: boolean }
           </li>
         ))}
       </ul>
-      <p className="small hint server-words">
+      <p className="small hint max-w-200">
         Account authentication passed for this request. Asset health checks a bundled image; database health checks the
         aggregate queries below.
       </p>
@@ -141,7 +141,7 @@ function Totals({ stats }: { stats: ServiceTotals }) {
           </div>
         ))}
       </dl>
-      <p className="small hint server-words">
+      <p className="small hint max-w-200">
         Activity is approximate, based on signed-in account check-ins; it includes this administrator. Campaign totals
         include all stored shared rooms. Devices are unique web push endpoints, not confirmed deliveries.
       </p>

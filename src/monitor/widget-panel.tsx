@@ -139,7 +139,7 @@ function Controls({ widget, isSought }: ControlsProps) {
           session.
         </p>
       )}
-      <div className="widget-acts">
+      <div className="flex flex-wrap gap-2">
         <Button
           ref={connectButton}
           disabled={isBusy}

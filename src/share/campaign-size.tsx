@@ -115,7 +115,7 @@ function SizeReport() {
               ) : (
                 title
               )}
-              {hint && <span className="small hint hub-size-hint">{hint}</span>}
+              {hint && <span className="small hint block">{hint}</span>}
             </span>
             <span className="figure whitespace-nowrap">{sizeText(part)}</span>
           </li>
@@ -170,7 +170,7 @@ function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; o
           return (
             <li key={`${part} ${purseId}`}>
               <span>
-                {name} <span className="small hint hub-size-hint">{what}</span>
+                {name} <span className="small hint block">{what}</span>
               </span>
               <span className="flex items-center">
                 <span className="figure whitespace-nowrap">{sizeText(bytes)}</span>

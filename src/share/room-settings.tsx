@@ -38,7 +38,7 @@ export function RoomSettings() {
           </li>
         </ul>
       )}
-      <ul className="hub-rights">
+      <ul className="mt-2">
         {departed.map((member) => (
           <Departed key={member.id} member={member} />
         ))}

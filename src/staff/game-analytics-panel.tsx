@@ -42,7 +42,7 @@ function Analytics() {
   const { answer, error, isLoading, reload } = useAnswer(readAnalytics, { fallback: 'Game analytics is unavailable.' })
   const keepFocus = useKeptFocus(isLoading)
   return (
-    <div className="staff-totals">
+    <div className="grid gap-3 justify-items-start">
       <Button
         variant="secondary"
         disabled={isLoading}

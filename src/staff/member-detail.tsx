@@ -80,7 +80,7 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
   const expiry = action === 'ban' ? banEnd(days) : null
   return (
     <Form onSend={onApply}>
-      <fieldset disabled={busy} className="staff-form">
+      <fieldset disabled={busy} className="grid gap-3 min-w-0">
         <SelectField label="Member action" options={offeredTo(role, memberActions)} {...edit.field('action')} />
         {action === 'ban' && (
           <SelectField label="Ban duration" options={offeredTo(role, banDurations)} {...edit.field('days')} />

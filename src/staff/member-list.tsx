@@ -53,7 +53,7 @@ export function MemberList({ members, total, offset, pageSize, chosenId, busy, o
           </li>
         ))}
       </ul>
-      <p className="staff-pages">
+      <p className="flex justify-between pt-1">
         <Button variant="ghost" disabled={busy || offset === 0} onClick={() => onPage(offset - pageSize)}>
           Previous members
         </Button>

@@ -153,7 +153,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
         <h2 id="staff-members-title" className="heading">
           Member management
         </h2>
-        <p className="staff-intro hint">
+        <p className="max-w-200 hint">
           Search current members, review profiles and history, and manage account access. Revocation disables access
           while retaining data. Temporary bans expire automatically. Account restrictions also apply to linked campaign
           seats; anonymous guest play remains available.

@@ -105,7 +105,7 @@ export function OwnerControls() {
           <h2 id="staff-owner-title" className="heading">
             Owner controls
           </h2>
-          <p className="staff-intro hint">
+          <p className="max-w-200 hint">
             Manage public announcements and see site totals. Campaign permissions and private account libraries keep
             their existing protections.
           </p>

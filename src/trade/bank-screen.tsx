@@ -34,7 +34,7 @@ function LoanOffice() {
         title="How loans, approvals and repayments work"
         hint="Loan officer desk · applications, terms and repayments"
       >
-        <div className="desk-read small hint">
+        <div className="grid gap-2 max-w-176 small hint">
           <p>{approvalText}</p>
           <p>{campaignRecordsOnly}</p>
         </div>

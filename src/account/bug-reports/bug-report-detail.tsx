@@ -93,7 +93,7 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
                 <p className="small hint">
                   {formatMoment(created_at)} · {state} · {priority}
                 </p>
-                <p className="bugs-text">{response || 'No response provided.'}</p>
+                <p className="whitespace-pre-line wrap-anywhere">{response || 'No response provided.'}</p>
               </li>
             ))}
           </ul>
@@ -127,7 +127,7 @@ function ReportContent({ report }: { report: BugReportDetails }) {
           text && (
             <div key={heading}>
               <h5 className="font-semibold">{heading}</h5>
-              <p className="bugs-text">{text}</p>
+              <p className="whitespace-pre-line wrap-anywhere">{text}</p>
             </div>
           ),
       )}
@@ -140,7 +140,7 @@ function ReportContent({ report }: { report: BugReportDetails }) {
       </Disclosure>
       <div>
         <h5 className="font-semibold">Response</h5>
-        <p className="bugs-text">{report.response || 'No response yet.'}</p>
+        <p className="whitespace-pre-line wrap-anywhere">{report.response || 'No response yet.'}</p>
       </div>
     </>
   )

@@ -51,7 +51,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
       <Disclosure summary="Report a bug" className="bugs-form" open={edit.isBroughtBack}>
         <Form onSend={send}>
           <fieldset disabled={isSending} className="account-part-form">
-            <p className="small hint account-part-wide">
+            <p className="small hint col-span-full">
               Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
             </p>
             <TextField label="Title" aria-label="Bug title" required maxLength={120} {...text('title')} />
@@ -62,7 +62,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
               value={choices.area}
               onChange={(area) => setChoices({ ...choices, area })}
             />
-            <div className="account-part-wide grid gap-4">
+            <div className="col-span-full grid gap-4">
               <LongTextField label="What went wrong?" rows={4} required maxLength={4000} {...text('description')} />
               <LongTextField
                 label="Steps to reproduce (optional)"

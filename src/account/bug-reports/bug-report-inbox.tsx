@@ -91,7 +91,7 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
       {isLoading && <p role="status">Loading reports…</p>}
       {isSettled && reports.length === 0 && <p className="hint">No reports on this page.</p>}
       {reports.length > 0 && (
-        <ul ref={list} className="bugs-list">
+        <ul ref={list} className="border-t border-ruled">
           {reports.map(({ id, title, status: state, priority, created_at }) => (
             <li key={id}>
               <button

@@ -100,7 +100,7 @@ export function CampaignsPanel({ library: { user, members, backups, hosting }, a
           Open DM encounters
         </AppLink>
       </section>
-      <section id="account-device-campaigns" className="account-device">
+      <section id="account-device-campaigns" className="grid gap-2 pt-8">
         <h2 className="heading">Campaigns on this device</h2>
         <p className="small hint">
           These campaigns are stored on this device, separately from your online campaigns and cloud backups.

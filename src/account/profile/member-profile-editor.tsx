@@ -72,7 +72,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
         </Outcome>
         <Form onSend={save}>
           <fieldset disabled={isSaving} className="account-part-form">
-            <div className="member-face account-part-wide">
+            <div className="member-face col-span-full">
               {draft.portrait && <img src={draft.portrait} alt="Your profile" />}
               <FileButton
                 label="Profile picture"
@@ -88,11 +88,11 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
               </Button>
             </div>
             <TextField label="Display name" {...edit.field('name')} required maxLength={80} />
-            <div className="account-part-wide">
+            <div className="col-span-full">
               <LongTextField label="Introduction" rows={4} {...edit.field('introduction')} maxLength={2000} />
             </div>
             <TextField label="Messaging email" type="email" {...edit.field('contact_email')} maxLength={254} />
-            <div className="account-part-wide">
+            <div className="col-span-full">
               <CheckboxRow
                 label="Show my messaging email to moderators as well as administrators"
                 {...edit.tick('share_contact')}

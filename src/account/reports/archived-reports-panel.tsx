@@ -150,7 +150,7 @@ export function ArchivedReportsPanel() {
         <p className="hint">No reports match these filters. Clear filters to see your complete available history.</p>
       )}
       {shown.length > 0 && (
-        <div className="ended-list">
+        <div className="border-t border-ruled">
           <LongList items={shown} keyOf={keyOf} rowHeight={69} label="Archived session reports">
             {(entry) => {
               const isUnreadable = unreadable.has(keyOf(entry))
@@ -170,7 +170,7 @@ export function ArchivedReportsPanel() {
                       </p>
                     )}
                   </div>
-                  <div className="ended-report-acts">
+                  <div className="flex flex-wrap gap-1">
                     <Button variant="secondary" disabled={isUnreadable} onClick={() => void read(entry)}>
                       Read report
                     </Button>

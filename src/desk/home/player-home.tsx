@@ -182,7 +182,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
             {maxHp > 0 ? (
               <>
                 {hp}
-                <span className="home-of">/{maxHp}</span>
+                <span className="hint text-lg">/{maxHp}</span>
               </>
             ) : (
               '—'

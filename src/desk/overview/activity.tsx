@@ -90,7 +90,7 @@ export function RecentActivity() {
           <p className="small hint">
             Latest {latest.length} of {countOf(more ? `${lines.length}+` : lines.length, 'transaction')}
           </p>
-          <ul className="overview-recent">
+          <ul className="mt-1 border-t border-line">
             {latest.map((line) => (
               <ActivityRow key={line.id} line={line} account={names.get(line.purseId) ?? ''} />
             ))}

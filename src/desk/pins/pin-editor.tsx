@@ -43,7 +43,7 @@ export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
           <li key={place}>
             <NavigationEmblem icon={pinEmblem(pin)} size={28} />
             <PinFields pin={pin} number={place + 1} onChange={(next) => change(place, next)} />
-            <div className="pin-moves">
+            <div className="flex">
               <IconButton
                 label={`Move button ${place + 1} up`}
                 disabled={place === 0}

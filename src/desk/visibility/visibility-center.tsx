@@ -33,7 +33,7 @@ export function VisibilityCenter() {
         <div className="sheet visibility-sum" data-tone="paper">
           <div role="status">
             {total > 0 && (
-              <p className="visibility-total">
+              <p className="flex items-baseline gap-2">
                 <strong className="title">{total}</strong> hidden or DM-only {total === 1 ? 'record' : 'records'}.
               </p>
             )}
@@ -59,7 +59,7 @@ export function VisibilityCenter() {
 function Area({ area: { id, title, switches, counts, rules } }: { area: VisibilityArea }) {
   return (
     <section aria-labelledby={`visibility-${id}`}>
-      <h2 id={`visibility-${id}`} className="caps visibility-name">
+      <h2 id={`visibility-${id}`} className="caps pb-1 border-b border-ruled">
         {title}
       </h2>
       {switches.length > 0 && (
@@ -77,7 +77,7 @@ function Area({ area: { id, title, switches, counts, rules } }: { area: Visibili
         </ul>
       )}
       {rules.map(({ label, ...place }) => (
-        <p key={label} className="small hint visibility-rule">
+        <p key={label} className="small hint max-w-168 pt-3">
           {label} <PlaceLink {...place} />
         </p>
       ))}

@@ -182,7 +182,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
       </div>
       <NameOnMap id={id} name={name} />
-      <div className="combatant-more">
+      <div className="relative -mb-2">
         <Notes combatant={combatant} edit={edit} change={change} />
         <button
           type="button"

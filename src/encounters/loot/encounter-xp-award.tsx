@@ -81,7 +81,7 @@ export function EncounterXpAward({ encounter, table, mode, choice, onChange }: E
             <ul className="slip lines" data-tone="paper" aria-label="XP preview">
               {plan.shares.map(({ purseId, gain }) => (
                 <li key={purseId}>
-                  <span className="award-person">
+                  <span className="flex items-center gap-2.5">
                     <Person
                       name={nameOf(purseId)}
                       portrait={table.purses.find(({ id }) => id === purseId)?.portrait}
@@ -97,7 +97,7 @@ export function EncounterXpAward({ encounter, table, mode, choice, onChange }: E
               )}
             </ul>
           ) : (
-            <p role="status" className="award-problem">
+            <p role="status" className="text-alarm font-semibold">
               {problem}
             </p>
           )}

@@ -153,7 +153,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           />
         )}
         <section className="award-part" aria-labelledby="award-loot">
-          <h3 id="award-loot" className="subheading award-title">
+          <h3 id="award-loot" className="subheading flex items-center gap-2">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
             {isInReview ? 'Review the loot award' : 'Assigned loot'}
           </h3>

@@ -132,7 +132,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       </header>
 
       <WrittenFields table={table} isNew={!quest} draft={draft} change={change} />
-      <div className="quest-play">
+      <div className="grid gap-6">
         <div ref={objectives} className="quest-objectives">
           <QuestObjectives table={table} quest={quest} draft={draft} isDirty={isDirty} change={change} />
         </div>
@@ -265,7 +265,7 @@ type WrittenFieldsProps = {
 function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
   const { field } = inputsFor(draft, change)
   return (
-    <div className="quest-fields">
+    <div className="grid gap-4">
       <TextField label="Quest name" data-autofocus={isNew || undefined} maxLength={100} {...field('title')} />
       <SwitchRow
         label="Main quest"

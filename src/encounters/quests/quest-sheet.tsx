@@ -37,7 +37,7 @@ export function QuestSheet({ table, quest, purseIds, tags, actions, isNew }: Que
         {places.length > 0 && <p className="small hint">Where: {places.join(' · ')}</p>}
         <QuestGiver table={table} quest={quest} />
       </div>
-      {quest.summary && <p className="quest-summary">{quest.summary}</p>}
+      {quest.summary && <p className="font-serif whitespace-pre-line">{quest.summary}</p>}
       {actions}
       <section aria-label="Objectives">
         <PartHead

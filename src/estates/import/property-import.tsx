@@ -111,7 +111,7 @@ export function PropertyImport() {
               label="Property import JSON"
               rows={10}
               spellCheck={false}
-              className="template-json"
+              className="font-mono text-sm"
               value={text}
               onChange={write}
             />

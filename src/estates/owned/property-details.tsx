@@ -60,7 +60,7 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
       {open ? (
         <OwnedProperty key={open.id} holding={open} isOnMap={propertyId !== undefined} />
       ) : (
-        <p className="owned-none">
+        <p className="py-4">
           No owned properties yet.{' '}
           <AppLink href={isDm ? '/party?section=funds' : '/market'} className="link">
             {isDm ? 'Add a property in Funds & inventory' : 'View available Market property listings'}

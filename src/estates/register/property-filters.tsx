@@ -69,7 +69,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
           <SearchField label="Search properties" placeholder="Search a keep, town or feature…" {...field('search')} />
         }
       >
-        <div className="property-place">
+        <div className="w-42">
           <SearchSelect
             label="Listing location"
             value={filters.locationId}

@@ -247,7 +247,7 @@ function Sum({ label, copper, otherwise, className }: SumProps) {
       <dt>{label}</dt>
       <dd>
         {copper === undefined ? (
-          <span className={clsx('deed-short', otherwise !== unchosen && 'loss')}>{otherwise}</span>
+          <span className={clsx('self-center text-sm', otherwise !== unchosen && 'loss')}>{otherwise}</span>
         ) : (
           <Worth copper={copper} ruled />
         )}

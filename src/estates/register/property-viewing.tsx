@@ -48,7 +48,7 @@ export function PropertyViewing({ listing, hasStatus }: PropertyViewingProps) {
         <div>
           <PropertyFacts profile={property} />
         </div>
-        <p className="say property-notes">{notes || 'No further description is recorded.'}</p>
+        <p className="say text-base whitespace-pre-line">{notes || 'No further description is recorded.'}</p>
         {seller && <p className="small hint">Seller / steward: {seller}</p>}
         {hasStatus && (
           <p className="small">

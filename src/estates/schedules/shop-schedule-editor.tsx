@@ -96,7 +96,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
       onSend={() => !isHeld && !isClashing && isValid && save()}
     >
       <div
-        className="schedule-cycle"
+        className="max-w-52"
         onFocus={() => {
           cycleBefore.current = draft.cycle
         }}
@@ -132,7 +132,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
       </p>
       <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />
-      <div className="schedule-acts">
+      <div className="flex flex-wrap gap-y-2 gap-x-4">
         <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isHeld || isClashing || !isValid}>
           Save {name} schedule
         </Button>

@@ -21,7 +21,7 @@ export function ShipExpenses(props: ShipProps) {
         </p>
         <BerthFeeLine ship={props.holding} facilityId={facilityId} mode={mode} />
         <p>
-          <strong className={arrearsCopper > 0 ? 'ship-owes' : undefined}>
+          <strong className={arrearsCopper > 0 ? 'loss' : undefined}>
             Unpaid ship expenses: {formatCopper(arrearsCopper)}.
           </strong>{' '}
           <span className="hint">Rates settle only through approved campaign time.</span>

@@ -165,7 +165,7 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
             label="Advanced property template JSON"
             rows={12}
             spellCheck={false}
-            className="template-json"
+            className="font-mono text-sm"
             value={edit.json()}
             onChange={edit.write}
             onBlur={edit.leaveText}

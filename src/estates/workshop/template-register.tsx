@@ -16,7 +16,7 @@ export function TemplateRegister({ templates, onOpen }: TemplateRegisterProps) {
           <button type="button" onClick={() => onOpen(template.key)}>
             <WorkEmblem work={template.name} size={44} />
             <span>
-              <span className="template-title">{template.name}</span>{' '}
+              <span className="font-semibold">{template.name}</span>{' '}
               <span className="small hint">{about(template)}</span>
             </span>
           </button>

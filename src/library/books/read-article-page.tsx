@@ -52,7 +52,7 @@ function ReadingPanel({ article }: { article: Article }) {
           <span className="arrow arrow--back">←</span>
           <span>{book?.title ?? 'PDF'}</span>
         </AppLink>
-        <span className="reader-pages">{pageRangeText(article)}</span>
+        <span className="text-sm whitespace-nowrap">{pageRangeText(article)}</span>
       </header>
       <div className="reader-tools">
         <SaveSwitch article={article} />

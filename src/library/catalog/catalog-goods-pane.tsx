@@ -59,7 +59,7 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
           onChange={setCategory}
         />
       </FilterLine>
-      <p className="small hint catalog-count">
+      <p className="small hint pb-1.5 border-b border-ruled">
         <FoundCount>{shown.length} shown</FoundCount>
       </p>
       <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Catalog" keep={handled}>

@@ -27,7 +27,7 @@ export function NameGenerator() {
           Original fantasy names for your world. Generate a handful, copy a favorite, or save it for future shops.
         </p>
       </div>
-      <div className="name-choices">
+      <div className="grid grid-cols-2 gap-3">
         <SelectField label="Name kind" options={nameKindOptions} value={kind} onChange={setKind} />
         <SelectField label="Style" options={nameStyleOptions} value={style} onChange={setStyle} />
       </div>

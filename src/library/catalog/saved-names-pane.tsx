@@ -33,7 +33,7 @@ export function SavedNamesPane() {
           Saved names
         </h2>
         <NewNameForm />
-        <div className="name-filter">
+        <div className="w-40 max-w-full mb-3">
           <Select
             aria-label="Filter names"
             options={[{ value: 'all', label: 'All kinds' }, ...nameKindOptions]}

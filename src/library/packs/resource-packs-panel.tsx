@@ -55,7 +55,7 @@ export function ResourcePacksPanel() {
           Resource pack JSON
         </FileButton>
       </div>
-      <p className="small hint packs-about">
+      <p className="small hint max-w-184">
         Import reviewed JSON with creatures, items, NPC references, locations and shops. References stay private to the
         DM and are included in campaign saves and complete exports. Importing adds no money, stock, inventory or NPC
         accounts.

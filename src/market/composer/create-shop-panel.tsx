@@ -104,7 +104,7 @@ export function CreateShopPanel() {
         </Button>
       </NewShopHead>
       <div className="content composer">
-        <fieldset ref={fields} disabled={isOpening} className="composer-form">
+        <fieldset ref={fields} disabled={isOpening} className="grid grid-cols-1 gap-7 min-w-0">
           <section aria-labelledby="composer-who" className="composer-part">
             <h2 id="composer-who" className="caps">
               Whose and where

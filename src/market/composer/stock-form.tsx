@@ -35,7 +35,7 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
       </div>
       <fieldset className="composer-wide">
         <legend className="label">What it carries</legend>
-        <div className="composer-rarities">
+        <div className="flex flex-wrap gap-x-6">
           {rarityOptions.map(({ value, label }) => {
             const isAllowed = rarityWithinCap(value, cap?.rarity)
             return (

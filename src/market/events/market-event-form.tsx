@@ -106,13 +106,13 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
         </FormField>
         <NumberTextField label="Start day" hint={`Today is day ${today}.`} {...edit.field('startDay')} />
         <NumberTextField label="Lasts (days)" {...eventRanges.days} {...edit.field('days')} />
-        <div className="event-wide">
+        <div className="col-span-full">
           <CheckboxRow
             label='Secret: players see only "Other adjustments" in Why this price?, and no list entry.'
             {...edit.tick('secret')}
           />
         </div>
-        <div className="event-wide">
+        <div className="col-span-full">
           <LongTextField label="Note (DM only)" rows={2} maxLength={500} {...edit.field('note')} />
         </div>
         <Button type="submit" variant={isInHand ? 'primary' : 'secondary'} className="justify-self-start">

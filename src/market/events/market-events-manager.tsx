@@ -35,7 +35,11 @@ export function MarketEventsManager() {
           .toSorted((a, b) => (status === 'ended' ? b.endDay - a.endDay : a.startDay - b.startDay))
         return (
           <section key={status} aria-label={`${label} market events`}>
-            <h3 ref={status === 'ended' ? endedHeading : undefined} tabIndex={-1} className="caps event-group">
+            <h3
+              ref={status === 'ended' ? endedHeading : undefined}
+              tabIndex={-1}
+              className="caps pb-1.5 border-b border-ruled"
+            >
               {label} ({shown.length})
             </h3>
             {shown.length === 0 && <p className="small hint py-2">None.</p>}

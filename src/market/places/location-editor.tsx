@@ -170,10 +170,10 @@ export function LocationEditor({
           </FormField>
         )}
         <TextField label="Location name" maxLength={160} {...edit.field('name')} />
-        <div className="places-wide">
+        <div className="col-span-full">
           <LongTextField label="Player description" maxLength={4000} {...edit.field('description')} />
         </div>
-        <div className="places-wide">
+        <div className="col-span-full">
           <LocationImageField
             label="Location image"
             {...edit.field('image')}

@@ -70,7 +70,7 @@ function PartyLocation({ market }: { market: MarketState }) {
     <>
       <label className="party-place">
         <MapPin className="ico" aria-hidden />
-        <span className="party-place-label phone:read-aloud">Party location</span>
+        <span className="text-sm font-semibold whitespace-nowrap phone:read-aloud">Party location</span>
         <SearchSelect
           label="Party location"
           value={whereOut ? outOnMap : (market.currentLocationId ?? '')}
@@ -110,7 +110,7 @@ export function PartySurroundings() {
           <Place key={location.id} location={location} isHere={location.id === currentLocationId} />
         ))}
       </div>
-      <p className="small hint places-reach">
+      <p className="small hint pt-2.5">
         {elsewhere ? `Nobody is there now. The party: ${elsewhere}.` : reachText(currentLocationId, placeless)}
       </p>
     </section>

@@ -50,7 +50,7 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
         own.
       </p>
       <fieldset disabled={isBusy} className="places-fields">
-        <div className="places-wide max-w-md">
+        <div className="col-span-full max-w-md">
           <SelectField
             label="Ladder"
             options={settlementLadderKeys.map((key) => ({ value: key, label: settlementLadderPresets[key].name }))}

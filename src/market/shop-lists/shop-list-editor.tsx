@@ -96,7 +96,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     )
   }
   return (
-    <Form aria-label={title} className="shop-list-form" onSend={save}>
+    <Form aria-label={title} className="grid gap-4 pt-2 pb-4" onSend={save}>
       <h3 className="subheading">{title}</h3>
       <div className="shop-list-about">
         <TextField

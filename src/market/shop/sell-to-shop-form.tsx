@@ -132,7 +132,7 @@ export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellT
           {notice}
         </p>
       ))}
-      <div className="sell-line">
+      <div className="flex justify-between items-end">
         <FormField label="Quantity to sell">
           <NumberText autoComplete="off" className="input--count" value={typed} onChange={setTyped} />
         </FormField>

@@ -57,7 +57,7 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
       )}
       {unresolved.length > 0 && (
         <Disclosure variant="inline" summary="Unresolved component observations at day end">
-          <ul className="monitor-list">
+          <ul className="pl-5 list-disc">
             {unresolved.map((one) => (
               <li key={one.component}>
                 <strong>
@@ -106,7 +106,7 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
             Retired spans are not active coverage and are not counted as missing data. Their stored entries remain in
             History.
           </p>
-          <ul className="monitor-list">
+          <ul className="pl-5 list-disc">
             {retiredLogs.map((span) => (
               <li key={`${span.id} ${span.retiredAt}`}>
                 <strong>{span.name}</strong> {retiredText(span)}
@@ -127,7 +127,7 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
 
 function Texts({ texts }: { texts: readonly string[] }) {
   return (
-    <ul className="monitor-list">
+    <ul className="pl-5 list-disc">
       {texts.map((text) => (
         <li key={text}>{text}</li>
       ))}
@@ -187,7 +187,7 @@ function Sources({ report: { coverage = [], evidence = [], correlations = [] } }
   const entries = new Map(evidence.map((entry) => [entry.id, entry]))
   return (
     <>
-      <ul className="monitor-list">
+      <ul className="pl-5 list-disc">
         {coverage.map((log) => (
           <li key={log.id}>
             <strong>{log.name}</strong>: {countOf(log.entries, 'entry', 'entries')} · {coverageState(log)} · latest{' '}

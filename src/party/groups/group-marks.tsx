@@ -24,7 +24,7 @@ export function GroupBadge({ letter, colour, large = false }: Mark & { large?: b
 
 export function GroupChip({ text, ...mark }: Mark & { text: ReactNode }) {
   return (
-    <span className="group-chip">
+    <span className="inline-flex items-center gap-2">
       <GroupBadge {...mark} />
       <span>{text}</span>
     </span>

@@ -142,7 +142,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
           </p>
         )}
       </fieldset>
-      <div className="return-to">
+      <div className="grid gap-3">
         <MoneyField
           label="Coins"
           hint={`${purse.name} holds ${formatCopper(total)}. Whole copper; change is made from the smallest coins first.`}

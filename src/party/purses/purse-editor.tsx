@@ -35,7 +35,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const control = characterControl(purse)
   const kind = control === null ? 'Party fund' : control === 'npc' ? 'NPC' : 'Player'
   return (
-    <div className="purse-body">
+    <div className="grid grid-cols-1 gap-3 pb-4">
       {isNew && <SamplePeople />}
       <PortraitPicker purse={purse} />
       <fieldset disabled={isLocked} className="grid gap-4">

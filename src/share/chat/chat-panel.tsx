@@ -42,7 +42,7 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
         <PartyChat key={[scope.accountId, scope.code, scope.seatId].join(' ')} scope={scope} />
       )}
       {!joined && (
-        <div className="chat-none">
+        <div className="grid justify-items-start gap-3 py-6">
           <p role="status">
             {error || hasAwaitedSeat() || hasSessionEnded()
               ? 'You aren’t in the room any more. The room tab says why.'

@@ -123,7 +123,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
           />
         )}
         {shown.length === messages.length && (
-          <div className="chat-earlier">
+          <div className="grid justify-center">
             {lastReport && (
               <ReadReport report={lastReport} variant="ghost" label="Read the last session’s messages" messagesFirst />
             )}

@@ -91,7 +91,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
           </AppLink>
         </p>
       )}
-      {warning && <p className="sync-warning">{warning}</p>}
+      {warning && <p className="font-semibold">{warning}</p>}
       {compact && joined && isOnline && <ErrorLine role="status">{error}</ErrorLine>}
       {joined && compact && isStuck && (
         <div className="actions">

@@ -17,7 +17,7 @@ interface ActivityBookProps {
 export function ActivityBook({ greatest = 0, heading, children }: ActivityBookProps) {
   return (
     <div className="activity" style={columnsFor(greatest)}>
-      <div className="activity-heads">
+      <div className="flex items-end justify-between">
         {heading}
         {greatest > 0 && (
           <p className="activity-units" aria-hidden>

@@ -162,7 +162,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
                 />
               ))}
             </div>
-            <div className="open5e-pages">
+            <div className="flex justify-between pt-4">
               <Button variant="secondary" disabled={page === 1 || isStale} onClick={() => turnTo(page - 1)}>
                 Previous
               </Button>

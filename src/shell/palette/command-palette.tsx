@@ -123,7 +123,7 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
               {shown.length === 0 && 'Nothing matches.'}
             </p>
             {!isAnswered(query, shown) && (
-              <p className="palette-none">
+              <p className="py-5 px-3">
                 {shown.length === 0 &&
                   `Nothing matches “${query}”. Try a shorter word, or open Library to browse every record. `}
                 <LookUpLink text={query} onClick={closePalette} />

@@ -37,7 +37,7 @@ export function PaletteResults({ id, groups, active, optionId, onPoint, onOpen }
                 onPointerDown={(event) => event.preventDefault()}
                 onClick={() => onOpen(entry)}
               >
-                <span className="palette-label">{entry.label}</span>
+                <span className="font-semibold text-left">{entry.label}</span>
                 <Hint text={entry.hint} />
                 {keys && <KeyCaps keys={keys} />}
               </button>

@@ -46,7 +46,7 @@ export function PaneHead({ side, href }: { side: PaneSide; href: string }) {
         />
         <OpenInWindowItem />
       </ActionMenu>
-      <span className="pane-gap" />
+      <span className="flex-1" />
       <IconButton label="Swap panes" title="Swap panes" disabled={!canSwap} onClick={() => void swap()}>
         <ArrowLeftRight className="ico" aria-hidden />
       </IconButton>

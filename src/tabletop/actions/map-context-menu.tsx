@@ -152,7 +152,7 @@ function Entry({ entry, sheet, act, enter }: Omit<GroupsProps, 'groups'> & { ent
         <DropdownMenu.ItemIndicator>
           <Check className="ico" aria-hidden />
         </DropdownMenu.ItemIndicator>
-        <span className="map-act-name">{label}</span>
+        <span className="col-start-2">{label}</span>
       </DropdownMenu.CheckboxItem>
     )
   if (!submenu)
@@ -190,7 +190,7 @@ function EntryWords({ entry: { icon: Icon, label, hint, shortcut, submenu } }: {
   return (
     <>
       <Icon className="ico" aria-hidden />
-      <span className="map-act-name">{label}</span>
+      <span className="col-start-2">{label}</span>
       {hint && <small>{hint}</small>}
       {shortcut && <kbd aria-hidden data-keys={shortcut} />}
       {submenu && <ChevronRight className="ico" aria-hidden />}

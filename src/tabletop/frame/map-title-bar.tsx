@@ -102,7 +102,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
       </button>
       <Suspense>{bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}</Suspense>
       {status}
-      <div className="map-head-end">
+      <div className="flex ml-auto">
         <MapSearch {...props} compact={isPhone || (props.compactSearch ?? false)} covers={isPhone} />
         <IconButton label="Map settings" title="Map settings" aria-expanded={settingsOpen} onClick={openSettings}>
           <Settings2 className="ico" aria-hidden />

@@ -13,7 +13,7 @@ interface WhosePlaceSwitchProps {
 /** Whose surroundings are shown while the party is divided. */
 export function WhosePlaceSwitch({ table, groups, value, onChange }: WhosePlaceSwitchProps) {
   return (
-    <div role="group" aria-label="Whose place" className="map-whose">
+    <div role="group" aria-label="Whose place" className="flex flex-wrap gap-2">
       {groups.map((id) => {
         const { name, letter, colour } = groupBadge(table, id)
         return (

@@ -95,7 +95,7 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
         {targets.map((target) => (
           <MenuItem key={target.id} label={target.name} onSelect={() => tokenActions.send(tokens, target)} />
         ))}
-        {targets.length === 0 && <p className="hint map-dock-none">No other map with a grid.</p>}
+        {targets.length === 0 && <p className="hint py-2 px-3">No other map with a grid.</p>}
       </ActionMenu>
       <ActionMenu
         label="Movement"

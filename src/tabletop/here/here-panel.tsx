@@ -48,7 +48,7 @@ export function HerePanel(props: HerePanelProps) {
   const [title, line] = headOf(sheet, atSea)
   return (
     <SidePanel id="map-here" title={title} closeLabel="Close Here" onClose={close} className="map-here">
-      <p className="map-here-line hint">
+      <p className="flex items-center gap-2 text-sm hint">
         <MapPinHouse className="ico" aria-hidden />
         {line}
       </p>

@@ -68,11 +68,11 @@ const kinds: Readonly<Record<RecordReference['kind'], React.ComponentType<Servic
   location: PlaceService,
   entry: ({ id, table }) => (
     <>
-      <p className="map-service-text">{findById(table.journal.entries ?? [], id)?.text}</p>
+      <p className="whitespace-pre-line">{findById(table.journal.entries ?? [], id)?.text}</p>
       <ArrowLink href={journalEntryHref(id)}>Open journal entry</ArrowLink>
     </>
   ),
-  handout: ({ id, table }) => <p className="map-service-text">{textOf(findById(table.handouts, id))}</p>,
+  handout: ({ id, table }) => <p className="whitespace-pre-line">{textOf(findById(table.handouts, id))}</p>,
 }
 
 function textOf(handout: object | undefined): string {
@@ -138,7 +138,7 @@ function PlaceService({ id, table }: ServiceProps) {
   const { description } = findById(locations, id) ?? {}
   return (
     <>
-      {description && <p className="map-service-text">{description}</p>}
+      {description && <p className="whitespace-pre-line">{description}</p>}
       <p className="small hint">Browsing leaves party location and campaign time unchanged.</p>
       {isDm && <MoveHereButtons table={table} locationId={id} />}
     </>

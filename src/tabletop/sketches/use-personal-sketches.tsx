@@ -131,9 +131,9 @@ export function usePersonalSketches(scope: ViewScope, mapId: string, camera: Map
       </PictureDrawing>
     ),
     controls: (
-      <div className="map-sketching">
+      <div className="grid gap-3">
         <SegmentedControl label="Annotation tool" options={pens} value={pen} onChange={setPen} />
-        <div className="map-sketch-line">
+        <div className="flex items-center gap-1">
           <label className="map-ink">
             Ink
             <input

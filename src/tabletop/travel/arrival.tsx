@@ -68,7 +68,7 @@ export function useArrival({ table, journey }: ArrivalProps) {
     reached: `${capital(who)} has reached ${destination || 'the end of its route'}.`,
     terms: (
       <>
-        <ul className="journey-facts">
+        <ul className="grid gap-1.5 pl-5 list-disc">
           {destination && (
             <li>
               {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (as “Move

@@ -154,7 +154,7 @@ function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowPro
   const payer = findById(table.purses, costs.payerId ?? '')
   const payerId = payer?.id ?? defaultPartyFundId(table) ?? null
   return (
-    <div className="journey-cost">
+    <div className="grid gap-1">
       <SwitchRow
         label={label}
         checked={isOn}

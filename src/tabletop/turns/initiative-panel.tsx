@@ -201,7 +201,7 @@ function PlayerOrder({ fight: { isOn, isReading, order, fault } }: Pick<Initiati
         {status !== 'active' && ` · ${status}`}
       </p>
       {rows.length === 0 ? <p>No combatants are revealed on this map yet.</p> : <Order rows={rows} />}
-      <p className="small hint map-order-note">
+      <p className="small hint mt-3">
         Only your party and combatants revealed on the map are listed; their order follows the DM&apos;s tracker.
       </p>
       {failure}

@@ -96,7 +96,7 @@ export function BarterTable({ dm }: FeatureProps) {
             />
           )}
         </PendingOffers>
-        <section aria-label="Trade history and rules" className="barter-folds">
+        <section aria-label="Trade history and rules" className="border-t border-ruled">
           {(dm || decided.length > 0) && <TradeHistory table={table} offers={decided} />}
           <FoldSection look="line" title="What can be traded?">
             <p className="small hint">

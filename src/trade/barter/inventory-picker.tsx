@@ -84,7 +84,7 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
             </div>
             <NumberInput
               aria-label="Quantity"
-              className="input--blank barter-count"
+              className="input--blank w-16 text-right"
               max={inspected.held?.quantity}
               value={inspected.count}
               disabled={!inspected.held}
@@ -108,7 +108,7 @@ export function BarterInventoryPicker({ name, lots: held, tray, setTray, directi
             onChange={(copper) => setTray({ ...tray, copper })}
           />
         </label>
-        <p className="barter-value total summed">
+        <p className="flex justify-between py-1.5 font-semibold total summed">
           <span>Recorded offer value</span>
           <Worth copper={trayValue(tray)} ruled />
         </p>

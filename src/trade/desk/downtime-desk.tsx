@@ -49,7 +49,7 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
       {pending && (
         <DaysSheet table={table} receipt={pending} isRetyped={edit.isDirty} form={deciding} isBusy={isBusy} />
       )}
-      <div className="days-main">
+      <div className="grid grid-cols-1 gap-4 min-w-0">
         <FinanceReadinessNotice />
         <DaysForm table={table} pending={pending} edit={edit} form={asking} isBusy={isBusy} />
         {pending && <SettledAgreements table={table} quote={pending.quote} />}

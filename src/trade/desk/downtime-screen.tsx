@@ -43,7 +43,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
       <>
         <div className="days-desk">
           <FinanceDesk section="downtime" />
-          <div className="days-travel">{travel}</div>
+          <div className="py-2 border-y border-line">{travel}</div>
           <SessionAtHand table={table} />
           <div className="days-others">
             {activities}
@@ -58,7 +58,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
           title="How days, interest and balances are counted"
           hint="Only complete periods accrue; unused days carry forward"
         >
-          <div className="desk-read small hint">
+          <div className="grid gap-2 max-w-176 small hint">
             <p>
               Only complete periods accrue; unused days carry forward. Each day settles by itself, so a month at once
               comes to the same as its weeks: first income, then loan installments in creation order, then expenses, and

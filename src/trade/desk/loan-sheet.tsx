@@ -57,7 +57,7 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
       />
       <p className="small hint">{termsText(loan)}</p>
       {(isOwed || request?.purseId === purseId) && (
-        <div className="desk-links">
+        <div className="flex flex-wrap gap-x-5">
           {isOwed && (
             <button type="button" className="link" disabled={!isIdle} onClick={onEdit}>
               Edit terms

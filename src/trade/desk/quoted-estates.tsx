@@ -35,7 +35,7 @@ export function QuotedEstates({ table, quote }: QuotedEstatesProps) {
       })).map(({ propertyId, name }) => (
         <Fragment key={propertyId}>
           <h4 className="caps">{name}</h4>
-          <ul className="days-jobs small">
+          <ul className="grid gap-1.5 mb-3 small">
             {projects
               .filter(({ before }) => before.propertyId === propertyId)
               .map(({ before, after }) => (

@@ -67,7 +67,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
   const openText = `${exchanges.filter(({ open }) => open).length} / ${countOf(exchanges.length, 'exchange')} open`
   return (
     <section className="quote-board" aria-labelledby={titleId}>
-      <div className={clsx('quote-board-body', !overview && rows.length > 0 && 'has-detail')}>
+      <div className={clsx('relative', !overview && rows.length > 0 && 'has-detail')}>
         {overview ? (
           <GlobalMarketHead titleId={titleId} state="open here">
             <p className="small hint" role="status">

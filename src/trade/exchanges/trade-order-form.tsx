@@ -100,7 +100,7 @@ function OrderForm({ table, economy, exchange, commodity, direction, setDirectio
   return (
     <Form
       aria-label={label}
-      className="quote-form"
+      className="contents"
       onInput={form.hush}
       onSend={() => !isBlocked && form.send(command, edit.discard)}
     >

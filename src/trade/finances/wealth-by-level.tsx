@@ -29,7 +29,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
     apply(typed || null)
   }
   return (
-    <section className="by-level" role="note" aria-label="Wealth by level (advisory)">
+    <section className="grid gap-2" role="note" aria-label="Wealth by level (advisory)">
       <h3 className="subheading">Wealth by level · advisory</h3>
       <p>
         Party net worth <strong>{formatCopper(worthCopper)}</strong> for{' '}
@@ -58,7 +58,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
         An advisory comparison, like the encounter-difficulty estimate: tables differ, and the SRD figure is the average
         gold for a character created at that level, without its magic items.
       </p>
-      <Form className="by-level-target" onSend={submit}>
+      <Form className="flex flex-wrap items-end gap-2" onSend={submit}>
         <FormField label="Your own target (gp per character level, this device)">
           <CoinCountInput coin="gp" nullable required={false} value={typed} onChange={setTyped} />
         </FormField>

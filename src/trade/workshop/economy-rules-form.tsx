@@ -59,7 +59,7 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
         Price bounds apply relative to the existing realm-adjusted base price. Winter adds 10 chance points; each
         war/plague level adds 5. Values are editable campaign rules.
       </p>
-      <div className="workshop-checks">
+      <div className="flex flex-wrap gap-x-6">
         {hardshipTypes.map((type) => (
           <CheckboxRow
             key={type}

@@ -116,7 +116,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
               {current && ' “Adjust exchange treasury” below fills it.'}
             </p>
           )}
-          <div className="workshop-checks">
+          <div className="flex flex-wrap gap-x-6">
             <CheckboxRow label="Exchange open" {...edit.tick('open')} />
             <CheckboxRow label="Visible to players here" {...edit.tick('visible')} />
           </div>

@@ -178,7 +178,7 @@ function OfferFields({
           <NumberField key={part} label={`${name}: ${label}`} min={1} max={1000} {...field(part)} />
         ))}
       </div>
-      <div className="workshop-checks">
+      <div className="flex flex-wrap gap-x-6">
         {locks.map(([part, label]) => (
           <CheckboxRow key={part} label={`${name}: ${label}`} {...tick(part)} />
         ))}

@@ -81,7 +81,7 @@ function SeasonRolls({ draws }: { draws: readonly SeasonDraw[] }) {
     <FoldSection title="Recorded seasonal d100 rolls">
       <LongList items={draws} keyOf={({ key }) => key} rowHeight={24} label="Recorded seasonal d100 rolls">
         {({ key, roll, source }) => (
-          <p className="season-roll small">
+          <p className="wrap-anywhere small">
             {key}: <strong className="figure">{roll}</strong> · {source === 'server' ? 'room server' : 'local DM'}
           </p>
         )}

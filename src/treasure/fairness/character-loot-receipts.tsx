@@ -56,7 +56,7 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
       <section className="fairness-sum sheet" data-tone="paper" aria-labelledby="fairness-of">
         <div>
           <p className="caps">Loot received · {fairnessPeriodLabel(periods, period)}</p>
-          <h2 className="heading fairness-person" id="fairness-of">
+          <h2 className="heading flex items-center gap-2.5 py-1" id="fairness-of">
             <Person name={name} portrait={findById(table.purses, purseId)?.portrait} /> {name}
           </h2>
           <p className="summed">

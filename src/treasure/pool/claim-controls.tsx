@@ -53,13 +53,13 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
               Your claim: <strong>{lootClaimLabels[claim.choice]}</strong>
             </>
           ) : (
-            <strong className="pool-to-do">
+            <strong className="text-leading">
               <span aria-hidden>●</span> You haven't chosen yet
             </strong>
           )}
         </p>
       )}
-      <p className="pool-mark-for">
+      <p className="flex flex-wrap items-center gap-x-2">
         {isDm && (
           <span className="pool-mark-once">
             {hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`}

@@ -40,7 +40,7 @@ export function FavourSwitch({ resolution, claimants }: FavourSwitchProps) {
       />
       {isFavoured && (
         <>
-          <p className="resolve-basis">
+          <p className="flex items-center gap-2 whitespace-nowrap">
             Behind on{' '}
             <Select
               aria-label="Favour basis"

@@ -111,7 +111,7 @@ export function Winners({ table, awards }: WinnersProps) {
   return awards.map(({ purseId, quantity }, index) => {
     const name = purseNameOr(table, purseId)
     return (
-      <span key={purseId} className="resolve-winner">
+      <span key={purseId} className="inline-flex items-center gap-1.5">
         <Person small name={name} portrait={findById(table.purses, purseId)?.portrait} />
         <span>
           <strong>{firstName(name, table.purses)}</strong>

@@ -70,7 +70,7 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
           </li>
         ))}
       </ul>
-      <p className="resolve-links">
+      <p className="flex flex-wrap gap-x-6">
         <AppLink href={activity} className="link">
           Open in Activity
         </AppLink>

@@ -124,7 +124,7 @@ function BarterActivity({ table, attempts }: AttemptsProps) {
   const [fault, setFault] = useState('')
   return (
     <FoldSection look="line" title="NPC barter activity" hint={`${countOf(attempts.length, 'attempt')} · DM only`}>
-      <div className="barter-scroll">
+      <div className="overflow-x-auto">
         <table className="barter-activity">
           <thead>
             <tr>

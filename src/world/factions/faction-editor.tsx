@@ -77,7 +77,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
     <Form aria-label={before ? `Edit ${before.name}` : 'Add a faction'} onSend={() => !edit.isClashing && save()}>
       <fieldset disabled={isBusy} className="faction-form">
         <div className="faction-fields">
-          <div className="faction-wide">
+          <div className="col-span-full">
             <TextField label="Name" hint='For example "The Black Hand".' maxLength={80} {...edit.field('name')} />
           </div>
           <LongTextField

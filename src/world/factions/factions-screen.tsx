@@ -87,14 +87,14 @@ function FactionManager({ openId, open }: FactionsProps) {
         )}
       </ListWithRecord>
       {!shownId && (
-        <div className="faction-more">
+        <div className="border-t border-ruled">
           <FoldSection
             look="line"
             title="How renown works"
             hint="Renown, attitude, Favor, and what players see"
             defaultOpen={views.length === 0}
           >
-            <p className="faction-words">
+            <p className="max-w-184">
               Guilds, cults and houses that judge the party. Each character has renown with a faction from −1000 to
               1000; the party's attitude is the middle score of the characters travelling with the party, and its tier
               sets prices at the shops the faction controls. Renown gains earn Favor. New factions stay hidden from

@@ -38,9 +38,9 @@ export function PlayerFactions({ openId, open }: FactionsProps) {
         )}
       </ListWithRecord>
       {!view && (
-        <div className="faction-more">
+        <div className="border-t border-ruled">
           <FoldSection look="line" title="How renown works" hint="Renown, attitude and Favor">
-            <p className="faction-words">
+            <p className="max-w-184">
               Renown is how a faction regards you, from Vilified to Idolized. The party's attitude (the middle score of
               the party's characters) sets prices at the shops the faction controls. Favor is earned as your renown
               rises.

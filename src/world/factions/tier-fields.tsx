@@ -21,7 +21,7 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
         Each tier runs from its start up to the next one. The price change applies at the shops it controls: −10 is 10%
         cheaper.
       </p>
-      <div className="faction-tiers">
+      <div className="max-w-120">
         {tiers.map(({ id, name, min, percent }, place) => (
           <div key={id} role="group" aria-label={name || `Tier ${place + 1}`} className="faction-tier">
             <TextField label="Tier" maxLength={40} value={name} onChange={(name) => set(id, { name })} />

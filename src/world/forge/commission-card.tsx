@@ -63,7 +63,9 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
           ))}
         <div className="forge-more">
           <Disclosure variant="inline" summary="Commission specifications & provenance">
-            <p className="say forge-words">{completedDay === undefined ? terms.description : commissionNotes(order)}</p>
+            <p className="say whitespace-pre-line wrap-anywhere">
+              {completedDay === undefined ? terms.description : commissionNotes(order)}
+            </p>
           </Disclosure>
           {dm && isOpenCommission(order) && (
             <Disclosure variant="inline" summary="Commission control">

@@ -32,7 +32,7 @@ export function CommissionReview({ quote }: { quote: SmithQuote }) {
         Labor, styles & engraving: {formatCopper(laborCopper)}. Smith materials: {formatCopper(smithMaterialCopper)}.
         Your offered material value: {formatCopper(contributedMaterialValue)}.
       </p>
-      <p className="say forge-words">{description}</p>
+      <p className="say whitespace-pre-line wrap-anywhere">{description}</p>
       <p className="small hint">
         Maker: {makerName}. Collection: {shopName}. Materials are handed over and consumed for this commission; they
         cannot be reused. Cancellation refunds or salvage require a recorded DM adjustment.

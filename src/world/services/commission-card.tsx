@@ -65,7 +65,7 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
       >
         <i />
       </div>
-      <p className="service-ends small">
+      <p className="flex flex-wrap justify-between gap-x-4 small">
         <span>
           {progressDays}/{countOf(workDays, 'approved downtime day')}
         </span>

@@ -61,7 +61,7 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
           </p>
         </div>
       </div>
-      {description && <p className="service-words">{description}</p>}
+      {description && <p className="max-w-168">{description}</p>}
       {isLinkProviderKind(kind) ? (
         <ProviderLinkSummary provider={provider} table={table} />
       ) : (

@@ -185,7 +185,7 @@ function Offers({ draft: { kind, offers }, onChange }: PartProps) {
     <section className="service-part">
       <h4 className="caps">Offers</h4>
       <p className="small hint">Switch on to approve. Players never see drafts. Open a row to edit it.</p>
-      <div className="service-rows">
+      <div className="border-t border-ruled">
         {offers.map((offer) => (
           <OfferEditor
             key={offer.key}

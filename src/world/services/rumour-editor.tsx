@@ -36,7 +36,7 @@ export function RumourEditor({ rumours, onChange }: RumourEditorProps) {
         Players see the teaser and price. The full text stays with you until a character buys it; then it arrives in
         that character's private thread with this NPC.
       </p>
-      <div className="service-rows">
+      <div className="border-t border-ruled">
         {rumours.map((rumour) => (
           <RumourRow
             key={rumour.id}

@@ -71,7 +71,7 @@ function LineWords({ line, npc, isTyped, rollingId }: LineWordsProps) {
     case 'pc':
       return (
         <p>
-          {line.tag && <span className="talk-does">[{line.tag}]</span>} “{line.text}”
+          {line.tag && <span className="font-semibold">[{line.tag}]</span>} “{line.text}”
         </p>
       )
     case 'offer':
@@ -136,7 +136,7 @@ function TypedLine({ text }: { text: string }) {
       <span className="read-aloud">{text}</span>
       <span aria-hidden>
         {text.slice(0, shown)}
-        <span className="talk-unsaid">{text.slice(shown)}</span>
+        <span className="invisible">{text.slice(shown)}</span>
       </span>
     </p>
   )

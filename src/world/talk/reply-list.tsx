@@ -78,11 +78,11 @@ function ReplyWords({ reply, number }: { reply: Reply; number: number }): ReactN
       <span className="talk-number">{disabled === undefined ? number : <Lock size={16} aria-label="Locked" />}</span>
       <span>
         {tag && (
-          <span className="talk-does">
+          <span className="font-semibold">
             [<SpokenWords words={tag} />]{' '}
           </span>
         )}
-        <span className="talk-words">{text}</span>
+        <span className="font-serif text-base">{text}</span>
       </span>
       {remarks && (
         <span className="talk-note">

@@ -36,7 +36,7 @@ export function WhyAdd({ table, npc, character, offer, quote: state, isDm }: Why
   ]
   const note = [`${negotiator.join(', ')}.`, breakdown.note].filter(Boolean).join(' ')
   return (
-    <div className="talk-why">
+    <div className="py-1 px-4">
       <PriceWhy breakdown={{ ...breakdown, note }} dm={isDm} label={`Why add ${formatCopper(breakdown.total)}?`} />
     </div>
   )

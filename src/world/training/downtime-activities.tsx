@@ -70,7 +70,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
   )
   const hours = window && (
     <>
-      <div className="field training-window">
+      <div className="field max-w-120">
         <span className="label">Approved downtime period</span>
         <SearchSelect
           label="Approved downtime period"

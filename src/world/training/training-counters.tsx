@@ -85,7 +85,7 @@ export function ProgressCounters({ activities, dm, locked }: CountersProps) {
               <CountedTime counter={counter} />
               {dm && <TrainingResetForm counter={counter} locked={locked} />}
               {rewards.get(trainingTopicKey(counter.record))?.map(({ id, note }) => (
-                <p key={id} className="small training-told">
+                <p key={id} className="small wrap-anywhere whitespace-pre-line">
                   DM milestone / reset: {note}
                 </p>
               ))}

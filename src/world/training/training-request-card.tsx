@@ -67,7 +67,7 @@ export function TrainingFacts({ request }: { request: TrainingRequest }) {
         {trainingCategoryLabels[category]} · {topic} · {countOf(formatHours(minutes), 'hour')} · {status}
       </p>
       {facts.filter(Boolean).map((fact) => (
-        <p key={fact} className="small training-told">
+        <p key={fact} className="small wrap-anywhere whitespace-pre-line">
           {fact}
         </p>
       ))}

@@ -117,7 +117,7 @@ export function AudioMixer({ library, edit }: Omit<PanelProps, 'playlist'>) {
         value={library.ambience}
         onChange={(ambience) => void edit((changed) => void (changed.ambience = ambience))}
       />
-      <div className="music-switches">
+      <div className="flex flex-wrap gap-x-6">
         <CheckboxRow
           label="Loop playlist"
           checked={library.repeat}

@@ -156,7 +156,7 @@ function Comparison({ current: { body: current }, submitted }: { current: SheetD
     <section aria-label={`Changes proposed for ${current.name}`} className="import-request">
       <h4 className="caps">Current campaign sheet → proposed import</h4>
       {hasNewPortrait && (
-        <div className="import-portraits">
+        <div className="flex flex-wrap gap-y-4 gap-x-8">
           <figure>
             <figcaption className="small hint">Current portrait</figcaption>
             {current.portrait ? (

@@ -39,7 +39,7 @@ export function Group({ group, hint, isOpen, onFold, anchorId, heading: Heading,
           <NavigationEmblem icon={group.icon} size={28} />
           <span>
             {group.name}
-            {hint && <span className="management-hint">{hint}</span>}
+            {hint && <span className="block text-hint text-sm font-normal">{hint}</span>}
           </span>
           <ChevronDown className="ico disclosure-chevron" aria-hidden />
         </button>

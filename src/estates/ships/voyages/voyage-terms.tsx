@@ -73,7 +73,7 @@ interface VoyageCrewProps {
 export function VoyageCrew({ aboard, crew, set }: VoyageCrewProps) {
   if (aboard.length === 0) return null
   return (
-    <div className="voyage-crew work-ticks">
+    <div className="flex flex-wrap gap-x-6 work-ticks">
       {aboard.map(({ id, name }) => (
         <CheckboxRow
           key={id}
@@ -89,7 +89,7 @@ export function VoyageCrew({ aboard, crew, set }: VoyageCrewProps) {
 /** What a voyage will run out of. */
 export function VoyageShortages({ sentences }: { sentences: readonly string[] }) {
   return sentences.map((sentence) => (
-    <p key={sentence} className="voyage-short small" role="status">
+    <p key={sentence} className="loss small" role="status">
       {sentence}
     </p>
   ))

@@ -79,7 +79,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         <CoinAmountField label="Dock rental per day (cp)" {...edit.field('dockCopper')} />
         <CoinAmountField label="Dry storage per day (cp)" {...edit.field('dryCopper')} />
         <CoinAmountField label="Shipyard storage per day (cp)" {...edit.field('yardCopper')} />
-        <div className="work-wide yard-offers">
+        <div className="work-wide flex flex-wrap gap-x-6">
           <CheckboxRow label="Public facility access" {...edit.tick('public')} />
           <CheckboxRow label="Repairs available" {...edit.tick('repair')} />
           <CheckboxRow label="Upgrades available" {...edit.tick('upgrades')} />

@@ -151,7 +151,7 @@ function ShipLists({ edit }: { edit: ReturnType<typeof useVesselDraft> }) {
                 label={`${name} (JSON)`}
                 rows={list === 'repairMaterials' ? 4 : 9}
                 spellCheck={false}
-                className="yard-json"
+                className="font-mono text-sm"
                 value={edit.json(list as WrittenList)}
                 onChange={(text) => edit.write(list as WrittenList, text)}
               />

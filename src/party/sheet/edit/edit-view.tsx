@@ -60,7 +60,7 @@ export function EditView({ open, section, onSection, assignment }: EditViewProps
         </ul>
       </div>
       <div {...tabPanel(id, section)}>
-        <fieldset disabled={open.isSaving} className="edit-body">
+        <fieldset disabled={open.isSaving} className="min-w-0 pt-4">
           <Section open={open} />
         </fieldset>
         {section === 'details' && assignment && <div className="edit-assignment">{assignment}</div>}

@@ -111,7 +111,7 @@ function ImportFile({ table, purse }: { table: CampaignTable; purse: Purse }) {
     <SheetImport
       label="Import a 2014 character sheet"
       text="Import a D&D 5e (2014) character sheet"
-      className="import-file"
+      className="justify-start whitespace-normal"
       into={importOf(table, purse).sheet}
       purseId={purse.id}
       purse={{

@@ -65,7 +65,7 @@ export function SheetReview(props: SheetReviewProps) {
             ))}
           </ul>
         )}
-        <section className="sheet import-preview" data-tone="paper">
+        <section className="sheet grid gap-3" data-tone="paper">
           <div>
             <h3 className="subheading">{name}</h3>
             <p>{[classes, species, `HP ${hp}/${maxHp}`, `AC ${ac}`].filter(Boolean).join(' · ')}</p>

@@ -72,7 +72,7 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
 /** Read before the first entry, and later where one adds another. */
 function FavorMarketWords() {
   return (
-    <p className="small hint faction-words">
+    <p className="small hint max-w-184">
       What this faction offers for Favor. There are no default entries: add your own, or start from a template and edit
       it. Players ask; you approve (the Favor is spent then) or decline. An item moves nothing by itself: hand it over
       with Add loot.

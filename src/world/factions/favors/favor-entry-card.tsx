@@ -52,12 +52,12 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
         <p className="faction-name">
           {name} {hidden && <Badge>Hidden from players</Badge>} {!available && <Badge>Not available now</Badge>}
         </p>
-        <p className="small hint faction-entry-words">
+        <p className="small hint max-w-160 whitespace-pre-line">
           {favorKindLabels[kind]}
           {description && ` · ${description}`}
         </p>
-        {secret && <p className="small faction-entry-words">Revealed to the buyer: {secret}</p>}
-        {note && <p className="small hint faction-entry-words">DM: {note}</p>}
+        {secret && <p className="small max-w-160 whitespace-pre-line">Revealed to the buyer: {secret}</p>}
+        {note && <p className="small hint max-w-160 whitespace-pre-line">DM: {note}</p>}
       </div>
       <p className="figure">
         <strong>{cost}</strong> <span className="small hint">Favor</span>

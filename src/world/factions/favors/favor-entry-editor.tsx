@@ -119,7 +119,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
     >
       <fieldset disabled={isBusy} className="faction-fields">
         {!entry && (
-          <div className="faction-wide">
+          <div className="col-span-full">
             <SelectField
               label="Add from template"
               hint="Optional. Fills the form; edit it before saving."
@@ -152,7 +152,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           ]}
           {...edit.field('available')}
         />
-        <div className="faction-wide">
+        <div className="col-span-full">
           <LongTextField
             label="Description"
             hint="What players read."
@@ -161,7 +161,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             {...edit.field('description')}
           />
         </div>
-        <div className="faction-wide">
+        <div className="col-span-full">
           <LongTextField
             label="Revealed to the buyer"
             hint="Optional. Only the buying player reads it, once you approve (a secret's text)."
@@ -170,7 +170,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             {...edit.field('secret')}
           />
         </div>
-        <div className="faction-wide">
+        <div className="col-span-full">
           <LongTextField
             label="DM note"
             hint="Never shown to players."

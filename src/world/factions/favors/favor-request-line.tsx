@@ -45,9 +45,9 @@ export function FavorRequestLine({ request, who, dm = false, children }: FavorRe
           {cost} Favor{who && ` · ${who}`}
         </p>
         {note && <p className="say">“{note}”</p>}
-        {reply && <p className="small faction-entry-words">DM: {reply}</p>}
+        {reply && <p className="small max-w-160 whitespace-pre-line">DM: {reply}</p>}
         {isApproved && secret && (
-          <p className="slip say faction-secret" data-tone="paper">
+          <p className="slip say max-w-160 mt-2 whitespace-pre-line" data-tone="paper">
             {secret}
           </p>
         )}

@@ -115,7 +115,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
         <p className="small hint figure">
           {cost} Favor · {favorKindLabels[kind]}
         </p>
-        {description && <p className="small faction-entry-words">{description}</p>}
+        {description && <p className="small max-w-160 whitespace-pre-line">{description}</p>}
       </div>
       {available && (
         <Form aria-label={name} className="faction-entry-form" onSend={() => !isShort && ask()}>
