@@ -154,7 +154,10 @@ test('a shop whose address names a place is available there, until the DM choose
     await userEvent.type(field('Shop location'), address)
     expect([address, available()]).toEqual([address, locationId])
   }
+  const early = () => screen.queryByText(/^Players reach this place already/)
+  expect(early()).not.toBeNull()
   await moveTo('')
+  expect(early()).toBeNull()
   await userEvent.type(field('Shop location'), ' harbour')
   expect(available()).toBe('')
 })

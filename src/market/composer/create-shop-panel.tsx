@@ -8,7 +8,6 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { optionLabel, wealthOptions } from '#model/records/option-lists.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import { seededRandom } from '#model/rules/names/seeded-random.ts'
 import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.ts'
 import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
@@ -16,14 +15,13 @@ import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
-import { locationChoices } from '#shell/location-options.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { StockGenerator, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { SelectField } from '#ui/controls/select.tsx'
+import { ShopPlaceField } from '../places/shop-place-field.tsx'
 import { NewShopHead } from './new-shop-head.tsx'
 import { RollField } from './roll-field.tsx'
 import { StockForm } from './stock-form.tsx'
@@ -44,7 +42,6 @@ export function CreateShopPanel() {
   const { shop, stock, changeShop } = draft
   const { locationId } = shop
   const realm = useLedgerValue((table) => table.realm)
-  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const defaults = useLedgerValue(({ journal }) => settlementShopDefaults(journal, locationId))
   const cap = useLedgerValue(({ journal }) => settlementRarityCap(journal, locationId))
   const maxRarity = cap?.rarity
@@ -137,12 +134,9 @@ export function CreateShopPanel() {
                 names: savedNames('place', 'region', 'country', 'continent'),
               }}
             />
-            <SelectField
-              label="Shop availability"
+            <ShopPlaceField
               hint={defaults && defaultsText(defaults)}
               aria-label="New shop availability"
-              none="Campaignwide · available everywhere"
-              options={market ? locationChoices(market) : []}
               value={locationId}
               onChange={draft.chooseLocation}
             />

@@ -9,14 +9,13 @@ import { hasMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { recordSpots } from '#model/rules/maps/record-spots.ts'
 import { onePress } from '#platform/one-press.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
-import { locationChoices } from '#shell/location-options.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { SelectField } from '#ui/controls/select.tsx'
 import { NumberTextField } from '#ui/controls/number-input.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
+import { ShopPlaceField } from '../places/shop-place-field.tsx'
 import { locationOfAddress, shopAddress } from '../shop-address.ts'
 import { MarkupPreview, premiumRange } from './markup-preview.tsx'
 import { MerchantPurseForm } from './merchant-purse-form.tsx'
@@ -101,11 +100,8 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
           hint={`${address || 'Campaignwide'}${isOffMaps ? ' · not on any map yet' : ''}`}
         >
           {input('place', 'Shop location', changePlace)}
-          <SelectField
-            label="Shop availability"
+          <ShopPlaceField
             hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."
-            none="Campaignwide · available everywhere"
-            options={market ? locationChoices(market) : []}
             value={placeId}
             onChange={(id) => change({ locationId: id || null })}
           />
