@@ -12,7 +12,8 @@ import { loadRoomTools } from './resume-room.ts'
 export function resumeLabel({ role, closed, viewOnly }: LibraryMember): string {
   if (!role) return 'Seat unavailable'
   if (closed && role === 'dm') return 'Reopen as DM'
-  return viewOnly && !closed ? 'Open for viewing' : 'Resume'
+  if (closed || !viewOnly) return 'Resume'
+  return role === 'dm' ? 'Open to prepare' : 'Open for viewing'
 }
 
 /** The room that is being opened, and what that is at: years of play take a while. */
