@@ -38,8 +38,7 @@ function whomItAwaits(): string | undefined {
   const { joined, mine, viewOnly, who } = roomLink()
   const { role } = getSeat()
   const { table } = getSnapshot()
-  const waits =
-    (joined && (!mine || (viewOnly && role === 'player'))) || (table !== undefined && isResting(table, role))
+  const waits = (joined && (!mine || viewOnly)) || (table !== undefined && isResting(table, role))
   return waits ? who : undefined
 }
 

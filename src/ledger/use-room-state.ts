@@ -7,6 +7,11 @@ export function useRoomState(): RoomState {
   return useSyncExternalStore(subscribeRoomState, getRoomState)
 }
 
+/** Whether the room rests: nobody sees a ping, though the DM goes on preparing. */
+export function useIsPlayPaused(): boolean {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().viewOnly)
+}
+
 /** How many characters of accounts wait for the DM of the open campaign, or of a player's own. */
 export function useWaitingImports(): number {
   return useSyncExternalStore(subscribeRoomState, () => getRoomState().waitingImports)

@@ -34,7 +34,8 @@ export function publishRoomState(patch: Partial<RoomState>, notify = true): void
   const isNews = update(patch) !== before
   if (state.code !== before.code) handBackHalfWritten()
   if (isNews) tellNotices(before, state)
-  const { joined, mine, live, who, code, seatId, viewOnly, pending } = state
+  const { joined, mine, live, who, code, seatId, pending } = state
+  const viewOnly = state.viewOnly && state.role === 'player'
   const isTroubled = state.error !== ''
   setRoomLink(joined ? { joined, mine, live, who, code, seatId, viewOnly, pending, isTroubled } : undefined, notify)
   if (isNews) tellScreens()

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useId } from 'react'
 import { clsx } from 'clsx'
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -45,8 +45,7 @@ export type PropertyCommandFormProps = PropertyCommandFormOptions & DraftedField
 export function PropertyCommandForm(props: PropertyCommandFormProps) {
   const { title, children, command, label = 'Save', disabled = false, submitDisabled = false, edit } = props
   const { look = 'slip', variant = look === 'action' ? 'ghost' : 'primary' } = props
-  const { joined, viewOnly } = useRoomLink()
-  const isResting = useSeat().role === 'player' && joined && viewOnly === true
+  const isResting = useRoomLink().viewOnly === true
   const isDirty = edit?.isDirty ?? false
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: props.done ?? `${title} recorded.`,

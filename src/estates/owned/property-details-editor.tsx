@@ -1,4 +1,4 @@
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -17,9 +17,7 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
   const edit = useDraft({ form: `property/${id}`, subject: 'property', stored: { name, notes } })
   const { draft } = edit
   const form = useCommandForm({ done: 'Property details saved.', failed: 'Could not save property.' })
-  const { joined, viewOnly } = useRoomLink()
-  const { role } = useSeat()
-  const isResting = joined && viewOnly === true && role === 'player'
+  const isResting = useRoomLink().viewOnly === true
 
   const reload = async () => {
     if (await edit.reload('Discard unsaved property description changes?', 'Current details reload.')) form.hush()

@@ -52,14 +52,12 @@ export const draftSubjects = (side?: PaneSide): string[] => openDrafts(side).map
 const agreedAt = new WeakMap<OpenDraft, number>()
 const isAgreed = (draft: OpenDraft) => performance.now() - (agreedAt.get(draft) ?? -Infinity) < 1000
 
-export const isBetweenSessions = (): boolean => roomLink().viewOnly === true && getSeat().role === 'player'
-
 /**
  * Nor can players save much in somebody else's turn, or anybody whose account was signed out by itself, until they went to
  * another screen to sign in. What they write stays on the device, and is there when they are back.
  */
 const canSaveNothing = () =>
-  isBetweenSessions() || (!roomLink().mine && getSeat().role === 'player') || isEndedToken(endedToken.read())
+  roomLink().viewOnly === true || (!roomLink().mine && getSeat().role === 'player') || isEndedToken(endedToken.read())
 
 /**
  * Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. Only what goes

@@ -11,7 +11,7 @@ export interface RoomLink {
   code?: string
   /** This device's seat there. */
   seatId?: string
-  /** Between sessions a player only looks. */
+  /** Between sessions, players only look. The DM goes on preparing. */
   viewOnly?: boolean
   /** Whether this seat may act now. */
   mine: boolean

@@ -3,6 +3,7 @@ import { useStored } from '#platform/store.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useIsPlayPaused } from '#ledger/use-room-state.ts'
 import { Standing } from '../camera/map-layers.tsx'
 import type { MapPings } from './map-pings.ts'
 import { pingChoices, pingName, pingShapes } from './ping-shapes.ts'
@@ -45,14 +46,15 @@ export function PingColorField({ pings, name }: { pings: Pick<MapPings, 'color'>
 
 /** Who will see the next ping, and why the last one couldn't be sent. */
 export function PingLines({ pings, isPinging }: { pings: MapPings; isPinging: boolean }) {
-  const { joined, viewOnly } = useRoomLink()
+  const { joined } = useRoomLink()
+  const isPaused = useIsPlayPaused()
   const color = useStored(pings.color)
   const fault = useStored(pings.fault)
   return (
     <>
       {isPinging && (
         <p role="status" className="map-notice map-ping-line">
-          {viewOnly
+          {isPaused
             ? 'Resume play to share map pings.'
             : `Tap the map to ping in ${color} (${pingShapes[color].shape}). ${
                 joined

@@ -54,7 +54,7 @@ export function RoomLine() {
     )
   const isSent = status !== 'attention' && status !== 'saving' && pending === 0
   const isIdle = isSent && mine
-  if (viewOnly && isIdle)
+  if (viewOnly && isIdle && role === 'player')
     return (
       <p role="status" className="map-room-line">
         The map waits until the DM resumes play.

@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useIsPlayPaused } from '#ledger/use-room-state.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapMarker } from '#model/records/world/map-record.ts'
@@ -39,7 +39,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
   const { planner } = travel
   const isPhone = useMapToolLayout() === 'phone'
-  const isSilent = useRoomLink().viewOnly === true
+  const isSilent = useIsPlayPaused()
   const focusMap = () => camera.element?.focus({ preventScroll: true })
   /** A point of the map is waited for. */
   const isPicking = placementKind !== undefined && !point
