@@ -9,6 +9,7 @@ import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts
 import { applyRest, lastRestsSchema, restMeanwhile } from '../../rules/characters/rest.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { saveImportedSheet } from '../../rules/characters/save-imported-sheet.ts'
+import { spentText } from '../../rules/characters/sheet-changes.ts'
 import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
@@ -75,14 +76,17 @@ export const character = defineCommand({
     const most = isOfFight ? fought.hp : Infinity
     const [from, to] = sent.map((one) => (one.hp > most ? { ...one, hp: most } : one)) as typeof sent
     const save = { purseId, before: from, sheet: to, changeId, prefer, leavesLocked, at: context.now }
-    applyCharacterCommand(context.before, context.draft, context.actor, save)
+    const [old, now] = applyCharacterCommand(context.before, context.draft, context.actor, save)
     const purse = context.find('purses', purseId)
     if (fromFight && purse?.sheet) purse.fought = { hp: purse.sheet.hp, at: context.now }
     const earned = !context.isNpc(purseId) && earnedText(stored?.sheet, purse?.sheet)
     if (earned) {
       context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })
       tellOwners(context, purseId, `${purse?.name} ${earned}`, { experience: true })
-    } else context.writeEvent({ summary: `Character sheet updated: ${purse?.name}`, purseId })
+    } else {
+      const spent = spentText(old, now)
+      context.writeEvent({ summary: `Character sheet updated: ${purse?.name}${spent && ` · ${spent}`}`, purseId })
+    }
   },
 })
 

@@ -94,9 +94,19 @@ test('the last of an item that a player uses up takes the item along, with all t
     equipment: equipment.map((line) => ({ ...line, quantity: 0 })),
   }))
   expect(after.holdings).toEqual([])
-  expect(after.journal.events.map(({ summary }) => summary)).toContainEqual(
-    expect.stringContaining('Attunement ended: Odd ring (Ana) left the character'),
-  )
+  const told = after.journal.events.map(({ summary }) => summary)
+  expect(told).toContainEqual(expect.stringContaining('Attunement ended: Odd ring (Ana) left the character'))
+  // The DM can give it back.
+  expect(told).toContainEqual(expect.stringContaining('Character sheet updated: Ana · Odd ring 1 → 0'))
+})
+
+test('no player uses up a house', () => {
+  const table = campaign({ purses: [ana()], holdings: [holding({ kind: 'property' })] })
+  const rid = [
+    ({ equipment }: CharacterSheet) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 0 })) }),
+    () => ({ equipment: [] }),
+  ]
+  for (const edit of rid) expect(() => save(table, player('ana'), edit)).toThrow('Only the DM can approve item changes')
 })
 
 test('a picture that takes too much memory comes in by no part of a sheet', () => {

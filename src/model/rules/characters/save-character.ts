@@ -19,7 +19,7 @@ import { applyCoverEdit } from '../items/cover-edit.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
-import { assertSheetUnlocked, isOnlyUsed, withoutLocked } from './sheet-locks.ts'
+import { assertSheetUnlocked, isDeed, isOnlyUsed, withoutLocked } from './sheet-locks.ts'
 
 interface CharacterSave {
   purseId: string
@@ -44,14 +44,14 @@ export function controlledCharacter(table: CampaignTable, actor: Actor, purseId:
 
 /**
  * Saves what a client changed in a sheet, on top of the sheet as it is now. Its coins and goods are the purse's own, so
- * changing them moves real money and items, with one line in the ledger.
+ * changing them moves real money and items, with one line in the ledger. Gives the sheet as it was, and as it is now.
  */
 export function applyCharacterCommand(
   table: CampaignTable,
   draft: TableDraft,
   actor: Actor,
   save: CharacterSave,
-): void {
+): [before: CharacterSheet, now: CharacterSheet] {
   const purse = controlledCharacter(table, actor, save.purseId)
   const before = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
   const sheetSent = save.leavesLocked ? withoutLocked(purse, actor, save.before, save.sheet) : save.sheet
@@ -113,6 +113,7 @@ export function applyCharacterCommand(
         goodsChanged && 'inventory',
       ]),
     )
+  return [before, sheet]
 }
 
 const picturesIn = ({ portrait, equipment }: CharacterSheet) => [portrait, ...equipment.map(({ image = '' }) => image)]
@@ -188,9 +189,8 @@ function dropProperties(
   before: readonly SheetEquipmentLine[],
   after: readonly SheetEquipmentLine[],
 ): void {
-  const isOwned = ({ kind }: SheetEquipmentLine) => kind === 'property'
-  const kept = new Set(after.filter(isOwned).map((line) => line.id))
-  for (const { id } of before.filter(isOwned)) {
+  const kept = new Set(after.filter(isDeed).map((line) => line.id))
+  for (const { id } of before.filter(isDeed)) {
     if (id === undefined || kept.has(id)) continue
     assertPropertyTransferable(table, id)
     removePropertyRecords(draft, id)

@@ -64,6 +64,21 @@ export function sheetChanges(
   )
 }
 
+/**
+ * What a save took that no sheet shows any more: hit points as they were, and goods. Whoever sets right what a child has
+ * spent needs no more than this.
+ */
+export function spentText(before: CharacterSheet, now: CharacterSheet): string {
+  const left = new Map(now.equipment.map(({ id, quantity }) => [id, quantity]))
+  const goods = before.equipment.flatMap(({ id, name, quantity, unitCopper = 0 }) => {
+    const rest = left.get(id) ?? 0
+    const worth = unitCopper > 0 ? ` (${formatCopper(unitCopper)} each)` : ''
+    return rest < quantity ? `${name} ${quantity} → ${rest}${worth}` : []
+  })
+  const hitPoints = before.hp === now.hp ? [] : `HP ${before.hp} → ${now.hp}`
+  return [hitPoints, goods].flat().join(', ')
+}
+
 function change(label: string, before: unknown, after: unknown): SheetChange[] {
   return sameParts(before, after) ? [] : [{ label, before: valueText(before), after: valueText(after) }]
 }

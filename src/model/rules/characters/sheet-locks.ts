@@ -36,14 +36,19 @@ function isAward(field: string): boolean {
   return field === 'xp' || field === 'milestoneLevel'
 }
 
-/** Whether a player only put on, took off or used up what the character already had. */
+/** Whether a player only put on, took off or used up what the character already had. Nobody uses up a house. */
 export function isOnlyUsed(before: readonly SheetEquipmentLine[], after: readonly SheetEquipmentLine[]): boolean {
   const fixed = ({ quantity: _, equipped: _e, ...line }: SheetEquipmentLine) => line
-  return after.every((line) => {
+  const isUse = after.every((line) => {
     const old = before.find((candidate) => candidate.id !== undefined && candidate.id === line.id)
     return old !== undefined && line.quantity <= old.quantity && sameParts(fixed(old), fixed(line))
   })
+  const isKept = ({ id, quantity }: SheetEquipmentLine) =>
+    after.some((line) => line.id === id && line.quantity === quantity)
+  return isUse && before.filter(isDeed).every(isKept)
 }
+
+export const isDeed = ({ kind }: Pick<SheetEquipmentLine, 'kind'>) => kind === 'property'
 
 /** Why a player may not change a sheet like this: the DM has locked it. */
 export function sheetLockFault(

@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { isDeed } from '#model/rules/characters/sheet-locks.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
 import { readPasted } from '#shell/read-pasted.ts'
@@ -93,7 +94,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const { field, tick } = sheetInputs(
     line,
     change,
-    (part) => mayEdit || (isEditable && (part === 'quantity' || part === 'equipped')),
+    (part) => mayEdit || (isEditable && !isDeed(line) && (part === 'quantity' || part === 'equipped')),
   )
   const paste = (event: ClipboardEvent) => {
     const [first, ...others] = pastedGoods(event, { name, notes, weight: '' }) ?? []
