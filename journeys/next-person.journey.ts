@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { pages } from '#contract/pages.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
@@ -135,7 +136,9 @@ test('guests who play the same character on one device find nothing of each othe
   await nora.getByRole('button', { name: 'Leave room' }).click()
   await nora.getByRole('alertdialog').getByRole('button', { name: 'Leave room' }).click()
   await nora.getByRole('heading', { name: 'Gather your party' }).waitFor()
-  await goTo(nora, link.replace(stage().site, ''))
+  // The invitation isn't needed for that, either.
+  await nora.waitForTimeout(hastyPause)
+  await nora.getByRole('button', { name: 'Join again' }).click()
   await sitDown(nora, 'Xenia', true)
   await nora.getByText('XYLO in Journal entry text').waitFor()
   await lookEverywhere(nora, 'NORA')

@@ -6,6 +6,7 @@ import { must } from '#model/base/refusal.ts'
 import { characterToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 import { downloadCharacter } from '#party/sheet/download-character.ts'
 import type { SaveCopy } from '#platform/dialogs.ts'
+import { toast } from '#platform/toasts.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
@@ -133,6 +134,9 @@ function PlayerExit() {
   const { code, inviteSession, viewOnly } = useRoomState()
   const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()
+  /** As somebody that is free there. */
+  const joinAgain = (characterId: string | undefined) =>
+    navigate({ to: '/share', search: { join: code, session: inviteSession }, state: { characterId } })
   const playAnother = () =>
     changeWhenSure(
       {
@@ -146,12 +150,12 @@ function PlayerExit() {
         const other = characters.find(({ id }) => !getSeat().purseIds.includes(id))
         must(other, 'No other character is free yet. Ask your DM to add or release one.')
         await room.leaveRoom()
-        const search = { join: code, session: inviteSession }
-        await navigate({ to: '/share', search, state: { characterId: other.id } })
+        await joinAgain(other.id)
       },
     )
   const leave = () => {
     const copy = saveOwnCharacter()
+    const [characterId] = getSeat().purseIds
     const kept = copy ? `${left} A copy takes your character along, to any campaign.` : left
     return changeWhenSure(
       {
@@ -160,8 +164,12 @@ function PlayerExit() {
         confirmLabel: 'Leave room',
         copy,
       },
-      (room) => room.leaveRoom(),
-      'You left the room.',
+      async (room) => {
+        await room.leaveRoom()
+        // Nothing else on the device leads back to whoever pressed it for fun, and the link is in somebody else's messages.
+        const action = { label: 'Join again', onClick: () => void joinAgain(characterId) }
+        toast.success('You left the room.', { duration: 60_000, action })
+      },
     )
   }
   return (
