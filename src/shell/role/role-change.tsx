@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Seat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
+import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isCutOff, roomLink } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -21,7 +22,10 @@ export async function startRoleChange(seat: Seat, onClose: () => void): Promise<
         </AppLink>
       </RoleChangeBlocked>
     ) : (
-      <RoleChangeBlocked reason={isDm ? reasons.hosting : reasons.inRoom} onClose={onClose} />
+      <RoleChangeBlocked
+        reason={isDm ? reasons.hosting : ownsOpenCampaign() ? reasons.inRoom : reasons.asGuest}
+        onClose={onClose}
+      />
     )
   if (roomLink().joined) return inRoom
   // A campaign whose password can't be read has none that could be asked for.
@@ -63,6 +67,8 @@ const reasons = {
   cutOff:
     'Disconnect from the shared campaign before changing roles. The room can’t be reached: open Multiplayer and press “Disconnect with recovery copy”.',
   inRoom: 'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room first.',
+  // Leaving would only cost them their seat.
+  asGuest: 'You play here as a player. Only your dungeon master can run this campaign.',
   hosting:
     'Disconnect from the shared campaign before changing roles. Open Multiplayer, end play and leave the room online, or close it.',
   noPassword: 'The dungeon master has not set a password. This browser cannot become the dungeon master until then.',
