@@ -11,7 +11,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { hasLoot, lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
-import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
+import { encounterReason, standingAward } from '#model/rules/encounters/encounter-xp.ts'
 import {
   coinShares,
   encounterSplitPlan,
@@ -55,7 +55,7 @@ export function LootTab(props: LootTabProps) {
   const { saved } = props
   const table = useCampaignOf(saved)
   if (!table) return null
-  if (saved.award) return <Awarded {...props} award={saved.award} table={table} />
+  if (saved.award) return <Awarded {...props} award={standingAward(table, saved.award)} table={table} />
   return <LootEditor {...props} table={table} />
 }
 

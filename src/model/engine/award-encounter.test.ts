@@ -15,6 +15,7 @@ import { Chance } from '../testing/random/chance.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { playerView } from '../view/player-view.ts'
+import { applyCommand } from './apply-command.ts'
 import { awardEncounter, awardEncounterXp } from './award-encounter.ts'
 
 const table = campaign({
@@ -123,6 +124,21 @@ test('experience can follow the loot, but no XP where the party levels by milest
   expect(given.table.journal.events.at(-1)?.summary).toBe('Milestone award (Encounter): a milestone to Ana')
   expect(given.table.purses[0]?.sheet).toMatchObject({ milestoneLevel: sheet.milestoneLevel })
   expect(() => marked(given.table, dm, awarded, xp)).toThrow('This party levels by milestones.')
+})
+
+test('experience that was taken back can be given anew, once', () => {
+  const first = awardEncounter(table, dm, spoils, { revision: 3, xp, receiptId: 'r' })
+  const takenBack = (now: CampaignTable) => {
+    const eventId = now.journal.events.findLast(({ award }) => award)?.id ?? ''
+    return applyCommand(now, dm, { id: `undo ${eventId}`, kind: 'xp-award-undo', eventId })
+  }
+  const give = (now: CampaignTable, { award }: typeof first) =>
+    awardEncounterXp(now, dm, { ...spoils, status: 'awarded', award }, xp)
+  const again = give(takenBack(first.table), first)
+  expect([again.duplicate, give(again.table, again).duplicate]).toEqual([false, true])
+  const xpOf = (now: CampaignTable) => now.purses.map(({ sheet }) => sheet?.xp)
+  expect(xpOf(again.table)).toEqual(xpOf(first.table))
+  expect(give(takenBack(again.table), again).duplicate).toBe(false)
 })
 
 const pieces = ({ holdings }: CampaignTable, purseId: string) =>

@@ -10,7 +10,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { EncounterXpRequest } from '../records/encounters/encounter-xp-request.ts'
 import type { DeviceEncounter, EncounterAward, XpAwardReceipt } from '../records/encounters/kept-encounter.ts'
 import { assertChangeable } from '../rules/encounters/change-encounter.ts'
-import { encounterReason, planEncounterXpAward } from '../rules/encounters/encounter-xp.ts'
+import { encounterReason, planEncounterXpAward, standingAward, xpEventId } from '../rules/encounters/encounter-xp.ts'
 import { runCommand } from './apply-command.ts'
 
 /** An encounter as its place keeps it, this device or an account. */
@@ -44,18 +44,21 @@ export function awardEncounter(
   }))
 }
 
-/** Gives experience for an encounter whose loot was handed out without any; once as well. */
+/** Gives experience for an encounter whose loot was handed out without any, or that has lost it again; once as well. */
 export function awardEncounterXp(
   table: CampaignTable,
   actor: Actor,
-  { status, award: given, body }: Kept,
+  { status, award: known, body }: Kept,
   xp: EncounterXpRequest,
 ): AwardedEncounter {
-  if (status !== 'awarded' || !given) refuse("Transfer this encounter's loot first.")
+  if (status !== 'awarded' || !known) refuse("Transfer this encounter's loot first.")
+  const given = standingAward(table, known)
   if (given.xp) return { table, award: given, duplicate: true }
+  // The entry of what was taken back keeps its id.
+  const awardId = known.xp?.id ?? given.receiptId
   return award(table, actor, given.receiptId, (context) => ({
     ...given,
-    xp: giveXp(context, given.receiptId, xp, body.name),
+    xp: giveXp(context, awardId, xp, body.name),
   }))
 }
 
@@ -91,7 +94,7 @@ function giveXp(
   const { unit, remainder, remainderTo } = plan
   const id = `${awardId}-xp`
   const reason = encounterReason(request, encounterName)
-  writeXpAward(context, plan, { id: `${id}-event-0`, reason })
+  writeXpAward(context, plan, { id: xpEventId(id), reason })
   const shares = plan.shares.map(({ purseId, gain }) => ({ purseId, gain }))
   const total = unit === 'xp' ? shares.reduce((sum, { gain }) => sum + gain, 0) : shares.length
   return { id, at, unit, total, shares, ...(remainder > 0 && { remainder, remainderTo }) }

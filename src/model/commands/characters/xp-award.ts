@@ -6,7 +6,7 @@ import { countOf } from '../../base/text.ts'
 import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { id } from '../../records/fields.ts'
 import { earnedText } from '../../rules/characters/experience.ts'
-import { planXpAward } from '../../rules/characters/plan-xp-award.ts'
+import { isTakenBack, planXpAward } from '../../rules/characters/plan-xp-award.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
 import { writeXpAward } from './write-xp-award.ts'
@@ -51,8 +51,8 @@ export const xpAwardUndo = defineCommand({
       context.draft.journal.events.find((entry) => entry.id === eventId) ??
       refuse('This award isn’t in the session any more. Correct the XP on each character’s sheet.')
     const { award, summary, dmOnly, forParty } = event
-    if (!award) return nothingChanged
-    delete event.award
+    if (!award || isTakenBack(event)) return nothingChanged
+    event.award = { ...award, gains: [] }
     for (const { purseId, gain, isFirst } of award.gains) {
       const was = findById(context.before.purses, purseId)?.sheet
       const purse = context.find('purses', purseId)

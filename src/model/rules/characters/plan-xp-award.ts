@@ -2,6 +2,7 @@ import { formatCount } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { countOf, joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
@@ -88,6 +89,9 @@ export function planXpAward(table: CampaignTable, input: XpAwardInput): XpAwardP
     npc: purses.some((purse) => isNpcCharacter(table, purse)),
   }
 }
+
+/** Whether an entry of the history tells of an award that the DM has taken back since: nobody has anything of it. */
+export const isTakenBack = ({ award }: Pick<ActivityEvent, 'award'>) => award?.gains.length === 0
 
 /** The award as the campaign's history tells it; a long one names nobody. */
 export function xpAwardSummary(plan: XpAwardPlan, reason?: string): string {

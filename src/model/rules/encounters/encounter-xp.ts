@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { formatCount } from '../../base/money/money-text.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { originalName } from '../../base/tell-apart.ts'
@@ -9,9 +10,9 @@ import {
   encounterXpRequestSchema,
   maxXpAward,
 } from '../../records/encounters/encounter-xp-request.ts'
-import type { XpAwardReceipt } from '../../records/encounters/kept-encounter.ts'
+import type { EncounterAward, XpAwardReceipt } from '../../records/encounters/kept-encounter.ts'
 import { campaignXpMode } from '../characters/experience.ts'
-import { planXpAward, type XpAwardPlan, type XpShare } from '../characters/plan-xp-award.ts'
+import { isTakenBack, planXpAward, type XpAwardPlan, type XpShare } from '../characters/plan-xp-award.ts'
 
 /** What a creature is worth by its challenge rating, from 1 on. */
 const xpByRating = [
@@ -51,6 +52,16 @@ export function encounterXp(combatants: readonly Combatant[]): { total: number; 
     ),
     rows,
   }
+}
+
+/** The entry of the history that tells of an encounter's experience. */
+export const xpEventId = (receiptId: string) => `${receiptId}-event-0`
+
+/** What an encounter handed out, without experience that the DM has taken back since: that may be given anew. */
+export function standingAward({ journal }: Pick<CampaignTable, 'journal'>, award: EncounterAward): EncounterAward {
+  const { xp, ...loot } = award
+  const told = xp && findById(journal.events, xpEventId(xp.id))
+  return told && isTakenBack(told) ? loot : award
 }
 
 /** What players read as the reason of an award. */

@@ -2,6 +2,7 @@ import { unfrozen } from '../../base/frozen.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { isTakenBack } from '../../rules/characters/plan-xp-award.ts'
 import { daysAsOne } from '../../rules/ledger/daily-summary.ts'
 import { toldLine, toldSummary } from '../../rules/ledger/told-summary.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
@@ -61,7 +62,7 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
       purseId,
       propertyId,
       change: viewer.dm ? change : undefined,
-      isAward: viewer.dm && award !== undefined,
+      isAward: viewer.dm && award !== undefined && !isTakenBack({ award }),
     }))
   const pool = treasurePoolRows(events, purses, viewer.dm ? {} : { ownPurseIds: viewer.ownPurseIds })
   return [...transactions, ...told, ...splits, ...pool].toSorted((a, b) => b.at - a.at)
