@@ -25,9 +25,11 @@ const morning = 6 * 60
 export function QuickTimes({ minute, hours, rest, onChoose }: QuickTimesProps) {
   const legend = useId()
   const untilMorning = (minute < morning ? morning : morning + 24 * 60) - minute
+  // Whoever has chosen a night by mistake doesn't mean to heal everybody in an hour.
+  const noNight = rest === 'long' && { rest: 'none' as const }
   const choices: readonly QuickTime[] = [
-    { label: '+1 h', hours: 1 },
-    { label: '+4 h', hours: 4 },
+    { label: '+1 h', hours: 1, ...noNight },
+    { label: '+4 h', hours: 4, ...noNight },
     { label: 'Long rest · 8 h', hours: 8, rest: 'long' },
     { label: 'Next morning', hours: clamp(Math.ceil(untilMorning / 60), 1, 24) },
   ]

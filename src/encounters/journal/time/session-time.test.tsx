@@ -73,6 +73,7 @@ test('a rest is for the party, for whoever of it is chosen, and for somebody', a
   expect((await readCampaign()).journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
   // They walk on: nobody rests once more, and a night that the address asked for is over.
   expect(preview()).toContain('Day 4, 05:00')
+  await press(/^Long rest/)
   await press('+1 h')
   await approve()
   await waitFor(async () =>
