@@ -170,7 +170,8 @@ describe('what a seat finds', () => {
 
   test('whatever somebody wrote of their world is found by its words', () => {
     const about = { locationId: 'mill', visible: true, barterAllowed: false, controllerPurseId: null }
-    const npcs = [{ ...about, id: 'bo', name: 'Baron Ferrow', description: 'Owns the Grey Heron.' }]
+    const services = ['inn' as const]
+    const npcs = [{ ...about, id: 'bo', name: 'Baron Ferrow', description: 'Owns the Grey Heron.', services }]
     const page = { id: 'p', at: 1, authorId: 'x', purseId: '', reportIds: [], title: 'Monday', text: 'A heron flew.' }
     const entries = [
       { ...page, visibility: 'party' as const },
@@ -267,6 +268,7 @@ describe('what a seat finds', () => {
     for (const secret of ['The Full Sack', 'Truth', 'Feast', 'Why the bell is silent'])
       expect(found(player)).not.toContain(secret)
     const asked = (query: string) => labels(rankPaletteEntries(paletteEntries(told, defaultSeat), query))
+    expect(asked('inn')).toContain('The Full Sack')
     expect([asked('ferrow'), asked('old mill')]).toEqual([
       ['Baron Ferrow', 'The debt'],
       ['Old mill', 'Baron Ferrow', 'The debt'],

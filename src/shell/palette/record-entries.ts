@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { plainText } from '#model/base/search.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -6,6 +7,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { threadHref } from '#model/rules/answers/people-answers.ts'
@@ -14,6 +16,7 @@ import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
+import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
@@ -187,10 +190,13 @@ const entryOfRecord = (
 
 const namesOf = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name).join('\n'))
 
-/** Somebody is often remembered by their scar, a place by what happened there, and a shop by what it had. */
+/** Somebody is often remembered by their scar, a place by what happened there, and a shop by what one gets there. */
 const records = listEntries(
-  function* seen([found, { shops, stock }]: [LibraryRecord[], CampaignTable]) {
-    const wares = new Map(shops.map(({ id }) => [libraryRecordKey('shop', id), namesOf(stockOfShop(stock, id))]))
+  function* seen([found, table]: [LibraryRecord[], CampaignTable]) {
+    const services = groupBy(offeredServices(table), ({ shopId }) => shopId)
+    const waresOf = ({ id }: Shop) =>
+      `${namesOf(stockOfShop(table.stock, id))}\n${serviceNames(services.get(id) ?? [])}`
+    const wares = new Map(table.shops.map((shop) => [libraryRecordKey('shop', shop.id), waresOf(shop)]))
     for (const [record, where] of eachRecord(found)) yield [record, where, wares.get(record.key) ?? ''] as const
   },
   (record, where, wares) => entryOfRecord(record, where, `${record.description}\n${wares}`),
