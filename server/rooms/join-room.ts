@@ -93,7 +93,9 @@ export async function joinRoom(
     const known =
       [invited, player?.name === name ? player : undefined].find((each) => each?.purseId === purseId) ??
       earlierPlayers(before, purseId).findLast(proof.isOwn)
-    const last = before.seats.findLast((each) => each === known || (each.status !== 'seated' && proof.isOwn(each)))
+    const last = before.seats.findLast(
+      (each) => each === known || each === invited || (each.status !== 'seated' && proof.isOwn(each)),
+    )
     const seat = seatFor(before, asker, { purseId, name, allowParty: allowedStill(last) }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })

@@ -175,6 +175,16 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     expect(await allowed()).toEqual([false, false])
   })
 
+  test('a guest whom the DM invites as the same player has the party fund as another character, too', async () => {
+    const dm = await host(server, randomCampaign())
+    const kim = await join(server, dm, 'ana', { name: 'Kim' })
+    await server.call('actOnCloudSeat', { ...dm, action: 'permission', seatId: kim.seatId, allowParty: true })
+    const release = { ...dm, action: 'release', seatId: kim.seatId, isSamePlayer: true } as const
+    const invitation = (await server.call('actOnCloudSeat', release))?.departed?.[0]?.invitation
+    await join(server, dm, 'ben', { name: 'Kim', invitation })
+    expect((await read(server, dm)).seats.map(({ allowParty }) => allowParty)).toEqual([false, true])
+  })
+
   test.each([
     ['kick', 'The DM has sent this account away. Ask for a fresh invitation.'],
     ['ban', 'The DM has banned this account from the campaign.'],
