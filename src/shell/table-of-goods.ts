@@ -171,11 +171,12 @@ function withCoinsAsSum(good: Good, isOwned: boolean): Good {
   return isMetal ? good : { ...good, name: sum, price: '', quantity: '' }
 }
 
-/** "6 pieces" is no heading, but "d6" and "Share (5)" are. */
-const isFigure = (cell: string) => /\d/.test(cell.replace(/(?<=\p{L} ?)\(\d+\)$/u, '')) && !/^d\d+$/i.test(cell)
+/** "6 pieces" is no heading, but "d6" is. */
+const isFigure = (cell: string) => /\d/.test(cell) && !/^d\d+$/i.test(cell)
 
+/** "Share (5)" is a heading, too, beside one that is known. */
 const namesColumns = (first: Row) =>
-  !first.some(isFigure) &&
+  !first.some((cell) => isFigure(cell.replace(/(?<=\p{L} ?)\(\d+\)$/u, ''))) &&
   first.some((cell, at) => headsNames(cell) || (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))))
 
 /** Headings in any language; but it may be a crown that is "priceless". */

@@ -36,10 +36,14 @@ export function trainingIn(text: string): (readonly [key: string, word: string])
   })
 }
 
+/** "Con saves with advantage" trains nobody. */
 function trainedSaves(text: string) {
-  const told = text.toLowerCase().split(/[\s,;|&]+|\band\b/)
+  const told = text
+    .toLowerCase()
+    .split(/[^a-z\d]+|\band\b/)
+    .filter(Boolean)
   const trained = abilityKeys.filter((key) => told.includes(key) || told.includes(sheetAbilities[key].toLowerCase()))
-  return trained.length < abilityKeys.length && !/\d/.test(text)
+  return trained.length < abilityKeys.length && trained.length === told.length
     ? trained.map((key) => [`${key}save`, 'trained'] as const)
     : []
 }
