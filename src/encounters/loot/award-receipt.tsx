@@ -48,7 +48,10 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
         <h3 id="awarded" className="subheading">
           Confirmed award receipt
         </h3>
-        <p className="small">Awarded {formatMoment(at)}. This encounter is locked against a second award.</p>
+        <p className="small">
+          Awarded {formatMoment(at)}. This encounter is locked against a second award. What was taken back or given on
+          since stands in the ledger.
+        </p>
         {coinShares && (
           <section aria-label="Coins split evenly">
             <h4 className="caps">

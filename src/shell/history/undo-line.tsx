@@ -1,4 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 
@@ -15,12 +16,19 @@ export function UndoLine({ line, account, onDone }: UndoLineProps) {
   const { voidLine } = useLedgerActions()
   const what = `${line.summary} · ${account}`
   const isTrade = line.transactionType === 'purchase' || line.transactionType === 'sale'
-  const goods = isTrade ? ', and what was bought returns to where it came from' : ''
+  const sum = formatCopper(Math.abs(line.copper))
+  // An absent player's share doesn't go to those who were there by itself.
+  const shareAnew = line.split ? ' “Split coins” in Party shares it among others.' : ''
+  const effect = isTrade
+    ? 'The money goes back, and what was bought returns to where it came from.'
+    : line.copper > 0
+      ? `${account} loses ${sum}, and nobody else gets it.${shareAnew}`
+      : `${account} gets ${sum} back.`
   return (
     <UndoButton
       what={what}
       title="Undo this transaction?"
-      effect={`The money goes back${goods}. Both lines stay in the ledger.`}
+      effect={`${effect} Both lines stay in the ledger.`}
       onUndo={async () => {
         if (await voidLine(line)) onDone?.()
       }}
