@@ -35,6 +35,7 @@ test.each([
   ['K9', 'Use a dice formula'],
   ['0d6', 'Use 1–40 dice'],
   ['41d6', 'Use 1–40 dice'],
+  ['100d100', 'Use 1–40 dice'],
   ['1d1', 'Use 1–40 dice'],
   ['1d20+1001', 'Use 1–40 dice'],
 ])('%s is refused', (text, sentence) => expect(() => parseDiceFormula(text)).toThrow(sentence))

@@ -46,7 +46,7 @@ export function parseDiceFormula(text: string): RollFormulaParts {
   if (flat && Number(flat[0]) <= 1000) return { count: 0, sides: 0, modifier: Number(flat[0]) }
   const formula =
     // Between two figures, a blank stands for what was forgotten: "1d6 2" is no die of 62 sides.
-    /^(\d{1,2})?d(\d{1,4})([+-]\d{1,4})?$/i.exec(written.replace(/\s+(?!\d)|(?<!\d)\s+/g, '')) ??
+    /^(\d+)?d(\d+)([+-]\d+)?$/i.exec(written.replace(/\s+(?!\d)|(?<!\d)\s+/g, '')) ??
     refuse('Use a dice formula such as 1d20+5 or 2d6+3.')
   const [count, sides, modifier] = [Number(formula[1] ?? 1), Number(formula[2]), Number(formula[3] ?? 0)]
   must(
