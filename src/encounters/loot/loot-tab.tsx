@@ -8,7 +8,6 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { hasLoot, lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason, standingAward } from '#model/rules/encounters/encounter-xp.ts'
@@ -89,7 +88,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { joined } = useRoomLink()
   const isOpenHere = useIsCampaignOpen(code)
   const isElsewhere = !isOpenHere && code !== 'device' && code !== 'personal'
-  const purses = useMemo(() => inReadingOrder(pursesToChoose(table)), [table])
+  const purses = useMemo(() => pursesToChoose(table), [table])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
     const funds = partyFunds(table)
@@ -195,12 +194,6 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
       )}
     </>
   )
-}
-
-/** Characters, then what belongs to all. */
-function inReadingOrder(purses: readonly Purse[]): Purse[] {
-  const isShared = ({ kind }: Purse) => Number(kind === 'party')
-  return purses.toSorted((a, b) => isShared(a) - isShared(b))
 }
 
 /** What is really given: a remainder may stay unawarded. */
