@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { byName } from '#ledger/whole-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { QuestMarker } from '#model/records/quests/quest.ts'
@@ -25,7 +26,7 @@ export function PlaceSelect({ table, value, onChange, ...rest }: PlaceSelectProp
     <Select
       {...rest}
       none="No place"
-      options={readMarket(table.journal.market).locations.map(({ id }) => ({
+      options={byName(readMarket(table.journal.market).locations).map(({ id }) => ({
         value: id,
         label: placeLabel(table, id),
       }))}
@@ -45,7 +46,7 @@ interface PinSelectProps {
 
 /** The pins of all maps; nothing where there are none. */
 export function PinSelect({ table, value, onChange, label, hint }: PinSelectProps) {
-  const pins = readWorld(table.journal.world).maps.flatMap((map) =>
+  const pins = byName(readWorld(table.journal.world).maps).flatMap((map) =>
     questPinOptions(table, map).map(({ label: name, ...pin }) => ({ pin, name: `${map.name} · ${name}` })),
   )
   if (pins.length === 0) return null

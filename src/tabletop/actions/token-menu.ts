@@ -14,6 +14,7 @@ import {
   Trash2,
   UserCog,
 } from 'lucide-react'
+import { byName } from '#ledger/whole-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenFootprint, tokenSizeClasses } from '#model/records/world/token-size.ts'
@@ -70,7 +71,7 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
   const sheetOf = only?.kind === 'character' ? only.entityId : undefined
   const isHidden = tokens.every(({ visibility }) => visibility === 'dm')
   const isLocked = tokens.every(({ locked }) => locked)
-  const others = props.maps.filter(({ id, grid }) => id !== props.map.id && grid)
+  const others = byName(props.maps).filter(({ id, grid }) => id !== props.map.id && grid)
   const sheet: ActionEntry[] = sheetOf
     ? [{ id: 'open-sheet', icon: ScrollText, label: 'Open sheet', short: 'Sheet', run: () => openSheet(sheetOf) }]
     : []

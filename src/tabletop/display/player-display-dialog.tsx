@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -40,7 +41,7 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
   const { settings, offered, code, encounter, isDriving, isHeard, errors, onChange, onStart, onClose } = props
   const { mapId, encounterId, paused } = settings
   const { maps: all, combat } = readWorld(useLedgerValue(({ journal }) => journal.world))
-  const maps = all.filter(({ visible }) => visible)
+  const maps = byName(all).filter(({ visible }) => visible)
   const { encounters, note } = useDisplayEncounters(true, code)
   const chooseMap = (id: string) =>
     onChange({ mapId: id, ...(combat?.mapId === id && { encounterId: combat.encounterId }) })

@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -330,7 +331,7 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
       {children}
       <SelectField
         label="Encounter map"
-        options={maps.map(({ id, name, visible }) => ({
+        options={byName(maps).map(({ id, name, visible }) => ({
           value: id,
           label: `${name}${!visible ? ' · DM only' : ''}`,
         }))}

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -49,7 +50,7 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
   const isHidden = tokens.length > 0 && tokens.every(({ visibility }) => visibility === 'dm')
   const isLocked = tokens.length > 0 && tokens.every(({ locked }) => locked)
   const movement = mapMovementMode(map)
-  const targets = maps.filter((other) => other.id !== mapId && other.grid)
+  const targets = byName(maps).filter((other) => other.id !== mapId && other.grid)
   const isOff = busy || tokens.length === 0
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   return (

@@ -1,4 +1,5 @@
 import { ArrowLeft, CornerDownRight } from 'lucide-react'
+import { byName } from '#ledger/whole-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapAncestry } from '#model/rules/maps/place-maps.ts'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
@@ -35,7 +36,10 @@ export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
       <SearchSelectField
         label="Map"
         value={map.id}
-        options={maps.map(({ id, name, visible }) => ({ value: id, label: visible ? name : `${name} (DM only)` }))}
+        options={byName(maps).map(({ id, name, visible }) => ({
+          value: id,
+          label: visible ? name : `${name} (DM only)`,
+        }))}
         onChange={select}
         onKeep={() => select(map.id)}
       />

@@ -1,6 +1,7 @@
 import { DoorOpen, Route } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -140,14 +141,14 @@ function ZoneMaps({ draft, place, onChange, change }: Omit<PartProps, 'set'>) {
           label="Add map…"
           placeholder="Add map…"
           value=""
-          options={maps.filter((map) => !here.includes(map))}
+          options={byName(maps).filter((map) => !here.includes(map))}
           onChange={join('mapIds')}
         />
         <SearchSelect
           label="Join another location…"
           placeholder="Join another location…"
           value=""
-          options={locations.map(({ id, name, kind }) => ({ value: id, label: `${name} (${kind})` }))}
+          options={byName(locations).map(({ id, name, kind }) => ({ value: id, label: `${name} (${kind})` }))}
           onChange={join('locationIds')}
         />
       </div>

@@ -1,3 +1,4 @@
+import { byName } from '#ledger/whole-ledger.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
@@ -95,7 +96,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             </p>
             <Ticks
               label="Places"
-              options={market.locations.map(({ id }) => ({ id, name: locationLabel(market, id) }))}
+              options={byName(market.locations).map(({ id }) => ({ id, name: locationLabel(market, id) }))}
               ticked={draft.places}
               onChange={(places) => set({ places })}
             />
