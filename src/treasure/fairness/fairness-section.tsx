@@ -40,7 +40,15 @@ export function FairnessSection() {
   const character = useLocation({ select: ({ search }) => (search as { character?: string }).character })
   const changeSearch = useChangeSearch()
   useWholeHistory()
-  if (!fairness) return <Waits />
+  // Sixty evenings take a while to load, and it tells how far they are.
+  const note = <CampaignHistoryNote what="Fairness totals" />
+  if (!fairness)
+    return (
+      <>
+        {note}
+        <Waits />
+      </>
+    )
 
   const { table, viewer } = fairness
   const standing = computeFairnessStanding(table, viewer, period)
@@ -49,6 +57,7 @@ export function FairnessSection() {
   const row = [...standing.rows, ...standing.others].find(({ purseId }) => purseId === character)
   return (
     <div id="fairness">
+      {note}
       {row ? (
         <CharacterLootReceipts table={table} viewer={viewer} standing={standing} row={row} onPeriod={onPeriod} />
       ) : (
@@ -72,7 +81,6 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
     const start = ownStart(standing, viewer)
     return (
       <>
-        <CampaignHistoryNote what="Fairness totals" />
         <EmptyState
           title={start === null ? 'No loot handed out yet' : 'No loot in your totals yet'}
           body={
@@ -94,7 +102,6 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   const greatest = Math.max(...[...rows, ...others].map(({ total }) => Math.abs(total)), 0)
   return (
     <>
-      <CampaignHistoryNote what="Fairness totals" />
       <Sum standing={standing} isDm={viewer.dm} undivided={undivided} />
       <section className="fairness" aria-labelledby="fairness-rows" style={columnsFor(greatest)}>
         <div className="toolbar">
