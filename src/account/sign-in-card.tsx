@@ -1,5 +1,5 @@
 import { ArrowRight } from 'lucide-react'
-import { Suspense, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
@@ -16,7 +16,7 @@ import { explainLostAnswer } from './lost-answer.ts'
 import type { Account } from './use-account.ts'
 
 /** Few ever need it. */
-const RestrictedCampaigns = lazyPart(async () => (await import('./restricted-campaigns.tsx')).RestrictedCampaigns)
+const RestrictedCampaigns = lazyPart(async () => (await import('./restricted-campaigns.tsx')).RestrictedCampaigns, '')
 
 type Mode = 'signin' | 'signup' | 'recover'
 
@@ -180,11 +180,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
         </Button>
       </Form>
       <ErrorLine>{error}</ErrorLine>
-      {restricted !== undefined && (
-        <Suspense>
-          <RestrictedCampaigns account={account} accountId={restricted} />
-        </Suspense>
-      )}
+      {restricted !== undefined && <RestrictedCampaigns account={account} accountId={restricted} />}
       <button type="button" className="text-button" onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
         {mode === 'recover' ? 'Back to sign in' : 'Forgot your password? Use a recovery key'}
       </button>

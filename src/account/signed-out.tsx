@@ -1,11 +1,10 @@
-import { Suspense } from 'react'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PagePart } from './page-part.tsx'
 import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
 
-const BugReportsPanel = lazyPart(async () => (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel)
+const BugReportsPanel = lazyPart(async () => (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel, '')
 
 /** What the page has for somebody who isn't signed in. */
 export function SignedOut(props: SignInCardProps) {
@@ -30,9 +29,7 @@ export function SignedOut(props: SignInCardProps) {
       {props.returning === undefined && (
         <section id="account-support" className="account-help">
           <PagePart>
-            <Suspense>
-              <BugReportsPanel />
-            </Suspense>
+            <BugReportsPanel />
           </PagePart>
         </section>
       )}

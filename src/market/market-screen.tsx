@@ -28,7 +28,10 @@ import { LocationsManager } from './places/locations-manager.tsx'
 import { PartyPlace, PartySurroundings } from './places/party-place.tsx'
 import './market.css'
 
-const ShopListsPanel = lazyPart(async () => (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel)
+const ShopListsPanel = lazyPart(
+  async () => (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
+  'Opening the lists…',
+)
 
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
 export interface MarketSlots {
@@ -140,9 +143,7 @@ function Preparations({ bookId }: { bookId: string }) {
         hint={`${lists > 0 ? `${countOf(lists, 'list')} · ` : ''}Named stock lists to swap into any shop.`}
         anchorId="shop-lists"
       >
-        <Suspense fallback={<p role="status">Opening the lists…</p>}>
-          <ShopListsPanel />
-        </Suspense>
+        <ShopListsPanel />
       </FoldSection>
       <BookPricesSection bookId={bookId} />
     </>

@@ -57,12 +57,12 @@ test('where an update had only seconds, the build before it is a press away', as
   screen.getByRole('button', { name: 'Load again' })
 })
 
-test('a part that has something to stand there meanwhile takes nothing away while it loads', async () => {
+test.each([
+  ['words', 'Its place'],
+  ['something', () => <p>Its place</p>],
+])('a part that has %s to stand there meanwhile takes nothing away while it loads', async (_, meanwhile) => {
   let arrive = (_: ComponentType) => {}
-  const Part = lazyPart(
-    () => new Promise<ComponentType>((resolve) => (arrive = resolve)),
-    () => <p>Its place</p>,
-  )
+  const Part = lazyPart(() => new Promise<ComponentType>((resolve) => (arrive = resolve)), meanwhile)
   render(
     <Suspense>
       <input aria-label="Note" />

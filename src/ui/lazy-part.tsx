@@ -11,17 +11,20 @@ type Load<Props> = () => Promise<ComponentType<Props>>
 /**
  * A part of a screen that loads when it is first drawn. Where the line has broken by then, all else stays as it is, also what
  * is typed there: the part says so in its place, and comes by itself. React's `lazy` would take the whole screen away.
- * `Meanwhile` stands there instead of words until it has come, such as `Nothing` for what nobody waits for. Without it, what
- * is around the part waits as well, up to the next `Suspense`.
+ * `meanwhile` are the words that are read while it loads, or none. A component stands there instead of all words until it has
+ * come, such as `Nothing` for what nobody waits for. Without either, what is around the part waits as well, up to the next
+ * `Suspense`.
  */
 export function lazyPart<Props extends object>(
   load: Load<Props>,
-  Meanwhile?: ComponentType<Props>,
+  meanwhile?: string | ComponentType<Props>,
 ): FunctionComponent<Props> {
+  const Meanwhile = typeof meanwhile === 'string' ? undefined : meanwhile
+  const words = typeof meanwhile === 'string' && meanwhile && <p role="status">{meanwhile}</p>
   const Part = lazy(() => load().then(asModule, (fault) => asModule(latePart(fault, load, Meanwhile))))
-  if (!Meanwhile) return Part
+  if (meanwhile === undefined) return Part
   return (props) => (
-    <Suspense fallback={<Meanwhile {...props} />}>
+    <Suspense fallback={Meanwhile ? <Meanwhile {...props} /> : words}>
       <Part {...props} />
     </Suspense>
   )

@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import { supportAddress } from '#site/site-settings.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -6,7 +5,7 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import '../account-part.css'
 
 /** Guests have no use for it. */
-const MemberReports = lazyPart(async () => (await import('./member-reports.tsx')).MemberReports)
+const MemberReports = lazyPart(async () => (await import('./member-reports.tsx')).MemberReports, 'Loading reports…')
 
 interface BugReportsPanelProps {
   /** Both absent for a guest. */
@@ -42,9 +41,7 @@ export function BugReportsPanel({ userId, role }: BugReportsPanelProps) {
       {userId === undefined ? (
         <p>Sign in above to report a bug and track its progress.</p>
       ) : (
-        <Suspense fallback={<p role="status">Loading reports…</p>}>
-          <MemberReports key={userId} isAdmin={role === 'owner' || role === 'admin'} />
-        </Suspense>
+        <MemberReports key={userId} isAdmin={role === 'owner' || role === 'admin'} />
       )}
     </section>
   )

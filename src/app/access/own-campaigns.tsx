@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -30,7 +30,7 @@ import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
 const loadBackups = () => import('./open-backup-file.tsx')
-const OpenBackupFile = lazyPart(async () => (await loadBackups()).OpenBackupFile)
+const OpenBackupFile = lazyPart(async () => (await loadBackups()).OpenBackupFile, '')
 
 const title = 'Choose your campaign'
 const text = 'Your account owns your campaigns. Choose one to load its saved data.'
@@ -258,9 +258,7 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
       <Button variant={variant} disabled={isBusy} onClick={() => take(() => claimDeviceCampaign(user))}>
         Start a new campaign
       </Button>
-      <Suspense>
-        <OpenBackupFile claim={() => claimDeviceCampaign(user)} onOpen={onOwn} />
-      </Suspense>
+      <OpenBackupFile claim={() => claimDeviceCampaign(user)} onOpen={onOwn} />
       {!canResume && (
         <p className="small hint">
           This device has no campaign. Did you make one on another device, in another browser, or at another web

@@ -56,7 +56,10 @@ const TestModeResetButton = lazyPart(
 const UnreadReportRow = lazyPart(async () => (await import('./unread-report-row.tsx')).UnreadReportRow, Nothing)
 
 /** Pins are arranged seldom. */
-const ShortcutSettings = lazyPart(async () => (await import('../pins/shortcut-settings.tsx')).ShortcutSettings)
+const ShortcutSettings = lazyPart(
+  async () => (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
+  'Loading your account shortcuts…',
+)
 
 /** Where the DM begins every evening. `scope` names the campaign and its place: another one is another desk. */
 export function DmDesk({ scope }: { scope: string }) {
@@ -88,11 +91,7 @@ export function DmDesk({ scope }: { scope: string }) {
         <ErrorLine>{fault}</ErrorLine>
         {!isTest && <WayToTable />}
         {ready && <OpenDesk scope={scope} />}
-        {isCustomizing && (
-          <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
-            <ShortcutSettings />
-          </Suspense>
-        )}
+        {isCustomizing && <ShortcutSettings />}
       </div>
     </>
   )

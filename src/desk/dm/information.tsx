@@ -1,4 +1,4 @@
-import { type CSSProperties, Suspense } from 'react'
+import { type CSSProperties } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { QuestGlances } from '#encounters/quests/quest-glances.tsx'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -23,7 +23,10 @@ const LedgerCoverageNote = lazyPart(
   Nothing,
 )
 
-const GlobalMarketPanel = lazyPart(async () => (await import('./global-market-panel.tsx')).GlobalMarketPanel)
+const GlobalMarketPanel = lazyPart(
+  async () => (await import('./global-market-panel.tsx')).GlobalMarketPanel,
+  'Loading campaign market…',
+)
 
 interface InformationProps {
   scope: string
@@ -42,11 +45,7 @@ export function Information({ scope, encounter }: InformationProps) {
         { name: 'Funds', content: <FundsPanel /> },
         {
           name: 'Market',
-          content: (
-            <Suspense fallback={<p role="status">Loading campaign market…</p>}>
-              <GlobalMarketPanel />
-            </Suspense>
-          ),
+          content: <GlobalMarketPanel />,
         },
         { name: 'Activity', content: <ActivityPanel /> },
         { name: 'Rolls', content: joined ? <RoomRollsPanel code={code} /> : <DeviceRollsPanel /> },

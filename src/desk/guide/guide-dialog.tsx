@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
 import { appDescription, playerDescription } from '#contract/pages.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -7,7 +7,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const HelpGuide = lazyPart(async () => (await import('#site/help/help-guide.tsx')).HelpGuide)
+const HelpGuide = lazyPart(async () => (await import('#site/help/help-guide.tsx')).HelpGuide, 'Opening your guide…')
 
 /** The website's guide, beside what it tells of. */
 export function GuideDialog({ onClose }: { onClose: () => void }) {
@@ -19,14 +19,7 @@ export function GuideDialog({ onClose }: { onClose: () => void }) {
       <p className="small hint mb-3">
         Coinreckoner {appVersion} · {isDm ? appDescription : playerDescription}
       </p>
-      <Suspense fallback={<p role="status">Opening your guide…</p>}>
-        <HelpGuide
-          guide={picked ?? (isDm ? 'dm' : 'player')}
-          onGuide={setPicked}
-          prefix="guide-"
-          onNavigate={onClose}
-        />
-      </Suspense>
+      <HelpGuide guide={picked ?? (isDm ? 'dm' : 'player')} onGuide={setPicked} prefix="guide-" onNavigate={onClose} />
       <DialogFoot>
         <Button variant="secondary" onClick={onClose}>
           Close

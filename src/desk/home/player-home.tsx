@@ -1,4 +1,4 @@
-import { Suspense, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { voyageDay } from '#estates/ships/voyages/voyage-days.ts'
@@ -48,6 +48,7 @@ const QuestGlances = lazyPart(
 
 const CampaignToolLinks = lazyPart(
   async () => (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
+  'Loading…',
 )
 
 const services = normalizeDeskPins([], 'player')
@@ -117,9 +118,7 @@ function HomeContent() {
         </section>
         {/* A phone has no room for the list that stands beside the page on wide screens. */}
         <FoldSection title="All features" hint="Factions, finances, people and everything else.">
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <CampaignToolLinks />
-          </Suspense>
+          <CampaignToolLinks />
         </FoldSection>
       </div>
     </div>

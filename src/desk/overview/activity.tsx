@@ -1,5 +1,4 @@
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
-import { Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -31,20 +30,14 @@ import { treasuryPurses } from './accounts.ts'
 import { latestEntries, latestTransactions } from './latest-entries.ts'
 import { relativeAge } from './relative-age.ts'
 
-const WideDeskPanels = lazyPart(async () => (await import('./wide-desk-panels.tsx')).WideDeskPanels)
+const WideDeskPanels = lazyPart(async () => (await import('./wide-desk-panels.tsx')).WideDeskPanels, 'Loading…')
 
 /** On the Desk: what moved lately, who has what, and what was said last. */
 export function DeskActivity() {
   const isWide = useMediaQuery('(width >= 64rem)')
   return (
     <div className="overview-activity">
-      {isWide ? (
-        <Suspense fallback={<p role="status">Loading…</p>}>
-          <WideDeskPanels />
-        </Suspense>
-      ) : (
-        <RecentActivity />
-      )}
+      {isWide ? <WideDeskPanels /> : <RecentActivity />}
       <Funds />
     </div>
   )

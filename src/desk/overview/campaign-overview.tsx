@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
@@ -15,8 +14,11 @@ import { Funds, RecentActivity } from './activity.tsx'
 import { TreasuryActions, TreasuryFacts, TreasurySheet } from './treasury.tsx'
 import './overview.css'
 
-const CampaignTools = lazyPart(async () => (await import('./campaign-tools.tsx')).CampaignTools)
-const PlayerGroupPanel = lazyPart(async () => (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel)
+const CampaignTools = lazyPart(async () => (await import('./campaign-tools.tsx')).CampaignTools, 'Loading…')
+const PlayerGroupPanel = lazyPart(
+  async () => (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel,
+  '',
+)
 
 /** A player's campaign: what is theirs, what happened lately, and the way to everything else. */
 export function CampaignOverview() {
@@ -54,20 +56,14 @@ export function CampaignOverview() {
               </div>
               <div className="overview-side">
                 <Funds />
-                {isSplit && (
-                  <Suspense>
-                    <PlayerGroupPanel />
-                  </Suspense>
-                )}
+                {isSplit && <PlayerGroupPanel />}
               </div>
             </div>
             <CampaignToolLinks />
             <div id="journal" className="overview-folds">
               <PlaySessions />
               <FoldSection title="Campaign tools" hint="Multiplayer, display options, and this campaign.">
-                <Suspense fallback={<p role="status">Loading…</p>}>
-                  <CampaignTools />
-                </Suspense>
+                <CampaignTools />
               </FoldSection>
             </div>
           </>

@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { CheckCheck } from 'lucide-react'
-import { Suspense, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -45,10 +45,12 @@ import './review-inbox.css'
 
 const LootResolutionPanel = lazyPart(
   async () => (await import('#treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+  'Loading…',
 )
 
 const CharacterImportReview = lazyPart(
   async () => (await import('./imports/character-import-review.tsx')).CharacterImportReview,
+  'Loading…',
 )
 
 type Filter = ReviewType | 'all'
@@ -211,11 +213,7 @@ function Inbox({ table }: { table: CampaignTable }) {
         anchorId="review-history-fold"
         reveal={hasLotsOnly && /^(loot-|treasure-pool-claims$)/.test(addressed)}
       >
-        {hasLotsOnly && (
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <LootResolutionPanel />
-          </Suspense>
-        )}
+        {hasLotsOnly && <LootResolutionPanel />}
         {!hadLots && !hasPoolCard && (
           <p className="hint">
             The treasure pool is empty. <ArrowLink href="/party?section=pool">Open the treasure pool</ArrowLink>
@@ -225,11 +223,7 @@ function Inbox({ table }: { table: CampaignTable }) {
           <ServiceRequestList decidedOnly />
         </FinancialRequests>
         {!joined && <p className="hint">Open a shared session to review account character imports.</p>}
-        {joined && waitingImports === 0 && (
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <CharacterImportReview imports={imports} />
-          </Suspense>
-        )}
+        {joined && waitingImports === 0 && <CharacterImportReview imports={imports} />}
       </FoldSection>
     </section>
   )

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { tellApart } from '#model/base/tell-apart.ts'
 import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -36,7 +36,10 @@ import { PartHead, QuestChronicle } from './quest-views.tsx'
 import { useQuestDraft } from './use-quest-draft.ts'
 
 /** It works out what a player may see, which takes more of the program than all the rest. */
-const QuestPlayerPreview = lazyPart(async () => (await import('./quest-player-preview.tsx')).QuestPlayerPreview)
+const QuestPlayerPreview = lazyPart(
+  async () => (await import('./quest-player-preview.tsx')).QuestPlayerPreview,
+  'Loading…',
+)
 
 const statusLabels = { play: 'In play', drafts: 'Draft', done: 'Done', failed: 'Failed', archived: 'Archived' } as const
 
@@ -229,9 +232,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       {quest && sheet === 'preview' && (
         <ThemedDialog open onOpenChange={closeSheet} title="What players see">
           {isDirty && <p className="small hint pb-2">Without your edits, which aren’t saved yet.</p>}
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <QuestPlayerPreview table={table} quest={quest} />
-          </Suspense>
+          <QuestPlayerPreview table={table} quest={quest} />
         </ThemedDialog>
       )}
       {quest && sheet === 'delete' && <QuestDeleteDialog quest={quest} close={closeSheet} onDeleted={onDeleted} />}

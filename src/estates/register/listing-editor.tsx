@@ -1,5 +1,5 @@
 import { ledgerActions } from '#ledger/ledger-actions.ts'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -28,7 +28,10 @@ import { draftOf, type ListingDraft, listingOf, mergedListing } from './listing-
 import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
 
-const TemplateReview = lazyPart(async () => (await import('../workshop/template-review.tsx')).TemplateReview)
+const TemplateReview = lazyPart(
+  async () => (await import('../workshop/template-review.tsx')).TemplateReview,
+  'Loading…',
+)
 
 export interface ListingEditorState {
   dirty: boolean
@@ -126,20 +129,18 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
 
   if (preset)
     return (
-      <Suspense fallback={<p role="status">Loading…</p>}>
-        <TemplateReview
-          preset={preset}
-          purpose="listing"
-          onBusy={setTemplateBusy}
-          onLeave={(saved) => {
-            setPreset('')
-            setTemplateBusy(false)
-            if (!saved) return
-            change({ estateTemplateKey: saved.template.key })
-            setTemplate(saved.told)
-          }}
-        />
-      </Suspense>
+      <TemplateReview
+        preset={preset}
+        purpose="listing"
+        onBusy={setTemplateBusy}
+        onLeave={(saved) => {
+          setPreset('')
+          setTemplateBusy(false)
+          if (!saved) return
+          change({ estateTemplateKey: saved.template.key })
+          setTemplate(saved.told)
+        }}
+      />
     )
   const { field } = inputsFor(draft, change)
   return (

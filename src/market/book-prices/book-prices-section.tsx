@@ -1,9 +1,9 @@
 import { clsx } from 'clsx'
-import { Suspense, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const BookPriceImport = lazyPart(async () => (await import('./book-price-import.tsx')).BookPriceImport)
+const BookPriceImport = lazyPart(async () => (await import('./book-price-import.tsx')).BookPriceImport, 'Loading…')
 
 const hint = 'Printed prices that look like items. You choose what to add to the shop.'
 
@@ -19,9 +19,7 @@ export function BookPricesSection({ bookId }: { bookId: string }) {
       {/* As high as the window, so that whoever was led here finds the section at its top. */}
       <div className={clsx('grid content-start gap-4', bookId && 'min-h-dvh')}>
         <p className="small hint">{hint}</p>
-        <Suspense fallback={<p role="status">Loading…</p>}>
-          <BookPriceImport key={bookId} bookId={bookId} />
-        </Suspense>
+        <BookPriceImport key={bookId} bookId={bookId} />
       </div>
     </FoldSection>
   )

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -6,7 +6,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { NameImport } from './name-import.tsx'
 import './places.css'
 
-const PlaceForms = lazyPart(async () => (await import('./place-forms.tsx')).PlaceForms)
+const PlaceForms = lazyPart(async () => (await import('./place-forms.tsx')).PlaceForms, 'Opening the places…')
 
 /** All places of the campaign, for the DM to name, describe and size. */
 export function LocationsManager({ market }: { market: MarketState }) {
@@ -23,9 +23,7 @@ export function LocationsManager({ market }: { market: MarketState }) {
         {market.locations.length > 0 && !market.currentLocationId && (
           <p className="small hint">Players can look up all of these until “Party location” is set above.</p>
         )}
-        <Suspense fallback={<p role="status">Opening the places…</p>}>
-          <PlaceForms market={market} inHand={inHand} onTake={setInHand} />
-        </Suspense>
+        <PlaceForms market={market} inHand={inHand} onTake={setInHand} />
       </FoldSection>
     </div>
   )

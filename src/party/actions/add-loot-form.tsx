@@ -1,4 +1,4 @@
-import { Suspense, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -39,7 +39,10 @@ import { FoundCoinsForm } from './found-coins-form.tsx'
 import { withOwners } from './owners-of-goods.ts'
 import type { LinkedActionProps } from './party-actions.ts'
 
-const Open5eBrowser = lazyPart(async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser)
+const Open5eBrowser = lazyPart(
+  async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser,
+  'Loading…',
+)
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
 /** What stays for the next thing. */
@@ -236,9 +239,7 @@ export function AddLootForm(props: LinkedActionProps) {
     return (
       <div className="grid gap-4">
         {sources}
-        <Suspense fallback={<p role="status">Loading…</p>}>
-          <Open5eBrowser onSelect={take} />
-        </Suspense>
+        <Open5eBrowser onSelect={take} />
       </div>
     )
   if (source === 'coins')

@@ -1,10 +1,9 @@
-import { Suspense } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const SheetImport = lazyPart(async () => (await import('../sheet/import/sheet-import.tsx')).SheetImport)
+const SheetImport = lazyPart(async () => (await import('../sheet/import/sheet-import.tsx')).SheetImport, '')
 
 interface AddPursesProps {
   /** Whom the campaign has. */
@@ -33,16 +32,14 @@ export function AddPurses({ purses, id, variant = 'secondary', isLocked, onAdd }
       <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
         Add party fund
       </Button>
-      <Suspense>
-        <SheetImport
-          label="Import a new character"
-          others={purses}
-          disabled={isLocked}
-          onImport={async (sheet, _, __, earlier) => {
-            await createCharacter(sheet, earlier)
-          }}
-        />
-      </Suspense>
+      <SheetImport
+        label="Import a new character"
+        others={purses}
+        disabled={isLocked}
+        onImport={async (sheet, _, __, earlier) => {
+          await createCharacter(sheet, earlier)
+        }}
+      />
     </>
   )
 }

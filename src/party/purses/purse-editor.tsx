@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -21,6 +21,7 @@ import { RemovePurseButton } from './remove-purse-button.tsx'
 
 const CharacterSheetSummary = lazyPart(
   async () => (await import('../sheet/import/character-sheet-summary.tsx')).CharacterSheetSummary,
+  '',
 )
 
 /** Everything about one purse: who it is, its coins, and the way to part with it. */
@@ -68,11 +69,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
           <RemovePurseButton purse={purse} label={purse.kind === 'party' ? 'Remove party fund' : 'Remove character'} />
         </div>
       )}
-      {purse.kind === 'character' && (
-        <Suspense>
-          <CharacterSheetSummary purseId={purse.id} />
-        </Suspense>
-      )}
+      {purse.kind === 'character' && <CharacterSheetSummary purseId={purse.id} />}
     </div>
   )
 }

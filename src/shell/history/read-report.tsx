@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, Suspense, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -6,7 +6,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
 /** Few read a whole report. */
-const SessionReportReader = lazyPart(async () => (await import('./session-report-reader.tsx')).SessionReportReader)
+const SessionReportReader = lazyPart(async () => (await import('./session-report-reader.tsx')).SessionReportReader, '')
 
 interface ReadReportProps extends Pick<ComponentProps<typeof Button>, 'variant'> {
   report: CampaignReport
@@ -29,11 +29,7 @@ export function ReadReport({
       <Button variant={variant} aria-haspopup="dialog" onClick={() => setOpen(true)}>
         {label}
       </Button>
-      {isOpen && (
-        <Suspense>
-          <SessionReportReader open onOpenChange={setOpen} {...{ report, seat, messagesFirst }} />
-        </Suspense>
-      )}
+      {isOpen && <SessionReportReader open onOpenChange={setOpen} {...{ report, seat, messagesFirst }} />}
     </>
   )
 }

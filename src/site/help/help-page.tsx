@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
@@ -6,7 +5,10 @@ import { supportAddress } from '../site-settings.ts'
 import './help.css'
 
 /** The topics are a book: the page's head is there before them. */
-const AddressedGuide = lazyPart(async () => (await import('./addressed-guide.tsx')).AddressedGuide)
+const AddressedGuide = lazyPart(
+  async () => (await import('./addressed-guide.tsx')).AddressedGuide,
+  'Opening your guide…',
+)
 
 export function HelpPage() {
   return (
@@ -22,9 +24,7 @@ export function HelpPage() {
         )}
       </PageHero>
       <section className="help-page">
-        <Suspense fallback={<p role="status">Opening your guide…</p>}>
-          <AddressedGuide />
-        </Suspense>
+        <AddressedGuide />
       </section>
     </SiteFrame>
   )

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -28,9 +28,9 @@ import type { actionsAt as ActionsAt } from './map-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
 import './actions.css'
 
-const MapContextMenu = lazyPart(async () => (await import('./map-context-menu.tsx')).MapContextMenu)
+const MapContextMenu = lazyPart(async () => (await import('./map-context-menu.tsx')).MapContextMenu, '')
 const loadWheel = async () => (await import('./action-wheel.tsx')).ActionWheel
-const ActionWheel = lazyPart(loadWheel)
+const ActionWheel = lazyPart(loadWheel, '')
 /** Loads with the first menu: most who look at a map open none. */
 let actionsAt: typeof ActionsAt | undefined
 const loadActions = async () => {
@@ -211,22 +211,18 @@ export function useMapMenus({ props, seat, camera, tools, actions, partyPlacemen
       <>
         <HoldProgress waiting={waiting} />
         {menu && open?.kind === 'menu' && (
-          <Suspense>
-            <MapContextMenu menu={menu} at={open.at} sheet={open.sheet} open={open.inside} onClose={close} />
-          </Suspense>
+          <MapContextMenu menu={menu} at={open.at} sheet={open.sheet} open={open.inside} onClose={close} />
         )}
         {menu && open?.kind === 'wheel' && wheel && (
-          <Suspense>
-            <ActionWheel
-              wheel={wheel}
-              entries={entries}
-              hot={hot}
-              label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
-              hub={open.tokenIds.length > 0 ? menu.title : ''}
-              pick={pick}
-              onClose={() => hasSettled() && close()}
-            />
-          </Suspense>
+          <ActionWheel
+            wheel={wheel}
+            entries={entries}
+            hot={hot}
+            label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
+            hub={open.tokenIds.length > 0 ? menu.title : ''}
+            pick={pick}
+            onClose={() => hasSettled() && close()}
+          />
         )}
       </>
     ),

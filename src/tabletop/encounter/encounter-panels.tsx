@@ -10,8 +10,8 @@ import type { Panels } from '../view/use-panels.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
 const MapCombatWorkspace = lazyPart(async () => (await import('./map-combat-workspace.tsx')).MapCombatWorkspace)
-const AddCreaturesPanel = lazyPart(async () => (await import('./add-creatures-panel.tsx')).AddCreaturesPanel)
-const AddCharactersPanel = lazyPart(async () => (await import('./add-characters-panel.tsx')).AddCharactersPanel)
+const AddCreaturesPanel = lazyPart(async () => (await import('./add-creatures-panel.tsx')).AddCreaturesPanel, '')
+const AddCharactersPanel = lazyPart(async () => (await import('./add-characters-panel.tsx')).AddCharactersPanel, '')
 
 interface EncounterPanelsProps {
   props: MapViewportProps
@@ -58,28 +58,24 @@ export function EncounterPanels({
     case 'creatures':
       return (
         at && (
-          <Suspense>
-            <AddCreaturesPanel
-              key={openings}
-              {...{ map, onClose }}
-              point={at}
-              world={readWorld(table.journal.world)}
-              formation={tools.group.formation}
-              isLocked={tools.busy}
-            />
-          </Suspense>
+          <AddCreaturesPanel
+            key={openings}
+            {...{ map, onClose }}
+            point={at}
+            world={readWorld(table.journal.world)}
+            formation={tools.group.formation}
+            isLocked={tools.busy}
+          />
         )
       )
     case 'characters':
       return (
         at && (
-          <Suspense>
-            <AddCharactersPanel
-              {...{ table, map, onClose }}
-              asked={openings}
-              place={(members) => tools.menu.placeAt(partyPlacement.only(members), at)}
-            />
-          </Suspense>
+          <AddCharactersPanel
+            {...{ table, map, onClose }}
+            asked={openings}
+            place={(members) => tools.menu.placeAt(partyPlacement.only(members), at)}
+          />
         )
       )
     default:

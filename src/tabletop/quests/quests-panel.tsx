@@ -1,5 +1,4 @@
 import { clsx } from 'clsx'
-import { Suspense } from 'react'
 import { useQuestState } from '#ledger/quests/quest-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -13,7 +12,7 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 import './quests.css'
 
-const QuestMapTools = lazyPart(async () => (await import('./quest-map-tools.tsx')).QuestMapTools)
+const QuestMapTools = lazyPart(async () => (await import('./quest-map-tools.tsx')).QuestMapTools, '')
 
 const filters = [
   { value: 'all', label: 'Show all' },
@@ -72,11 +71,7 @@ export function QuestsPanel({ quests, map, table, isDm, onClose }: QuestsPanelPr
         })}
       </ul>
       {chosen && <ChosenQuest {...chosen} table={table} />}
-      {isDm && (
-        <Suspense>
-          <QuestMapTools map={map} table={table} chosenId={chosenId} choose={choose} />
-        </Suspense>
-      )}
+      {isDm && <QuestMapTools map={map} table={table} chosenId={chosenId} choose={choose} />}
     </SidePanel>
   )
 }

@@ -58,7 +58,7 @@ import './map-viewport.css'
 
 const QuestCircles = lazyPart(async () => (await import('../quests/quest-layer.tsx')).QuestCircles, Nothing)
 const QuestMarks = lazyPart(async () => (await import('../quests/quest-layer.tsx')).QuestMarks, Nothing)
-const SplitRequests = lazyPart(async () => (await import('../zones/split-requests.tsx')).SplitRequests)
+const SplitRequests = lazyPart(async () => (await import('../zones/split-requests.tsx')).SplitRequests, '')
 
 const ReviewNews = lazyPart(async () => (await import('../frame/review-news.tsx')).ReviewNews, Nothing)
 
@@ -272,11 +272,7 @@ export function MapViewport(props: MapViewportProps) {
       <p role="status" className="read-aloud">
         {menus.announcement || announcement}
       </p>
-      {seat.role === 'player' && table.journal.world?.zoneRequests && (
-        <Suspense>
-          <SplitRequests table={table} seat={seat} />
-        </Suspense>
-      )}
+      {seat.role === 'player' && table.journal.world?.zoneRequests && <SplitRequests table={table} seat={seat} />}
       {isDm && <ReviewNews />}
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />

@@ -24,14 +24,14 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
-const EncounterPanels = lazyPart(async () => (await import('../encounter/encounter-panels.tsx')).EncounterPanels)
-const HereOnMap = lazyPart(async () => (await import('../here/here-on-map.tsx')).HereOnMap)
-const LayersPanel = lazyPart(async () => (await import('../frame/layers-panel.tsx')).LayersPanel)
-const MapInspector = lazyPart(async () => (await import('../inspector/map-inspector.tsx')).MapInspector)
-const PlaceCard = lazyPart(async () => (await import('../place/place-card.tsx')).PlaceCard)
-const InitiativePanel = lazyPart(async () => (await import('../turns/initiative-panel.tsx')).InitiativePanel)
-const QuestsPanel = lazyPart(async () => (await import('../quests/quests-panel.tsx')).QuestsPanel)
-const ViewSettings = lazyPart(async () => (await import('./view-settings.tsx')).ViewSettings)
+const EncounterPanels = lazyPart(async () => (await import('../encounter/encounter-panels.tsx')).EncounterPanels, '')
+const HereOnMap = lazyPart(async () => (await import('../here/here-on-map.tsx')).HereOnMap, '')
+const LayersPanel = lazyPart(async () => (await import('../frame/layers-panel.tsx')).LayersPanel, '')
+const MapInspector = lazyPart(async () => (await import('../inspector/map-inspector.tsx')).MapInspector, '')
+const PlaceCard = lazyPart(async () => (await import('../place/place-card.tsx')).PlaceCard, '')
+const InitiativePanel = lazyPart(async () => (await import('../turns/initiative-panel.tsx')).InitiativePanel, '')
+const QuestsPanel = lazyPart(async () => (await import('../quests/quests-panel.tsx')).QuestsPanel, '')
+const ViewSettings = lazyPart(async () => (await import('./view-settings.tsx')).ViewSettings, '')
 
 export interface SidePanelsProps {
   props: MapViewportProps
@@ -90,18 +90,16 @@ export function SidePanels(all: SidePanelsProps) {
   return (
     <>
       {hasSettings && (
-        <Suspense>
-          <ViewSettings
-            open={isSettingsOpen}
-            jump={panels.jump}
-            onClose={close}
-            settings={props.settings}
-            currentView={camera.currentView}
-            {...{ map, isDm, tools, pings, quests, shown, setShown }}
-            placed={all.placed}
-            onShow={actions.showRecord}
-          />
-        </Suspense>
+        <ViewSettings
+          open={isSettingsOpen}
+          jump={panels.jump}
+          onClose={close}
+          settings={props.settings}
+          currentView={camera.currentView}
+          {...{ map, isDm, tools, pings, quests, shown, setShown }}
+          placed={all.placed}
+          onShow={actions.showRecord}
+        />
       )}
       {setup && armed && isClear && (props.point || armed.opensPanel) && (
         // All at once, or its first field isn't there to get the focus.
@@ -145,38 +143,26 @@ export function SidePanels(all: SidePanelsProps) {
         </SidePanel>
       )}
       {panels.open === 'layers' && (
-        <Suspense>
-          <LayersPanel
-            shown={shown}
-            setShown={setShown}
-            grid={squares}
-            gridMode={isDm && map.grid ? gridMode : undefined}
-            quests={quests}
-            onMore={() => panels.openSettings('view')}
-            onClose={close}
-          />
-        </Suspense>
+        <LayersPanel
+          shown={shown}
+          setShown={setShown}
+          grid={squares}
+          gridMode={isDm && map.grid ? gridMode : undefined}
+          quests={quests}
+          onMore={() => panels.openSettings('view')}
+          onClose={close}
+        />
       )}
-      {panels.open === 'quests' && quests && (
-        <Suspense>
-          <QuestsPanel {...{ quests, map, table, isDm }} onClose={close} />
-        </Suspense>
-      )}
-      {panels.open === 'here' && !props.placeBar && (
-        <Suspense>
-          <HereOnMap {...all} onClose={close} />
-        </Suspense>
-      )}
+      {panels.open === 'quests' && quests && <QuestsPanel {...{ quests, map, table, isDm }} onClose={close} />}
+      {panels.open === 'here' && !props.placeBar && <HereOnMap {...all} onClose={close} />}
       {panels.open === 'initiative' && (
-        <Suspense>
-          <InitiativePanel
-            {...{ map, table }}
-            isDm={isDm}
-            fight={fight}
-            openControls={() => panels.show('encounter')}
-            onClose={close}
-          />
-        </Suspense>
+        <InitiativePanel
+          {...{ map, table }}
+          isDm={isDm}
+          fight={fight}
+          openControls={() => panels.show('encounter')}
+          onClose={close}
+        />
       )}
       {panels.hasOptions && isClear && (
         <ToolOptions
@@ -190,46 +176,40 @@ export function SidePanels(all: SidePanelsProps) {
       )}
       <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
       {panels.open === 'inspector' && (
-        <Suspense>
-          <MapInspector
-            {...{ map, table, seat, tools, gridMode }}
-            onShow={actions.keepAbovePanel}
-            onEdited={panels.keepInspector}
-            onSettings={() => panels.show('settings')}
-            onClose={() => {
-              tools.selection.select([])
-              close()
-            }}
-            onSelectMore={() => {
-              tools.selection.setAdding(true)
-              close()
-            }}
-          />
-        </Suspense>
+        <MapInspector
+          {...{ map, table, seat, tools, gridMode }}
+          onShow={actions.keepAbovePanel}
+          onEdited={panels.keepInspector}
+          onSettings={() => panels.show('settings')}
+          onClose={() => {
+            tools.selection.select([])
+            close()
+          }}
+          onSelectMore={() => {
+            tools.selection.setAdding(true)
+            close()
+          }}
+        />
       )}
       {isDm && !isClear && (
-        <Suspense>
-          <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />
-        </Suspense>
+        <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />
       )}
       <Suspense>{isClear && partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
-        <Suspense>
-          <PlaceCard
-            records={panels.records.map(asItIsNow)}
-            map={map}
-            maps={props.maps}
-            table={table}
-            seat={seat}
-            selectMap={props.selectMap}
-            slots={props.slots}
-            linked={props.openRecord?.mapId === map.id ? props.openRecord.reference : undefined}
-            onShow={actions.showRecord}
-            onClose={close}
-            editMarker={(marker) => actions.arm('marker', marker, marker)}
-          />
-        </Suspense>
+        <PlaceCard
+          records={panels.records.map(asItIsNow)}
+          map={map}
+          maps={props.maps}
+          table={table}
+          seat={seat}
+          selectMap={props.selectMap}
+          slots={props.slots}
+          linked={props.openRecord?.mapId === map.id ? props.openRecord.reference : undefined}
+          onShow={actions.showRecord}
+          onClose={close}
+          editMarker={(marker) => actions.arm('marker', marker, marker)}
+        />
       )}
       <Suspense>{props.placeBar}</Suspense>
     </>

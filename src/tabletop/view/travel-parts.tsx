@@ -16,6 +16,7 @@ const TravellingCard = lazyPart(async () => (await import('../travel/journey-car
 const JourneyArrivalDialog = lazyPart(async () => (await import('../travel/arrival-dialog.tsx')).JourneyArrivalDialog)
 const JourneyProposalForm = lazyPart(
   async () => (await import('../travel/journey-proposal-form.tsx')).JourneyProposalForm,
+  '',
 )
 const JourneyRequests = lazyPart(async () => (await import('../travel/journey-requests.tsx')).JourneyRequests)
 const JourneyReviewPanel = lazyPart(async () => (await import('../travel/journey-review-panel.tsx')).JourneyReviewPanel)
@@ -81,17 +82,15 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
             requests={<JourneyRequests table={table} seat={seat} />}
           >
             {/* While it loads, the panel around it would be hidden, and the field that somebody types in lose the focus. */}
-            <Suspense>
-              <JourneyProposalForm
-                table={table}
-                seat={seat}
-                map={map}
-                route={{ points: planner.route.waypoints, terrain: planner.terrain }}
-                chosenGroup={travel.chosenGroup}
-                chooseGroup={travel.chooseGroup}
-                onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
-              />
-            </Suspense>
+            <JourneyProposalForm
+              table={table}
+              seat={seat}
+              map={map}
+              route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+              chosenGroup={travel.chosenGroup}
+              chooseGroup={travel.chooseGroup}
+              onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
+            />
           </RoutePanel>
         )}
         {panels.open === 'journey' &&

@@ -33,9 +33,15 @@ import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
 import './workspace.css'
 
-const MapEditor = lazyPart(async () => (await import('#maps/editor/map-editor.tsx')).MapEditor)
+const MapEditor = lazyPart(
+  async () => (await import('#maps/editor/map-editor.tsx')).MapEditor,
+  'Opening the map editor…',
+)
 
-const PlayerViewPreview = lazyPart(async () => (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview)
+const PlayerViewPreview = lazyPart(
+  async () => (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview,
+  'Preparing player visibility…',
+)
 
 /** What a panel asks for: it comes when the panel opens. */
 const RecordPlacementForm = lazyPart(
@@ -46,7 +52,7 @@ const PlacePinBar = lazyPart(async () => (await import('../place/place-pin-bar.t
 const MapSessionBar = lazyPart(async () => (await import('#maps/map-session-bar.tsx')).MapSessionBar)
 const FollowSetting = lazyPart(async () => (await import('../follow/follow-setting.tsx')).FollowSetting)
 const SplitRuleForm = lazyPart(async () => (await import('../zones/split-rule-form.tsx')).SplitRuleForm)
-const TravelSection = lazyPart(async () => (await import('../travel/travel-section.tsx')).TravelSection)
+const TravelSection = lazyPart(async () => (await import('../travel/travel-section.tsx')).TravelSection, '')
 const SetupPanel = lazyPart(async () => (await import('./setup-panel.tsx')).SetupPanel)
 const ThisMapSettings = lazyPart(async () => (await import('./map-settings.tsx')).ThisMapSettings)
 const PartyLine = lazyPart(async () => (await import('./party-places.tsx')).PartyLine)
@@ -115,9 +121,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
           travel={
             !isDm &&
             journeysOf(table).some(({ status }) => toldJourneys.has(status)) && (
-              <Suspense>
-                <TravelSection table={table} seat={seat} hasMap={false} />
-              </Suspense>
+              <TravelSection table={table} seat={seat} hasMap={false} />
             )
           }
           settings={
@@ -134,15 +138,13 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
       )}
       {!isDm && map && <TurnNotifier shownMapId={map.id} />}
       {isDm && edited && (
-        <Suspense fallback={<p role="status">Opening the map editor…</p>}>
-          <MapEditor
-            key={edited.map?.id ?? 'new'}
-            map={edited.map}
-            file={edited.file}
-            table={table}
-            close={closeEditor}
-          />
-        </Suspense>
+        <MapEditor
+          key={edited.map?.id ?? 'new'}
+          map={edited.map}
+          file={edited.file}
+          table={table}
+          close={closeEditor}
+        />
       )}
     </>
   )
@@ -300,11 +302,7 @@ function PreviewSwitch({ map, table }: { map: MapRecord; table: CampaignTable })
       <Button variant="outline" className="justify-self-start" aria-pressed={isOn} onClick={() => setOn(!isOn)}>
         Player-view preview
       </Button>
-      {isOn && (
-        <Suspense fallback={<p role="status">Preparing player visibility…</p>}>
-          <PlayerViewPreview key={map.id} map={map} table={table} />
-        </Suspense>
-      )}
+      {isOn && <PlayerViewPreview key={map.id} map={map} table={table} />}
     </div>
   )
 }

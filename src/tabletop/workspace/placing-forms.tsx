@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
@@ -14,7 +14,10 @@ import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const LocationEditor = lazyPart(async () => (await import('#market/places/location-editor.tsx')).LocationEditor)
+const LocationEditor = lazyPart(
+  async () => (await import('#market/places/location-editor.tsx')).LocationEditor,
+  'Opening the places…',
+)
 
 interface PlacingFormProps {
   map: MapRecord
@@ -49,16 +52,14 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
     return (
       <>
         {isFirst && <p className="mb-3">The campaign has no places yet. Create the one that lies here.</p>}
-        <Suspense fallback={<p role="status">Opening the places…</p>}>
-          <LocationEditor
-            locationId={made.id}
-            newName={made.name}
-            market={market}
-            onClose={isFirst ? done : () => setMade(undefined)}
-            onSaved={() => void linkMade(made.id)}
-            onRemoved={done}
-          />
-        </Suspense>
+        <LocationEditor
+          locationId={made.id}
+          newName={made.name}
+          market={market}
+          onClose={isFirst ? done : () => setMade(undefined)}
+          onSaved={() => void linkMade(made.id)}
+          onRemoved={done}
+        />
       </>
     )
   return (

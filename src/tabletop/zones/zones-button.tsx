@@ -1,9 +1,9 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
-const ZonesDialog = lazyPart(async () => (await import('./zones-dialog.tsx')).ZonesDialog)
+const ZonesDialog = lazyPart(async () => (await import('./zones-dialog.tsx')).ZonesDialog, 'Opening zones…')
 
 /** Opens the zones at the place that a map shows. */
 export function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: string }) {
@@ -13,11 +13,7 @@ export function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: str
       <button type="button" className="link justify-self-start" onClick={() => setOpen(true)}>
         Zones… (maps that count as one place)
       </button>
-      {isOpen && (
-        <Suspense fallback={<p role="status">Opening zones…</p>}>
-          <ZonesDialog table={table} open onOpenChange={setOpen} initialZone={mapPlaceKey(table, mapId)} />
-        </Suspense>
-      )}
+      {isOpen && <ZonesDialog table={table} open onOpenChange={setOpen} initialZone={mapPlaceKey(table, mapId)} />}
     </>
   )
 }

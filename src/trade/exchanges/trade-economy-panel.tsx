@@ -1,5 +1,4 @@
 import { useLocation } from '@tanstack/react-router'
-import { Suspense } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -24,7 +23,10 @@ import { TradeReceipts } from './trade-receipts.tsx'
 import { useTradeView } from './use-trade-view.ts'
 import './trade-panel.css'
 
-const DmEconomyControls = lazyPart(async () => (await import('./dm-economy-controls.tsx')).DmEconomyControls)
+const DmEconomyControls = lazyPart(
+  async () => (await import('./dm-economy-controls.tsx')).DmEconomyControls,
+  'Loading…',
+)
 
 /** What the season's goods cost at the exchanges within reach, and where everybody trades in them. */
 export function TradeEconomyPanel() {
@@ -61,25 +63,17 @@ export function TradeEconomyPanel() {
           Prices stay fixed during a season. Purchases and sales feed the next season when the DM approves
           end-of-session downtime or a manual settlement.
         </p>
-        {dm && (
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <DmEconomyControls economy={economy} />
-          </Suspense>
-        )}
+        {dm && <DmEconomyControls economy={economy} />}
       </div>
     </>
   )
 }
 
-const SeasonHistory = lazyPart(async () => (await import('../workshop/season-history.tsx')).SeasonHistory)
+const SeasonHistory = lazyPart(async () => (await import('../workshop/season-history.tsx')).SeasonHistory, '')
 
 function PastSeasons() {
   const history = useLedgerValue(({ journal }) => journal.pastSeasons) ?? []
-  return (
-    <Suspense>
-      <SeasonHistory history={history} />
-    </Suspense>
-  )
+  return <SeasonHistory history={history} />
 }
 
 function SeasonStrip({ economy: { epoch, settings }, dm }: { economy: TradeEconomy; dm: boolean }) {

@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -14,8 +13,8 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import { SmithCommissionCard } from './commission-card.tsx'
 import './forge.css'
 
-const SmithOrderForm = lazyPart(async () => (await import('./order-form.tsx')).SmithOrderForm)
-const ForgeSetup = lazyPart(async () => (await import('./forge-setup.tsx')).ForgeSetup)
+const SmithOrderForm = lazyPart(async () => (await import('./order-form.tsx')).SmithOrderForm, 'Opening the forge…')
+const ForgeSetup = lazyPart(async () => (await import('./forge-setup.tsx')).ForgeSetup, 'Opening the forge…')
 
 const wholeTable = (table: CampaignTable) => table
 
@@ -42,9 +41,7 @@ export function SmithServices({ shop, payerId }: SmithServicesProps) {
       </p>
       {dm && (
         <FoldSection title="Configure blacksmith services" hint="Its smith, prices, materials and enchantments.">
-          <Suspense fallback={<p role="status">Opening the forge…</p>}>
-            <ForgeSetup table={table} shop={shop} profile={profile} />
-          </Suspense>
+          <ForgeSetup table={table} shop={shop} profile={profile} />
         </FoldSection>
       )}
       {profile ? (
@@ -97,9 +94,7 @@ function Commissions({ table, profile, payerId }: CommissionsProps) {
       {/* It stays on the page: a shop that closes for an hour takes no half-finished design away. */}
       <div hidden={unavailable !== ''}>
         <FoldSection title="Design a custom item" hint={items.map(({ name }) => name).join(', ')}>
-          <Suspense fallback={<p role="status">Opening the forge…</p>}>
-            <SmithOrderForm table={table} profile={profile} purseId={payerId} />
-          </Suspense>
+          <SmithOrderForm table={table} profile={profile} purseId={payerId} />
         </FoldSection>
       </div>
     </>

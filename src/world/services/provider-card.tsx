@@ -1,5 +1,4 @@
 import { Lock } from 'lucide-react'
-import { Suspense } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, periodText } from '#model/base/text.ts'
@@ -29,7 +28,7 @@ import { RemoveForGood } from '../remove-for-good.tsx'
 import { toggledKind } from './npc-service-permissions.tsx'
 import { ProviderOrders } from './provider-orders.tsx'
 
-const ProviderEditor = lazyPart(async () => (await import('./provider-editor.tsx')).ProviderEditor)
+const ProviderEditor = lazyPart(async () => (await import('./provider-editor.tsx')).ProviderEditor, 'Loading…')
 
 interface ServiceProviderCardProps {
   provider: ServiceProvider
@@ -90,9 +89,7 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
       <ProviderOrders provider={provider} table={table} purseId={purseId} dm={dm} />
       {dm && (
         <FoldSection title={`Configure ${label}`}>
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <ProviderEditor provider={provider} table={table} />
-          </Suspense>
+          <ProviderEditor provider={provider} table={table} />
           <Disclosure summary="Remove this service" variant="inline">
             <p className="small hint">Resolve open orders first. Order history is kept.</p>
             <RemoveForGood

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
@@ -10,7 +10,7 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import { ServiceProviderCard } from './provider-card.tsx'
 import './services.css'
 
-const AddProviderForm = lazyPart(async () => (await import('./add-provider-form.tsx')).AddProviderForm)
+const AddProviderForm = lazyPart(async () => (await import('./add-provider-form.tsx')).AddProviderForm, 'Loading…')
 
 const wholeTable = (table: CampaignTable) => table
 
@@ -35,9 +35,7 @@ export function ServiceProvidersSection({ shop, payerId }: { shop: Shop; payerId
       ))}
       {isDm && (
         <FoldSection title="Add a service provider" hint="An inn, a temple, a workshop, a courier…">
-          <Suspense fallback={<p role="status">Loading…</p>}>
-            <AddProviderForm shop={shop} table={table} />
-          </Suspense>
+          <AddProviderForm shop={shop} table={table} />
         </FoldSection>
       )}
     </section>

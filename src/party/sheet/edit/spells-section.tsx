@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
@@ -13,7 +13,7 @@ import { sheetInputs, SheetNumber } from './sheet-fields.tsx'
 import { newSpell, SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
-const Open5eSpellSearch = lazyPart(async () => (await import('./open5e-spell-search.tsx')).Open5eSpellSearch)
+const Open5eSpellSearch = lazyPart(async () => (await import('./open5e-spell-search.tsx')).Open5eSpellSearch, '')
 
 export function SpellsSection({ open }: { open: OpenSheet }) {
   return (
@@ -149,9 +149,7 @@ function Spells({ open }: { open: OpenSheet }) {
           <Button variant="secondary" onClick={intoNewRow(() => rows.add(newSpell))}>
             Add custom spell
           </Button>
-          <Suspense>
-            <Open5eSpellSearch onAdd={learn} />
-          </Suspense>
+          <Open5eSpellSearch onAdd={learn} />
         </>
       )}
     </>
