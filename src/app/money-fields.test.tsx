@@ -3,7 +3,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, onTestFinished, test } from 'vitest'
 import { PaymentRequestForm } from '#encounters/journal/payment-request-form.tsx'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
@@ -51,7 +51,7 @@ const amounts: [text: string, readBy: (keyof typeof fields)[]][] = [
 ]
 
 function Everything() {
-  const table = useLedgerValue((campaignTable) => campaignTable)
+  const table = useTable()
   const [fund] = table?.purses ?? []
   if (!table || !fund) return null
   const props = { purses: table.purses, isLocked: false, onStart: () => {}, onDone: () => {} }

@@ -32,6 +32,11 @@ export function useLedgerValue<T>(select: (table: CampaignTable) => T): T | unde
   })
 }
 
+const whole = (table: CampaignTable) => table
+
+/** All of the open campaign: for what reads much of it, since it draws again with each change. */
+export const useTable = (): CampaignTable | undefined => useLedgerValue(whole)
+
 /** Who uses this device in the open campaign. */
 export function useSeat(): Seat {
   return useSyncExternalStore(subscribeSeat, getSeat)

@@ -4,12 +4,12 @@ import type { MarketState } from '#model/records/places/market-state.ts'
 import { isNowhere, seatStandpoints } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupHasMapPosition, groupMarket } from '#model/rules/party/party-groups.ts'
-import { useLedgerValue, useSeat } from './use-ledger.ts'
+import { useLedgerValue, useSeat, useTable } from './use-ledger.ts'
 
 /** From where this seat reaches shops, people and all else. */
 export function useStandpoints(): readonly string[] {
   const seat = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   return useMemo(() => (table ? seatStandpoints(table, seat) : []), [table, seat])
 }
 

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { mapOfFight } from '#model/checks/world/encounter-scene.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
@@ -124,7 +124,7 @@ test('a map keeps its squares while tokens stand on them, and comes back after i
   const bridge = maps[1] as MapRecord
   const closed: (string | undefined)[] = []
   await open(function Editor() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <MapImportForm map={bridge} table={table} close={(id) => closed.push(id)} />
   })
   const grid = await screen.findByRole('checkbox', { name: 'Enable tile grid' })
@@ -157,7 +157,7 @@ test('a map keeps its squares while tokens stand on them, and comes back after i
 
 test('a fight holds on to its map until its loot is given', async () => {
   await open(function Editor() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <MapImportForm map={maps[0]} table={table} close={() => undefined} />
   })
   const { id } = await encounterRequest('encounters/create', { code: 'device' })
@@ -191,7 +191,7 @@ test('a fight holds on to its map until its loot is given', async () => {
 
 test('what the DM writes of a map joins what it became elsewhere, and the DM decides what both changed', async () => {
   await open(function Editor() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <MapImportForm map={maps[0]} table={table} close={() => undefined} />
   })
   const name = await screen.findByLabelText('Map name')
@@ -260,7 +260,7 @@ test('a picture that a broken line kept away is asked for again by itself', asyn
 test('a new map that begins with a file takes nothing from the one that an earlier page left', async () => {
   const importing = (file?: File) =>
     open(function Editor() {
-      const table = useLedgerValue((whole) => whole)
+      const table = useTable()
       return table && <MapImportForm file={file} table={table} close={() => undefined} />
     })
   const name = () => screen.findByLabelText<HTMLInputElement>('Map name')

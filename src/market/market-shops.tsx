@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react'
 import { useMarketHere, usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { countOf } from '#model/base/text.ts'
@@ -47,7 +47,7 @@ export function MarketShops() {
   const placeless = usePlacelessLabel()
   const hereId = useMarketHere()?.currentLocationId
   const { shops } = useLedger()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const listed = useMemo(
     () => (table ? listShops(table, shops, { isDm, shopIds, groupIds }) : []),
     [table, shops, isDm, shopIds, groupIds],

@@ -1,7 +1,7 @@
 import { compareNames } from '#model/base/compare-names.ts'
 import { useEffect, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -24,7 +24,7 @@ interface Recipients {
 /** Whom somebody can give to, but not the one who gives. */
 export function useGiveRecipients(fromId?: string): Recipients {
   const isDm = useSeat().role === 'dm'
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { roster, rosterError } = useRoster(table?.purses.length)
   const everybody = roster ?? (table && (isDm ? pursesToChoose(table) : playersAndFunds(table))) ?? []
   // Most of what is given stays in the party, which fifty people of the world would hide.

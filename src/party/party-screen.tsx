@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -86,7 +86,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const seat = useSeat()
   const { joined, mine } = useRoomLink()
   const { ready, fault } = useLedgerState()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const purses = useMemo(() => (table ? partyPurses(table, seat) : []), [table, seat])
   const characters = purses.filter(({ kind }) => kind === 'character')
   const wealth = useMemo(() => combinedWealth(purses, table?.holdings ?? []), [purses, table?.holdings])

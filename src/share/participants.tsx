@@ -2,7 +2,7 @@ import { Crown } from 'lucide-react'
 import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import { nameAtTable, seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
@@ -107,7 +107,7 @@ function RenameButton({ name, purseId = '' }: Pick<SeatEntry, 'name' | 'purseId'
 /** Everybody who has a seat in the room. */
 export function Participants() {
   const { seats, seatId, live, viewOnly, role } = useRoomState()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const called = useSeatsCalled()
   const players = seats.filter((seat) => seat.role === 'player')
   // The room tells whose turn it is by name: of two who share one, with characters unknown here, nobody knows.

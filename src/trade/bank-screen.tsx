@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { approvalText, FinancialRequests } from '#encounters/journal/financial-requests.tsx'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -19,7 +19,7 @@ export function BankScreen({ dm }: FeatureProps) {
 }
 
 function LoanOffice() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return null
   return (
     <>
@@ -45,7 +45,7 @@ function LoanOffice() {
 
 function BankCounter() {
   const bank = useLocation({ select: ({ search }) => (search as { bank?: string }).bank })
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return (
     <>
       <FeatureGround>

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -40,7 +40,7 @@ export function CharacterView() {
 
 function InCampaign({ chosen, choose }: ReturnType<typeof useChosenCharacter>) {
   const { purseIds } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const own = (table?.purses ?? []).filter(({ id, kind }) => kind === 'character' && purseIds.includes(id))
   // An account's sheet may be open that isn't of this campaign.
   const purse = own.find(({ id }) => partySheetId(id) === chosen) ?? own[0]

@@ -1,17 +1,14 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf, cutText } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { rememberTold, type ToldNews } from '#storage/device/told-news.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
 import { isToldAfter, type PlayerNews, playerNews, poolNews } from './player-news.ts'
-
-const wholeTable = (table: CampaignTable) => table
 
 /** The map turns to where the DM calls, and shows the way and its days, and the outcome of a vote. A message would lie over that. */
 const isToldByMap = ({ kind, status }: PlayerNews) =>
@@ -44,7 +41,7 @@ export function NewsNotifier() {
   const isHome = useLocation({
     select: ({ pathname, search }) => pathname === '/' && ((search as { view?: string }).view ?? 'home') === 'home',
   })
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
   const memory = useRef<ToldNews<string>>(undefined)
   const shown = useRef<readonly string[]>([])

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { voyageDay } from '#estates/ships/voyages/voyage-days.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -81,7 +81,7 @@ export function PlayerHome() {
 
 function HomeContent() {
   const { ready, fault } = useLedgerState()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { purseIds } = useSeat()
   const { seatId: roomSeatId, code } = useRoomState()
   const characters = useMemo(

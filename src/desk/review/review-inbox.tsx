@@ -3,7 +3,7 @@ import { CheckCheck } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
-import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useTable } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import {
@@ -64,7 +64,7 @@ const keyOf = ({ key }: ReviewRequest) => key
 
 /** Everything that waits for the DM, to be decided in one place. */
 export function ReviewInbox() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const [poolChoices] = useState(choicesKeeper)
   return (
     table && (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
@@ -27,7 +27,7 @@ interface AddCharacterProps {
 
 /** The campaign's characters who don't fight yet, as their sheets tell: the party at once, all others out of a list. */
 export function AddCharacter({ id, code, encounter: { combatants }, change }: AddCharacterProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [isChoosing, setChoosing] = useState(false)
   const isOpen = useIsCampaignOpen(code)
   if (!isOpen || !table) return null

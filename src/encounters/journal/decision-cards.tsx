@@ -1,5 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
@@ -29,7 +29,7 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
 /** Money that a player wants to borrow. */
 export function LoanDecisionCard(props: ReviewCardProps) {
   const { decideLoan } = useLedgerActions()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { id } = props.row
   const request = findById(table?.loans ?? [], id)
   const bank = table && request && bankProviderForLoan(table, request.note)?.link?.loan

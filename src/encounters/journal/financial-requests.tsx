@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
@@ -28,7 +28,7 @@ interface FinancialRequestsProps {
 
 /** The payments and loans that players ask for: the DM decides them, players follow theirs. */
 export function FinancialRequests({ reviewOnly = false, children }: FinancialRequestsProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const { role } = useSeat()
   if (!table) return null
   if (role !== 'dm') return <OwnRequests table={table}>{children}</OwnRequests>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { unnamedEvenings } from '#model/rules/journal/unnamed-evenings.ts'
@@ -21,7 +21,7 @@ type State = keyof typeof states
 
 /** The evenings of play that went on record, the latest first. */
 export function RecordedSessions() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const [query, setQuery] = useState('')
   const [state, setState] = useState<State>('all')
   if (!table) return null

@@ -3,7 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useRoomLink, useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
@@ -60,7 +60,7 @@ export function LootTab(props: LootTabProps) {
 
 /** The campaign that gets the loot: the open one, or of another one as much as came with the encounter. */
 function useCampaignOf({ code, purses, splitTable }: EncounterDetail): CampaignTable | undefined {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { code: roomCode } = useRoomLink()
   const isOpen = code === 'device' || code === roomCode
   return useMemo(

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { isQuestShared, nextOpenObjective, questsGivenBy } from '#model/rules/quests/quest-lists.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -18,7 +18,7 @@ function stateOf(quest: Quest): string {
 /** The quests that somebody gave, for where that person is shown. */
 export function NpcQuestStrip({ npcId, name }: { npcId: string; name: string }) {
   const seat = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [isWriting, setWriting] = useState(false)
   const quests = table ? questsGivenBy(table, npcId, seat) : []
   if (!table || (seat.role === 'player' && quests.length === 0)) return null

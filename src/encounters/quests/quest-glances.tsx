@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
@@ -60,7 +60,7 @@ function QuestGlance() {
 }
 
 function PlayerQuestGlance() {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const router = useRouter()
   const { state } = useQuestState()
   if (!table) return null

@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo, useState } from 'react'
 import { failureText } from '#platform/failure-text.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
@@ -167,7 +167,7 @@ interface ImportMappingProps {
 
 /** Whose the properties are, and which places the campaign has already. */
 function ImportMapping({ document, choices, onChoose, onPreview, onFault }: ImportMappingProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return null
   const market = readMarket(table.journal.market)
   const { properties, templates, materials, ownerBindings, locations, postalDefaults } = document

@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { MapPin } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
@@ -30,7 +30,7 @@ const none: readonly never[] = []
 export function PropertyMarketplace() {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const market = useMarketHere()
   const placeless = usePlacelessLabel() ?? 'Across the campaign'
   const visible = useLedgerValue((whole) => visibleProperties(whole, seat)) ?? none

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewKind, ReviewRequest } from '#model/rules/review/review-request.ts'
@@ -14,7 +14,7 @@ interface AskedAtPropertyProps {
 
 /** What the DM still has to answer at one property, as every list of requests shows it. */
 export function AskedAtProperty(props: AskedAtPropertyProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return table && <Asked {...props} table={table} />
 }
 

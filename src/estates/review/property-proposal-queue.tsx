@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { heldUpKinds } from '#model/rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
@@ -16,7 +16,7 @@ const keyOf = ({ key }: ReviewRequest) => key
 /** Everything that players ask for at the campaign's properties, for the DM to decide. */
 export function PropertyProposalQueue() {
   const isDm = useSeat().role === 'dm'
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return isDm && table ? <Proposals table={table} /> : null
 }
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ReviewCard } from '#app/review-cards.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -36,7 +36,7 @@ const started: Partial<PropertyJob> = {
 const proposed: EstateStaff = { ...greta, budgetStartDay: 0, status: 'proposed' }
 
 function Mill() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const state = readPropertyOperations(table?.journal.propertyOperations)
   const [[holding], [site]] = [table?.holdings ?? [], state.sites]
   const props = holding && site && { holding, site, state }

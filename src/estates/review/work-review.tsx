@@ -1,6 +1,6 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -21,7 +21,7 @@ import { useChecks } from './use-checks.tsx'
 /** Work that a player planned at a property, in every list of requests. */
 export function WorkReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const job = table && findById(readPropertyOperations(table.journal.propertyOperations).jobs, props.row.id)
   const { checks, approvedChecks } = useChecks(job)
   if (!job) return null

@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -21,7 +21,7 @@ import './schedules.css'
 /** The DM lets shops open, close and restock by the campaign's days. */
 export function ShopSchedulesScreen() {
   const { role } = useSeat()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (role !== 'dm' || !table) return null
   const { day } = parseFinance(table.journal.finance)
   const market = readMarket(table.journal.market)

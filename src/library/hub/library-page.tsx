@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -33,7 +33,7 @@ function Library({ record }: { record: string | undefined }) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { fault } = useLedgerState()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const goods = useDeviceGoods()
   const [search, setSearch] = useState('')
   const wanted = search.trim()

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -17,7 +17,7 @@ const hasPlaces = ({ entries }: ResourcePack) => entries.some(({ kind }) => kind
 
 /** Makes the campaign's own places and shops out of those that a pack tells of. */
 export function PackPlaces({ pack, form }: { pack: ResourcePack; form: CommandForm }) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [preview, setPreview] = useState<{ plan: PackPlacesPlan; context: SeatContext }>()
   if (!table || !hasPlaces(pack)) return null
 

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { emptyMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -34,7 +34,7 @@ const pinned = {
 const inn = { id: 'inn', name: 'Inn', kind: 'region', parentId: null, description: '' } as const
 
 function Screen() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const [point, setPoint] = useState<MapPoint>()
   const vale = readWorld(table?.journal.world).maps.find(({ id }) => id === 'vale')
   if (!table || !vale) return null

@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 import { goodsForSale, shopTerms } from './price-list.ts'
@@ -7,7 +7,7 @@ import './printed-price-list.css'
 /** The same list as in the PDF, in all letters that the device has. */
 export function PrintedPriceList({ shop }: { shop: Shop }) {
   const showDollars = useShowDollars()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { owner, kind, terms, notes } = shopTerms(shop)
   const goods = table ? goodsForSale({ table, shop, showDollars }) : []
   return (

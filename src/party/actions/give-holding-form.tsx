@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
@@ -22,7 +22,7 @@ import type { PartyActionProps } from './party-actions.ts'
 /** Moves coins, goods or both from one purse to another. */
 export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps) {
   const isDm = useSeat().role === 'dm'
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { give } = useLedgerActions()
   const isCopy = useIsPlayerCopy()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
@@ -46,7 +46,7 @@ import { lotText, SaleItem } from './sale-item.tsx'
 
 /** Sells what the party owns together, and shares what it fetches, in one step. */
 export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const isCopy = useIsPlayerCopy()
   if (isCopy)
     return (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -23,7 +23,7 @@ import type { PartyActionProps } from './party-actions.ts'
 
 /** What the party learned: experience or milestones, for those who took part. */
 export function XpAwardForm({ onDone }: PartyActionProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   if (!table || eligibleSplitRecipients(table, 'dm').length === 0)
     return <p>Add a party character before awarding XP.</p>
   return <AwardForm table={table} onDone={onDone} />

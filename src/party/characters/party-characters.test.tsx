@@ -3,7 +3,7 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { CharacterPosition } from '#model/records/party/character-position.ts'
@@ -21,7 +21,7 @@ const ben = purse({ id: 'ben', name: 'Ben' })
 const ignore = () => {}
 
 function Characters() {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const rest = { isShown: true, isLocked: false, onAdd: ignore, onAward: ignore, onInventory: ignore }
   return (
     table && (

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -23,7 +23,7 @@ export function classText(table: CampaignTable, purse: Purse, body: CharacterShe
 
 /** The open campaign's characters at a glance. Whoever only keeps an exchange's money is none. */
 export function usePartyReadouts(): readonly PartyReadout[] {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   return useMemo(
     () =>
       (table?.purses ?? [])

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
@@ -13,7 +13,7 @@ import { GroupBadge } from './group-marks.tsx'
 /** A group that its players want elsewhere. */
 export function GroupMoveReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [showToPlayer, setShowToPlayer] = useState(true)
   const request = findById(table?.journal.world?.groupRequests ?? [], props.row.id)
   if (!table || !request) return null

@@ -1,4 +1,4 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { awayCharacters, groupSummaries } from '#model/rules/party/group-summaries.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -8,7 +8,7 @@ import { GroupChip } from './group-marks.tsx'
 /** Where the groups of a split party are, in a few words. */
 export function PartyGlance() {
   const { role } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   if (role !== 'dm' || !table || !isPartySplit(table)) return null
   const groups = groupSummaries(table, { role })
   const away = awayCharacters(table).length

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
@@ -15,7 +15,7 @@ import { MergeGroupsDialog } from './merge-groups-dialog.tsx'
 /** The DM's groups while the party is split. */
 export function PartyGroupsPanel({ onPlacement }: { onPlacement: (purseId: string) => void }) {
   const { role } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [isEditing, setEditing] = useState(false)
   const [merging, setMerging] = useState<readonly string[]>()
   if (role !== 'dm' || !table || !isPartySplit(table)) return null

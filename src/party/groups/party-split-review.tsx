@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -17,7 +17,7 @@ const requestOf = (table: CampaignTable | undefined, id: string) =>
 
 /** Somebody who wants to go where the others aren't. */
 export function PartySplitReview(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const request = requestOf(table, props.row.id)
   const vote = useTimely(() => (request?.mode === 'vote' ? voteText(request) : ''))
   if (!table || !request || (request.status !== 'open' && !props.decided)) return null

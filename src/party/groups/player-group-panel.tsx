@@ -1,6 +1,6 @@
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -22,7 +22,7 @@ import { useGroupAction } from './use-group-action.ts'
 /** Where a player's character is while the party is split, and where the others are. */
 export function PlayerGroupPanel() {
   const seat = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   if (seat.role !== 'player' || !table || !isPartySplit(table)) return null
   const { mine, others, away } = myAndOtherGroups(table, seat)
   const [own] = mine

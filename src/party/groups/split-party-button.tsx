@@ -1,6 +1,6 @@
 import { UsersRound } from 'lucide-react'
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { mostGroups } from '#model/records/party/party-group.ts'
 import { activeGroups } from '#model/rules/party/party-groups.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,7 +19,7 @@ interface SplitPartyButtonProps {
 /** Where the DM begins to split the party. */
 export function SplitPartyButton({ isOff = false, isAsked = false, onClose }: SplitPartyButtonProps) {
   const { role } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [isOpen, setOpen] = useState(false)
   if (role !== 'dm') return null
   const groups = table ? activeGroups(table).length : 0

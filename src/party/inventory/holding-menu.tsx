@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -22,7 +22,7 @@ export interface HoldingMenuTools {
 /** What can be done with something. It is worked out when the menu opens, not for every row of a long list. */
 export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTools & { holding: Holding }) {
   const { kind, uses, unidentified, service, pool } = holding
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const isDm = useSeat().role === 'dm'
   const { joined } = useRoomLink()
   const router = useRouter()

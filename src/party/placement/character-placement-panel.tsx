@@ -2,7 +2,7 @@ import { compareNames } from '#model/base/compare-names.ts'
 import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -40,7 +40,7 @@ const prompt = 'Choose a character or NPC'
 /** The DM's say in where characters are, and in what happens to their things when they leave. */
 export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, npcId }: CharacterPlacementPanelProps) {
   const { role } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const shownId = npcId ?? selectedId
   const isSlip = npcId === undefined
   // Once shown, a character stays on the page: what was typed there outlives a look at somebody else.

@@ -1,10 +1,9 @@
 import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { isPartySheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
-import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useTable } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isInParty, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { matcher } from '#model/base/search.ts'
@@ -200,11 +199,9 @@ interface ListedSheet {
   group: (typeof groupOrder)[number]
 }
 
-const wholeTable = (table: CampaignTable) => table
-
 /** Those of the open campaign, and the account's own. */
 function useCharactersHere({ characters = [] }: SheetLibrary): ListedSheet[] {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const readouts = usePartyReadouts()
   return characters.map(({ id, name, place }) => {
     const purse = table && isPartySheet(id) ? findById(table.purses, id.slice(partySheetId('').length)) : undefined

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -33,7 +33,7 @@ import { orNewFund, useFoundCoins } from './use-found-coins.ts'
 
 /** Divides money evenly: choose, see what comes out, and pay everyone at once. */
 export function CoinSplitForm({ purses, purseId, copper, isLocked, onDone }: LinkedActionProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const isCopy = useIsPlayerCopy()
   // Whoever may put in what was found can also split from an empty purse.
   const sources = purses.filter((purse) => !isLocked || coinsToCopper(purse.coins) > 0)

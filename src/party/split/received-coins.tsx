@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -19,7 +19,7 @@ interface ReceivedCoinsProps extends Pick<LinkedActionProps, 'onStart' | 'onDone
 
 /** What the party has just received can be shared at once, as it usually is. */
 export function ReceivedCoins({ lineIds, ...rest }: ReceivedCoinsProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   if (!table) return null
   const lines = lineIds
     .flatMap((id) => findById(table.ledger, id) ?? [])

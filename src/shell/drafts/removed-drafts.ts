@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { handBack, newText } from '#rooms/hand-back.ts'
@@ -21,7 +21,7 @@ const closing = 1000
  * handed back to nobody: nothing else would show it. Of several windows, one that can be seen does so.
  */
 export function RemovedDrafts() {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { joined, lastSync } = useRoomState()
   const isCurrent = !joined || lastSync > 0
   const user = useSyncExternalStore(subscribeVerifiedAccount, windowUser)

@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { answers, matcher } from '#model/base/search.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import { LookUpLink } from '../open-rules/look-up-link.tsx'
@@ -27,7 +27,7 @@ function isAnswered(query: string, found: readonly PaletteEntry[]): boolean {
 /** Finds any screen, action or record by a few letters, and opens it. */
 export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   const seat = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const { remember, giveBack } = useReturnFocus()
   const [early] = useState(takeEarlyKeys)
   const [query, setQuery] = useState(early?.text ?? '')

@@ -2,7 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useRoomLink, useTable } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { localActor, type Seat } from '#storage/device/seat.ts'
@@ -26,7 +26,7 @@ interface HandOverDialogProps {
 export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   const router = useRouter()
   const { joined } = useRoomLink()
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const [chosen, setChosen] = useState<readonly string[]>()
   if (joined) return inRoom
   const players = table && playerCharacterChoices(table)

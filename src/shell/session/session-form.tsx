@@ -8,7 +8,7 @@ import { bringsSeason } from '#model/rules/trade/season/season-due.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -41,7 +41,7 @@ interface SessionFormProps {
 
 /** Starts and ends the evenings of play, and lets the days pass that lie between them. */
 export function SessionForm(props: SessionFormProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return table && <FormWithTable table={table} {...props} />
 }
 

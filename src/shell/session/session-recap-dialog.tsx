@@ -9,7 +9,7 @@ import { nothingRecordedText, recapEntryId, recapText, recapTitle } from '#model
 import { buildRecapSafely, buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
 import { useArchivedReport, useLinesSince, useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { reportCommand } from '#ledger/run.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { loadArchivedReport } from '#rooms/history/load-history.ts'
@@ -105,7 +105,7 @@ function OnlineSession({ id, name }: Pick<CampaignReport, 'id' | 'name'>) {
 
 /** Of an evening that goes on, or whose records are still in the campaign. */
 function LiveRecap(props: RecapProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const viewer = useViewerIdentity(useSeat())
   const { joined } = useRoomLink()
   const moved = useSessionSummary(props.session)

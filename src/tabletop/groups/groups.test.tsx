@@ -10,7 +10,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -78,7 +78,7 @@ async function openMap(tokens: object[], tabletop: object = {}) {
     )
   }
   const Page = () => {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <Map table={table} />
   }
   const routeTree = createRootRoute({ component: Page })

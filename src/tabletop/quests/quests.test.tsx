@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { loadEngine } from '#ledger/engine.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse, quest } from '#model/testing/campaign.ts'
@@ -39,7 +39,7 @@ async function openQuests(stored: Quest, linkedId?: string, ...others: Quest[]) 
   onTestFinished(followCampaign())
   const camera = createMapCamera()
   function Quests() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     const quests = useQuestsOnMap(map, useSeat(), linkedId, () => {})
     if (!table || !quests) return null
     return (

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
@@ -18,7 +18,7 @@ const keyOf = ({ key }: ReviewRequest) => key
 
 /** A move that a player asks for, decided at the map. */
 export function AskedMove(props: AskedMoveProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   return table && <Card {...props} table={table} />
 }
 

@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -13,7 +13,7 @@ const requestOf = (table: CampaignTable | undefined, id: string) =>
 
 /** A token that its player wants elsewhere. */
 export function MoveReview(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const request = requestOf(table, props.row.id)
   if (!table || !request || (request.status !== 'pending' && !props.decided)) return null
   const { id: requestId, mapId, tokenId, after, toMapId } = request

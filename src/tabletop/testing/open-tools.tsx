@@ -9,7 +9,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -50,7 +50,7 @@ export async function openTools({ tokens = [], map: fields = {}, player = false,
   let current: Toolbox | undefined
   let renders = 0
   function Tools() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <Ready table={table} />
   }
   function Ready({ table }: { table: Parameters<typeof useToolbox>[0]['table'] }) {

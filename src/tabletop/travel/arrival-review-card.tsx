@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
@@ -11,7 +11,7 @@ import './travel.css'
 
 /** Travellers who wait at the end of their way, in every list of requests. */
 export function ArrivalReviewCard(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const journey = table && findById(journeysOf(table), props.row.id)
   return journey ? <Card {...props} table={table} journey={journey} /> : null
 }

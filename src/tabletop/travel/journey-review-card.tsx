@@ -11,7 +11,7 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -23,7 +23,7 @@ import './travel.css'
 
 /** A journey that waits for the DM, in every list of requests. */
 export function JourneyReviewCard(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const journey = table && findById(journeysOf(table), props.row.id)
   return journey ? <Card {...props} table={table} journey={journey} /> : null
 }

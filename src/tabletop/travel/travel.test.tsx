@@ -14,7 +14,7 @@ import { buildReviewQueue } from '#model/rules/review/review-queue.ts'
 import { campaign, mapRecord, position, purse } from '#model/testing/campaign.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { getDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -58,7 +58,7 @@ async function open(map: MapRecord, show: (table: CampaignTable, seat: Seat) => 
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({
     component: function Shown() {
-      const table = useLedgerValue((whole) => whole)
+      const table = useTable()
       const seat = useSeat()
       return table && show(table, seat)
     },

@@ -1,6 +1,6 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { useCallback, useEffect, useRef } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -9,8 +9,6 @@ import { toast } from '#platform/toasts.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { useMapFight } from './use-map-fight.ts'
 
-const wholeTable = (table: CampaignTable) => table
-
 interface TurnNotifierProps {
   /** Where a map is open: which one. Another floor than the fight's says nothing of its turns. */
   shownMapId?: string
@@ -18,7 +16,7 @@ interface TurnNotifierProps {
 
 /** Tells players of their turn in a fight while they look at something else than its map, such as the sheet they roll from. */
 export function TurnNotifier({ shownMapId }: TurnNotifierProps) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const { maps, tabletop } = readWorld(table?.journal.world)
   const map = findById(maps, tabletop?.presentation?.mapId ?? '')
   const isAtMaps = useLocation({ select: ({ pathname }) => pathname === '/maps' })

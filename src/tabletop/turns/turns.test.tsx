@@ -6,7 +6,7 @@ import { serverFunctionPath } from '#contract/call-server.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
@@ -62,7 +62,7 @@ async function openBridge(encounterId: string, shownMapId?: string) {
   await changeCampaign(() => campaign({ purses: [purse()], journal: { world } }))
   onTestFinished(followCampaign())
   function Bridge() {
-    const table = useLedgerValue((whole) => whole)
+    const table = useTable()
     return table && <Fight table={table} />
   }
   function Fight({ table }: { table: Parameters<typeof useMapFight>[1] }) {

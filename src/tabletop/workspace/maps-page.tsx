@@ -1,4 +1,4 @@
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -23,7 +23,7 @@ export function MapsPage(props: MapsPageProps) {
 
 function MapsGate({ address, slots = {} }: MapsPageProps) {
   const { fault } = useLedgerState()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const seat = useSeat()
   if (fault) return <ErrorLine>{fault}</ErrorLine>
   if (!table) return <p role="status">Opening Maps…</p>

@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportCommand } from '#ledger/run.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
@@ -11,7 +11,6 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { companyOf, requestCharacterName } from '../follow/tell-move.ts'
 import { countVoteAt } from './count-vote.ts'
 
-const wholeTable = (table: CampaignTable) => table
 const time = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' })
 
 /** Tells a player on whatever screen of the votes in which they have a word. */
@@ -24,7 +23,7 @@ export function VoteNotifier() {
 
 /** Asks for the vote that others wait for, and tells what came of it until that is read. On the map, a card asks. */
 function Votes({ purseIds }: { purseIds: readonly string[] }) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   // Between sessions nobody can vote: it waits until play goes on.
   const { viewOnly: isPaused = false } = useRoomLink()
   const isAtMaps = useLocation({ select: ({ pathname }) => pathname === '/maps' })

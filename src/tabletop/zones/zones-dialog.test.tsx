@@ -3,7 +3,7 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -12,7 +12,7 @@ import { ZonesDialog } from './zones-dialog.tsx'
 beforeEach(emptyDevice)
 
 function Zones() {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   return table && <ZonesDialog table={table} open onOpenChange={() => {}} initialZone="" />
 }
 

@@ -1,8 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { shownTrades } from '#model/rules/npcs/barter/barter-table.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -20,11 +19,9 @@ import { BarterOfferEditor } from './barter-offer-editor.tsx'
 import { PendingOffers, TradeHistory } from './barter-offers.tsx'
 import './barter.css'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** Where characters, and people of the world, lay coins and goods on the table. */
 export function BarterTable({ dm }: FeatureProps) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const seat = useSeat()
   /** To whom somebody wants to make an offer who comes from their page. */
   const askedId = useLocation({ select: ({ search }) => (search as { npc?: string }).npc })

@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { RecordedSessions } from '#encounters/journal/recorded-sessions.tsx'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -17,7 +17,7 @@ import { SessionAtHand } from './session-at-hand.tsx'
 
 /** The days between the evenings: what they bring and cost, who travels meanwhile and what everybody does. */
 export function DowntimeScreen({ dm }: FeatureProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const seat = useSeat()
   const lesson = useLocation({ select: ({ search }) => (search as { lesson?: string }).lesson })
   const travel = table && <TravelSection table={table} seat={seat} />

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
@@ -15,7 +15,7 @@ import { TradeLinksForm } from './trade-links-form.tsx'
 
 /** Where the DM sets up the campaign's trade and lets its seasons come. */
 export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const isPending = useLedgerValue(({ journal }) => readNextSeason(journal.nextSeason).pending !== undefined)
   const [commodityId, setCommodity] = useState('')
   const [exchangeId, setExchange] = useState('')

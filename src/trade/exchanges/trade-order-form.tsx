@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -47,7 +47,7 @@ interface TradeOrderFormProps {
 
 /** Buys or sells a good on the season's terms. */
 export function TradeOrderForm(props: TradeOrderFormProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   // It stays when the terms change: whoever was told so and presses again must not buy what they came to sell.
   const [direction, setDirection] = useState<TradeDirection>('buy')
   if (useIsPlayerCopy()) return <p className="quote-closed">{noTradeOnPlayerLink}</p>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useEconomyView } from '#ledger/archives/use-economy-view.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { signedMoney } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { countOf } from '#model/base/text.ts'
@@ -24,7 +24,7 @@ import './economy-health.css'
 
 /** Tells the DM whether the party gets rich too fast, and by what. */
 export function EconomyHealth() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return table && <Health table={table} />
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { SessionMovement } from '#encounters/journal/session-movement.tsx'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -19,7 +19,7 @@ import { campaignTotals } from './campaign-totals.ts'
 
 /** What the whole campaign holds and owes, and what its evenings and its bank came to. */
 export function FinancialOverview() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return <Waits />
   const { coins, value, debt } = campaignTotals(table)
   const waits = (list: readonly { status: string }[]) => list.filter(({ status }) => status === 'pending').length

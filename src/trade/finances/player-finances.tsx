@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -32,7 +32,7 @@ import './player-finances.css'
 /** What a player's characters owe, earn and pay, with all that was recorded of their money. */
 export function PlayerFinances() {
   const { purseIds } = useSeat()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return <Waits />
   return (
     <>

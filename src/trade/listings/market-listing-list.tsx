@@ -1,6 +1,6 @@
 import { ChevronRight, Plus } from 'lucide-react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -19,7 +19,7 @@ const propertyHref = '/features/properties?list=sale&from=%2Fmarket'
 
 /** Holdings and places that the DM offers; players buy them from here. */
 export function MarketListingList() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { addListing } = useLedgerActions()

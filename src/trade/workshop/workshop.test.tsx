@@ -3,7 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
@@ -21,7 +21,7 @@ import { SeasonPlanPanel } from './season-plan-panel.tsx'
 beforeEach(emptyDevice)
 
 function Workshop() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return null
   const economy = readTradeEconomy(table.journal.tradeEconomy)
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf, firstName } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -29,7 +29,7 @@ type View = 'pool' | 'history'
 /** What the party found, and who wants it. */
 export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
   const { ready } = useLedgerState()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const { role, purseIds } = useSeat()
   if (!ready || !table) return <Waits />
   const isDm = role === 'dm'

@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -41,7 +41,7 @@ interface LootResolutionPanelProps {
 /** Where the DM hands out what the party found. Everything is shown before it happens. */
 export function LootResolutionPanel({ isFolded = false }: LootResolutionPanelProps) {
   const { ready } = useLedgerState()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const isDm = useSeat().role === 'dm'
   return ready && table && isDm ? <Panel table={table} isFolded={isFolded} /> : null
 }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { runCommand } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
@@ -30,7 +30,7 @@ const attemptOf = (table: CampaignTable | undefined, id: string) =>
 
 /** An offer to somebody of the world, in every list of requests. */
 export function BarterReview(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const attempt = attemptOf(table, props.row.id)
   return table && attempt ? <Card {...props} table={table} attempt={attempt} /> : null
 }

@@ -1,18 +1,15 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SmithCommissionCard } from './commission-card.tsx'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** All that is being made for the party, wherever that is; players read of their own, whose forge may be far away. */
 export function SmithCommissionRegister() {
   const { role, purseIds } = useSeat()
   const dm = role === 'dm'
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const orders = readBlacksmith(table?.journal.blacksmith).orders.filter(
     ({ purseId }) => dm || purseIds.includes(purseId),
   )

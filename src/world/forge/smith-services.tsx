@@ -1,4 +1,4 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -16,8 +16,6 @@ import './forge.css'
 const SmithOrderForm = lazyPart(async () => (await import('./order-form.tsx')).SmithOrderForm, 'Opening the forge…')
 const ForgeSetup = lazyPart(async () => (await import('./forge-setup.tsx')).ForgeSetup, 'Opening the forge…')
 
-const wholeTable = (table: CampaignTable) => table
-
 interface SmithServicesProps {
   shop: Shop
   payerId: string
@@ -26,7 +24,7 @@ interface SmithServicesProps {
 /** The forge of a shop: what can be ordered there, what is being made, and the DM's settings. */
 export function SmithServices({ shop, payerId }: SmithServicesProps) {
   const dm = useSeat().role === 'dm'
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const { profiles, orders } = readBlacksmith(table?.journal.blacksmith)
   const profile = profiles.find(({ shopId }) => shopId === shop.id)
   const here = orders.filter(({ terms }) => terms.shopId === shop.id)

@@ -1,5 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
@@ -18,7 +18,7 @@ import './people.css'
 
 /** What a character said or wrote to somebody of the world, in every list of requests. */
 export function MessageReview(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const thread = table && threadOf(table, props.row.id)
   const npc = thread && npcOf(table, thread.npcId)
   return npc ? <Card {...props} table={table} thread={thread} npc={npc} /> : null

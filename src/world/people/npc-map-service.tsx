@@ -1,6 +1,5 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
@@ -9,11 +8,9 @@ import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { NpcInteraction } from './npc-interaction.tsx'
 import './people.css'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** Somebody who is met on a map. */
 export function NpcMapService({ npcId, onFarewell }: { npcId: string; onFarewell: () => void }) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const seat = useSeat()
   if (!table) return <p role="status">Loading…</p>
   const npc = findById(readWorld(table.journal.world).npcs, npcId)

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -29,11 +29,9 @@ import { NpcThread } from './npc-thread.tsx'
 import { type ListedNpc, PeopleRegister } from './people-register.tsx'
 import './people.css'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** The people of the world: the DM brings them in, and whoever is near can be talked to. */
 export function LocationNpcs({ dm }: FeatureProps) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const seat = useSeat()
   const here = useMarketHere()
   const { openId: asked = '', open } = useAddressedRecord('npc')

@@ -1,16 +1,13 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** Everything that is being made or is on its way, wherever it was ordered. */
 export function CommissionRegister() {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const { role, purseIds } = useSeat()
   const dm = role === 'dm'
   const orders = table

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { aroundNames } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -19,12 +19,11 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { RequestFacts, requestTitle } from './service-request-review.tsx'
 import './services.css'
 
-const wholeTable = (table: CampaignTable) => table
 const recently = 'Recently decided service requests'
 
 /** The services that wait for the DM, and what became of the last ones: for a player, only the own. */
 export function ServiceRequestList({ decidedOnly = false }: { decidedOnly?: boolean }) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const { role, purseIds } = useSeat()
   const dm = role === 'dm'
   if (!table) return null

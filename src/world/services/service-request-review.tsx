@@ -1,7 +1,7 @@
 import { Check, X } from 'lucide-react'
 import { useMemo } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -22,7 +22,7 @@ import './services.css'
 
 /** A service that waits for the DM, in every list of requests. */
 export function ServiceReviewCard(props: ReviewCardProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const order = table && findById(readServices(table.journal.services).orders, props.row.id)
   return order ? <Card {...props} table={table} order={order} /> : null
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -12,11 +11,9 @@ import './services.css'
 
 const AddProviderForm = lazyPart(async () => (await import('./add-provider-form.tsx')).AddProviderForm, 'Loading…')
 
-const wholeTable = (table: CampaignTable) => table
-
 /** What people at a shop do for money. It is ordered in conversation with them. */
 export function ServiceProvidersSection({ shop, payerId }: { shop: Shop; payerId: string }) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const isDm = useSeat().role === 'dm'
   const providers = useSteadyOrder(
     table ? readServices(table.journal.services).providers.filter(({ shopId }) => shopId === shop.id) : [],

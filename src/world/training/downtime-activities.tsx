@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -40,7 +40,7 @@ interface DowntimeActivitiesProps {
 
 /** What characters do with the hours that approved days leave them. */
 export function DowntimeActivities(props: DowntimeActivitiesProps) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   return table ? <Activities {...props} table={table} /> : null
 }
 

@@ -1,5 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { answerTo } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -13,11 +13,9 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { reviewCommand, TrainingAnswerFields, TrainingFacts, useTrainingAnswer } from './training-request-card.tsx'
 import './training.css'
 
-const wholeTable = (table: CampaignTable) => table
-
 /** Training that waits for the DM, in every list of requests. */
 export function TrainingReviewEntry(props: ReviewCardProps) {
-  const table = useLedgerValue(wholeTable)
+  const table = useTable()
   const request = table && findById(parseDowntimeActivities(table.journal.downtimeActivities).requests, props.row.id)
   return request ? <Entry {...props} request={request} asked={askedOfDm(table, request)} /> : null
 }

@@ -1,7 +1,7 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { seenHash } from '#model/base/as-seen.ts'
 import { campaignTimeLabel, timeOfDay } from '#model/base/campaign-time-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
@@ -48,7 +48,7 @@ const submitLabel = 'Approve & advance session time'
 /** Another screen may ask for certain hours in the address. */
 export function SessionTimeScreen() {
   const hours = useLocation({ select: ({ search }) => `${(search as { hours?: string | number }).hours ?? 1}` })
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   return table ? <SessionTimeAdvance key={hours} table={table} initialHours={hours} /> : <p role="status">Loading…</p>
 }
 

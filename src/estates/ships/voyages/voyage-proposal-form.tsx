@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -65,7 +65,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   const { draft, change } = edit
   const { destinationId, mapRoute, berthId, days, captainId, crewPurseIds } = draft
   const seat = useSeat()
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   if (!table) return null
   const market = readMarket(table.journal.market)
   const ports = locationOptions(market).filter(({ value }) => value !== locationId)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
@@ -18,7 +18,7 @@ import './voyages.css'
  * offered what the rest of its way costs.
  */
 export function useVoyageTerms(stored: Voyage) {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const [typed, setTyped] = useState<number>()
   const [chosen, setChosen] = useState<readonly string[]>()
   const [moorsFreely, setMoorsFreely] = useState(true)

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ReviewCard } from '#app/review-cards.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { chart, coast } from '#model/testing/sea-chart.ts'
 import { fleetOf, gull, gullOf, voyage } from '#model/testing/ship.ts'
@@ -38,7 +38,7 @@ function Map({ table }: { table: CampaignTable }) {
 }
 
 function Port() {
-  const table = useLedgerValue((whole) => whole)
+  const table = useTable()
   const gull = table?.holdings.find(({ id }) => id === 'gull')
   return (
     table &&

@@ -5,7 +5,7 @@ import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -31,7 +31,7 @@ interface CharacterSheetSummaryProps {
 
 /** A character's way to its sheet, and the sheet that came as a file: what it says, and what it left blank. */
 export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSummaryProps) {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const seat = useSeat()
   const { joined } = useRoomLink()
   const purse = table?.purses.find(({ id }) => id === purseId)

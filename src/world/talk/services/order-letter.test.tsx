@@ -3,7 +3,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
 import { person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
@@ -15,7 +15,7 @@ import { NpcConversation } from '../npc-conversation.tsx'
 beforeEach(emptyDevice)
 
 function Mira() {
-  const table = useLedgerValue((campaign) => campaign)
+  const table = useTable()
   const mira = table?.journal.world?.npcs.find(({ id }) => id === 'mira')
   return table && mira && <NpcConversation npc={mira} table={table} />
 }
