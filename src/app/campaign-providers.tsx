@@ -5,7 +5,7 @@ import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { useStored } from '#platform/store.ts'
@@ -88,7 +88,7 @@ const loadToaster = () => import('#ui/messages/route-toaster.tsx')
 /** The first message needs what draws it, if the first screen hasn't brought it yet. Without a connection, it comes later. */
 function Messages({ isDrawn }: { isDrawn: boolean }) {
   const early = useStored(earlyToasts)
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const [Toaster, setToaster] = useState<ComponentType>()
   const isNeeded = isDrawn || early.length > 0
   useEffect(() => {

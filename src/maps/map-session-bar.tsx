@@ -1,4 +1,4 @@
-import { type ReactNode, useSyncExternalStore } from 'react'
+import type { ReactNode } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -7,7 +7,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { activateScene, toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
@@ -81,7 +81,7 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
 
 function RoomWords() {
   const state = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const { mode, room, play } = roomStatusLines(state, { online: isOnline })
   return [mode, room, ...(state.joined ? [play] : [])].join(' · ')
 }

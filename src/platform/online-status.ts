@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react'
 import { createListeners } from './listeners.ts'
 import { networkPlugin } from './phone-bridge.ts'
 import { whileFollowed } from './while-followed.ts'
@@ -16,7 +17,10 @@ function setOnline(next: boolean): void {
   notify()
 }
 
-export const subscribeOnlineStatus = whileFollowed(subscribe, followDevice)
+const subscribeOnlineStatus = whileFollowed(subscribe, followDevice)
+
+/** A page that is made before it has a device counts as online. */
+export const useIsOnline = () => useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus, () => true)
 
 function followDevice(): () => void {
   const connect = () => setOnline(true)

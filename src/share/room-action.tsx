@@ -1,10 +1,10 @@
-import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from 'react'
+import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm, type ConfirmOptions, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
@@ -41,7 +41,7 @@ export function useRoomActions(): RoomActions {
 /** Lets the buttons inside it do one thing at a time. */
 export function RoomActionProvider({ children }: { children: ReactNode }) {
   const { joined, lastSync, error } = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   // A second press can come before the screen has been drawn again.
   const running = useRef(false)
   const { isBusy, whileBusy } = useAction()

@@ -5,7 +5,7 @@ import { failureText } from '#platform/failure-text.ts'
 import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { hasSessionEnded } from '#rooms/account-service/account-markers.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
 import { runMembershipSave } from '#rooms/membership-saves.ts'
@@ -196,7 +196,7 @@ function Room() {
 /** How the room is, and whether it has everything. */
 function StatusLine() {
   const room = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
   const lines = roomStatusLines(room, { online: isOnline, ephemeral: isGuest })
   const { mode, room: place, play, turn, save } = lines
@@ -261,7 +261,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
   const [fault, setFault] = useState('')
   const { isLocked } = useRoomActions()
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, signedInAccountId)
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   return (
     <>
       <h2 className="join-name">Gather your party</h2>

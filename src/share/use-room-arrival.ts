@@ -1,6 +1,5 @@
-import { useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 
 /** After this long, nobody waits for a room's first answer without seeing a way out. */
@@ -9,7 +8,7 @@ const patience = 5000
 /** Whether the room has answered, is still waited for, or can't be reached. */
 export function useRoomArrival(): 'there' | 'coming' | 'away' {
   const { joined, lastSync, error } = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const isComing = joined && lastSync === 0
   const isLate = useTakesLong(isComing, patience)
   if (!isComing) return 'there'

@@ -2,7 +2,7 @@ import { useLocation, useNavigate } from '@tanstack/react-router'
 import { type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { anybodysKey, blockedStorageText, keepValue, readValue } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { isWhoseTurnAsked, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -29,7 +29,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, hasChangedHands, recheck, own } = useCampaignAccess()
   const isTurnAsked = useSyncExternalStore(subscribeVerifiedAccount, isWhoseTurnAsked, () => false)
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus, () => true)
+  const isOnline = useIsOnline()
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.

@@ -1,4 +1,4 @@
-import { type CSSProperties } from 'react'
+import type { CSSProperties } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { QuestGlances } from '#encounters/quests/quest-glances.tsx'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'

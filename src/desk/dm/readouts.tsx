@@ -1,10 +1,9 @@
 import { clsx } from 'clsx'
-import { useSyncExternalStore } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { type ReviewType, reviewTypes } from '#model/rules/review/review-request.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { useReviewCounts } from '#shell/review/use-review-count.ts'
@@ -76,7 +75,7 @@ const reviewGroups: { name: string; one?: string; types: readonly ReviewType[] }
 /** What waits in the inbox, as its badge counts it. */
 export function ReviewReadout() {
   const { joined, lastSync, waitingImports } = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const counts = useReviewCounts()
   const isTold = !joined || lastSync > 0
   const countTypes = (types: readonly ReviewType[]) => types.reduce((sum, type) => sum + (counts?.[type] ?? 0), 0)

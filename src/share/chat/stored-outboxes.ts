@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import {
   type ChatScope,
   followKeptOutbox,
@@ -32,7 +32,7 @@ function writingAccountId(): string {
  */
 export function useStoredOutboxes(scope: ChatScope): void {
   const { joined, lastSync, error } = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const isReached = lastSync > 0 && error === '' && isOnline
   const { accountId } = scope
   useEffect(() => {

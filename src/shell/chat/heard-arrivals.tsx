@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
 import { useSettledRoom } from '../connection/use-settled-room.ts'
 import { useReviewCount } from '../review/use-review-count.ts'
@@ -63,7 +63,7 @@ function HeardCount({ count, text }: { count: number; text: string }) {
  */
 export function HeardRoom() {
   const room = useSettledRoom()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const last = useRef<readonly string[]>([])
   const [heard, setHeard] = useState('')
   const { mode, room: place, play, turn } = roomStatusLines(room)

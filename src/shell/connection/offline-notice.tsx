@@ -1,8 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { CloudOff } from 'lucide-react'
-import { useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 
@@ -16,7 +15,7 @@ export function tellsOfRoom(pathname: string): boolean {
  * move the picture under the finger that plays or uncovers there, at each tunnel.
  */
 export function OfflineNotice() {
-  const isOnline = useBetweenTaps(useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus))
+  const isOnline = useBetweenTaps(useIsOnline())
   const { joined } = useRoomState()
   const isTold = useLocation({ select: ({ pathname }) => joined && pathname !== '/share' })
   if (isOnline || isTold) return null

@@ -1,8 +1,8 @@
 import { useLocation } from '@tanstack/react-router'
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '../links/app-link.tsx'
@@ -14,7 +14,7 @@ import './sync-status-banner.css'
 export function RoomPill() {
   const room = useSettledRoom()
   const { joined, lastSync, error } = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const isTold = useLocation({ select: ({ pathname }) => tellsOfRoom(pathname) })
   useRoomNameSync()
   if (isTold) return null

@@ -1,13 +1,12 @@
-import { useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '../links/app-link.tsx'
 
 /** Whose turn it is, or why nobody plays; `always` also says that everybody may act, once the room has told. */
 export function RoomStatusLine({ always = false }: { always?: boolean }) {
   const room = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const { joined, live, viewOnly, lastSync } = room
   const isCalm = live && !viewOnly
   if (!joined || (always ? isOnline && lastSync === 0 : isCalm)) return null

@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { ChevronUp } from 'lucide-react'
-import { type ChangeEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type ChangeEvent, useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -10,7 +10,7 @@ import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { onePress } from '#platform/one-press.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
@@ -52,7 +52,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const now = useRoomState()
   const settled = useSettledRoom()
   const room = compact ? settled : now
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const { joined, recoveries, unverifiedRecoveries, pending, error } = room
   const isCalm = isRoomFullySynced(room, isOnline)
   const isQuiet = useBetweenTaps(collapseHealthy && isCalm)

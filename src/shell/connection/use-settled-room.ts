@@ -1,6 +1,6 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 
@@ -13,7 +13,7 @@ const patience = 2000
  */
 export function useSettledRoom(): RoomState {
   const room = useRoomState()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const { joined, lastSync, status, pending, staged, error } = room
   const isUnderWay = joined && isOnline && !error && (lastSync === 0 || status === 'saving' || pending > staged)
   const isLate = useTakesLong(isUnderWay, patience)

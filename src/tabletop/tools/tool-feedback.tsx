@@ -1,6 +1,5 @@
-import { useSyncExternalStore } from 'react'
 import { countOf } from '#model/base/text.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { TakeTurn } from '#shell/connection/turn-notice.tsx'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
@@ -44,7 +43,7 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 export function RoomLine() {
   const room = useSettledRoom()
   const { joined, role, mine, live, who, status, pending, error, viewOnly } = room
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   if (!joined) return null
   if (!isOnline)
     return (

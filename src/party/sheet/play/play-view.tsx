@@ -1,9 +1,9 @@
-import { type ReactNode, useCallback, useId, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useCallback, useId, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { initiativeBonus } from '#model/rules/characters/trained-bonus.ts'
-import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useIsOnline } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
@@ -37,7 +37,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
   const { resources, slots, scores } = sheet
   const { locked } = useFinanceReadiness()
   const { joined } = useRoomLink()
-  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isOnline = useIsOnline()
   const isPaused = (locked || (joined && !isOnline)) && open.purse !== undefined
   const [section, setSection] = useState<PlaySection>('actions')
   const id = useId()
