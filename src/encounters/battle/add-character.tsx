@@ -9,7 +9,7 @@ import { type Encounter, mostCombatants } from '#model/records/encounters/encoun
 import { characterCombatant, otherCharacters, partyCombatants } from '#model/rules/encounters/party-combatants.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -90,15 +90,15 @@ function OtherCharacters({ table, others, room, onJoin }: OtherCharactersProps) 
     <div className="grid gap-3">
       <SearchField label="Find somebody" placeholder="Name or place" value={query} onChange={setQuery} />
       <div className="battle-people">
-        {found.map(({ purse: { id, name }, isNear, place }) => (
-          <CheckboxRow
-            key={id}
-            label={name}
-            hint={isNear ? `${place} · Nearby` : place}
-            checked={ticked.includes(id)}
-            onChange={(isTicked) => setTicked([...ticked.filter((each) => each !== id), ...(isTicked ? [id] : [])])}
-          />
-        ))}
+        <TickRows
+          rows={found.map(({ purse: { id, name }, isNear, place }) => ({
+            id,
+            name,
+            hint: isNear ? `${place} · Nearby` : place,
+          }))}
+          ticked={ticked}
+          onTick={setTicked}
+        />
       </div>
       {found.length === 0 && <p className="hint">Nobody matches.</p>}
       <DialogFoot>

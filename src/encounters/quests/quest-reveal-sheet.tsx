@@ -15,6 +15,7 @@ import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
@@ -98,18 +99,15 @@ export function QuestRevealSheet({ table, quest, close }: QuestRevealSheetProps)
             />
           )}
           <div className="quest-people">
-            {offered.map((purse) => {
-              const { id, name } = purse
-              return (
-                <CheckboxRow
-                  key={id}
-                  label={name}
-                  hint={!isCharacterVisible(table, purse) && 'Hidden just now'}
-                  checked={ticked.includes(id)}
-                  onChange={(on) => setTicked(on ? [...ticked, id] : ticked.filter((other) => other !== id))}
-                />
-              )
-            })}
+            <TickRows
+              rows={offered.map((purse) => ({
+                id: purse.id,
+                name: purse.name,
+                hint: !isCharacterVisible(table, purse) && 'Hidden just now',
+              }))}
+              ticked={ticked}
+              onTick={setTicked}
+            />
           </div>
         </>
       )}

@@ -9,6 +9,7 @@ import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -60,10 +61,6 @@ export function PropertySettingsForm({ holding, state }: Omit<PropertyPart, 'sit
       // Whoever says what a new property is run as wants it to run.
       ...(!stored && { enabled: template !== undefined }),
     })
-  const allow = (purseId: string, isAllowed: boolean) => {
-    const others = accessPurseIds.filter((id) => id !== purseId)
-    change({ accessPurseIds: isAllowed ? [...others, purseId] : others })
-  }
   if (preset)
     return (
       <TemplateReview
@@ -117,16 +114,11 @@ export function PropertySettingsForm({ holding, state }: Omit<PropertyPart, 'sit
           <SelectField label="Storage access" options={accessLabels} {...edit.field('access')} />
           {access === 'selected' && (
             <div className="work-ticks">
-              {purses
-                .filter(({ kind }) => kind === 'character')
-                .map(({ id, name }) => (
-                  <CheckboxRow
-                    key={id}
-                    label={name}
-                    checked={accessPurseIds.includes(id)}
-                    onChange={(isAllowed) => allow(id, isAllowed)}
-                  />
-                ))}
+              <TickRows
+                rows={purses.filter(({ kind }) => kind === 'character')}
+                ticked={accessPurseIds}
+                onTick={(ticked) => change({ accessPurseIds: ticked })}
+              />
             </div>
           )}
           <CheckboxRow

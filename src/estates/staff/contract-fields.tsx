@@ -3,6 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -60,16 +61,11 @@ export function ContractFields({ propertyId, terms, change, labels, showsAll = f
       {(showsAll || terms.manager) && (
         <>
           <div className="staff-duties" role="group" aria-label="Delegated duties">
-            {managerDuties.map((duty) => (
-              <CheckboxRow
-                key={duty}
-                label={duty}
-                checked={duties.includes(duty)}
-                onChange={(isOn) =>
-                  change({ duties: isOn ? [...duties, duty] : duties.filter((each) => each !== duty) })
-                }
-              />
-            ))}
+            <TickRows
+              rows={managerDuties.map((duty) => ({ id: duty, name: duty }))}
+              ticked={duties}
+              onTick={(ticked) => change({ duties: ticked })}
+            />
           </div>
           {terms.manager && duties.length === 0 && (
             <p className="small hint">Tick what this manager may do: without a duty, every order is refused.</p>

@@ -4,7 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { marketCategoryOptions, optionLabel, shopCategoryOptions, wealthOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { rarityPriceText, realmSummary } from '#model/rules/prices/realm-text.ts'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { ChipGroup } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
@@ -89,18 +89,11 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
         <fieldset>
           <legend className="label">Additional categories this merchant buys</legend>
           <div className="shop-kinds">
-            {shopCategoryOptions.map(({ value, label }) => (
-              <CheckboxRow
-                key={value}
-                label={label}
-                checked={bought.includes(value)}
-                onChange={(isBought) =>
-                  void change({
-                    acceptedCategories: isBought ? [...bought, value] : bought.filter((kind) => kind !== value),
-                  })
-                }
-              />
-            ))}
+            <TickRows
+              rows={shopCategoryOptions.map(({ value, label }) => ({ id: value, name: label }))}
+              ticked={bought}
+              onTick={(ticked) => void change({ acceptedCategories: ticked })}
+            />
           </div>
         </fieldset>
       </FoldSection>

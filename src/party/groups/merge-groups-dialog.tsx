@@ -8,7 +8,7 @@ import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts
 import { broadestPlace, mergeProblem } from '#model/rules/party/merge-groups.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -52,17 +52,15 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
     <ThemedDialog open title="Merge groups" onOpenChange={(open) => !open && onClose()}>
       <fieldset className="group-choices">
         <legend className="caps">Groups to merge</legend>
-        {groups.map((group) => (
-          <CheckboxRow
-            key={group.id}
-            label={<GroupChip {...group} text={group.name} />}
-            hint={`${group.members.map(({ name }) => name).join(', ')} · ${group.where}`}
-            checked={selected.includes(group.id)}
-            onChange={(isTicked) =>
-              setTicked(isTicked ? [...selected, group.id] : selected.filter((id) => id !== group.id))
-            }
-          />
-        ))}
+        <TickRows
+          rows={groups.map((group) => ({
+            id: group.id,
+            name: <GroupChip {...group} text={group.name} />,
+            hint: `${group.members.map(({ name }) => name).join(', ')} · ${group.where}`,
+          }))}
+          ticked={selected}
+          onTick={setTicked}
+        />
       </fieldset>
       {!problem && places.length > 1 && (
         <SelectField

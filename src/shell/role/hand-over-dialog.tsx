@@ -8,7 +8,7 @@ import { playerView } from '#model/view/player-view.ts'
 import { localActor, type Seat } from '#storage/device/seat.ts'
 import { lendDevice } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -66,16 +66,7 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
                 Everybody
               </button>
             )}
-            {players.map(({ id, name }) => (
-              <CheckboxRow
-                key={id}
-                label={name}
-                checked={purseIds.includes(id)}
-                onChange={(isChosen) =>
-                  setChosen(isChosen ? [...purseIds, id] : purseIds.filter((other) => other !== id))
-                }
-              />
-            ))}
+            <TickRows rows={players} ticked={purseIds} onTick={setChosen} />
           </fieldset>
         )}
         <DialogFoot>

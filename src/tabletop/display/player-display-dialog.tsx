@@ -8,6 +8,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { toldCombatantName } from '#model/view/world/player-display.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -157,28 +158,24 @@ type ChoiceProps = Pick<PlayerDisplayDialogProps, 'settings' | 'onChange'>
 function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: EncounterDetail }) {
   const { combatants } = encounter.body
   const told = useLedgerValue((table) => combatants.map((each) => toldCombatantName(table, settings, each)))
-  const { combatantIds } = settings
-  const reveal = (id: string, isShown: boolean) =>
-    onChange({ combatantIds: isShown ? [...combatantIds, id] : combatantIds.filter((each) => each !== id) })
   const { tick } = inputsFor(settings, onChange)
   return (
     <fieldset>
       <legend className="label">Combatants to reveal</legend>
       <p className="small hint">New combatants stay hidden until selected. Only saved encounter changes appear.</p>
       <div className="my-2">
-        {combatants.map(({ id, name }, index) => (
-          <CheckboxRow
-            key={id}
-            label={name}
-            hint={
+        <TickRows
+          rows={combatants.map(({ id, name }, index) => ({
+            id,
+            name,
+            hint:
               told &&
               told[index] !== name &&
-              `Shown as “${told[index]}”, since their token on the map has another name.`
-            }
-            checked={combatantIds.includes(id)}
-            onChange={(isShown) => reveal(id, isShown)}
-          />
-        ))}
+              `Shown as “${told[index]}”, since their token on the map has another name.`,
+          }))}
+          ticked={settings.combatantIds}
+          onTick={(ticked) => onChange({ combatantIds: ticked })}
+        />
       </div>
       <CheckboxRow label="Show exact HP" {...tick('showHp')} />
       <CheckboxRow label="Show conditions" {...tick('showConditions')} />

@@ -12,6 +12,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
@@ -106,19 +107,11 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
       />
       <SelectField label="Visibility" options={{ party: 'Shared', dm: 'DM only' }} {...edit.field('visibility')} />
       <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
-        {pursesToChoose(table)
-          .filter(({ kind }) => kind === 'character')
-          .map(({ id, name }) => (
-            <CheckboxRow
-              key={id}
-              label={name}
-              checked={controllerPurseIds.includes(id)}
-              onChange={(isOn) => {
-                const others = controllerPurseIds.filter((each) => each !== id)
-                set({ controllerPurseIds: isOn ? [...others, id] : others })
-              }}
-            />
-          ))}
+        <TickRows
+          rows={pursesToChoose(table).filter(({ kind }) => kind === 'character')}
+          ticked={controllerPurseIds}
+          onTick={(ticked) => set({ controllerPurseIds: ticked })}
+        />
       </FoldSection>
       <FoldSection title="Look" hint="Color, size and label">
         <div className="map-numbers">

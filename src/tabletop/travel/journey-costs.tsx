@@ -15,7 +15,7 @@ import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { isMountAnimal, journeyCostLabels, mountCount } from '#model/rules/travel/quote-journey.ts'
 import { groupTravellers } from '#model/rules/travel/travellers.ts'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 
@@ -192,21 +192,15 @@ function MountChoice({ table, travellers, costs, change }: MountChoiceProps) {
   )
   const animals = held.filter(isMountAnimal)
   const candidates = animals.length > 0 ? animals : held
-  const { mountHoldingIds: chosen } = costs
   return (
     <fieldset>
       <legend className="label">Animals that count as mounts</legend>
       {candidates.length === 0 && <p className="small hint">No animals are held by the travellers or party funds.</p>}
-      {candidates.map(({ id, name, quantity }) => (
-        <CheckboxRow
-          key={id}
-          label={`${name} × ${quantity}`}
-          checked={chosen.includes(id)}
-          onChange={(isChosen) =>
-            change({ ...costs, mountHoldingIds: isChosen ? [...chosen, id] : chosen.filter((other) => other !== id) })
-          }
-        />
-      ))}
+      <TickRows
+        rows={candidates.map(({ id, name, quantity }) => ({ id, name: `${name} × ${quantity}` }))}
+        ticked={costs.mountHoldingIds}
+        onTick={(ticked) => change({ ...costs, mountHoldingIds: ticked })}
+      />
     </fieldset>
   )
 }

@@ -11,6 +11,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
@@ -79,18 +80,11 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
         <SelectField label="Player movement" options={movements} {...edit.field('movement')} />
         <fieldset>
           <legend className="label">Characters who can&rsquo;t move on this map</legend>
-          {pursesToChoose(table)
-            .filter(({ kind }) => kind === 'character')
-            .map(({ id, name }) => (
-              <CheckboxRow
-                key={id}
-                label={name}
-                checked={lockedPurseIds.includes(id)}
-                onChange={(isHeld) =>
-                  set({ lockedPurseIds: [...lockedPurseIds.filter((each) => each !== id), ...(isHeld ? [id] : [])] })
-                }
-              />
-            ))}
+          <TickRows
+            rows={pursesToChoose(table).filter(({ kind }) => kind === 'character')}
+            ticked={lockedPurseIds}
+            onTick={(ticked) => set({ lockedPurseIds: ticked })}
+          />
         </fieldset>
         <CheckboxRow label="Allow player area templates" {...edit.tick('playerTemplates')} />
         <CheckboxRow label="Snap movement to grid cells" {...edit.tick('snap')} />

@@ -6,6 +6,7 @@ import { parseOrRefuse } from '#model/base/refusal.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { ReasonField } from './economy-fields.tsx'
@@ -60,19 +61,12 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
         war/plague level adds 5. Values are editable campaign rules.
       </p>
       <div className="flex flex-wrap gap-x-6">
-        {hardshipTypes.map((type) => (
-          <CheckboxRow
-            key={type}
-            label={`Allow automatic ${type} hardship`}
-            checked={draft.hardshipTypes.includes(type)}
-            // Chance picks by their order, which is the one they were ticked in.
-            onChange={(isOn) =>
-              change({
-                hardshipTypes: [...draft.hardshipTypes.filter((other) => other !== type), ...(isOn ? [type] : [])],
-              })
-            }
-          />
-        ))}
+        {/* Chance picks by their order, which is the one they were ticked in. */}
+        <TickRows
+          rows={hardshipTypes.map((type) => ({ id: type, name: `Allow automatic ${type} hardship` }))}
+          ticked={draft.hardshipTypes}
+          onTick={(ticked) => change({ hardshipTypes: ticked })}
+        />
       </div>
       <ReasonField label="Reason for economy change" value={reason} onChange={setReason} />
     </WorldActionForm>

@@ -10,6 +10,7 @@ import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -91,16 +92,11 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
           />
           {wants && (
             <div className="people-fields">
-              {categories.map((category) => (
-                <CheckboxRow
-                  key={category}
-                  label={category}
-                  checked={wants.includes(category)}
-                  onChange={(isWanted) =>
-                    change({ wants: isWanted ? [...wants, category] : wants.filter((each) => each !== category) })
-                  }
-                />
-              ))}
+              <TickRows
+                rows={categories.map((category) => ({ id: category, name: category }))}
+                ticked={wants}
+                onTick={(ticked) => change({ wants: ticked })}
+              />
             </div>
           )}
         </fieldset>

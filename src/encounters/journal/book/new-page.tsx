@@ -13,7 +13,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Form } from '#ui/controls/form.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -124,20 +124,13 @@ interface AttachmentsProps {
 
 function Attachments({ chosen, onChoose }: AttachmentsProps) {
   const reports = useLedgerValue(({ journal }) => journal.reports)?.toReversed() ?? []
-  const rows = tellApart(reports).map(({ id, name }) => (
-    <CheckboxRow
-      key={id}
-      label={`Attach ${name}`}
-      checked={chosen.includes(id)}
-      onChange={(isChecked) => onChoose(isChecked ? [...chosen, id] : chosen.filter((other) => other !== id))}
-    />
-  ))
+  const rows = tellApart(reports).map(({ id, name }) => ({ id, name: `Attach ${name}` }))
   return (
     <fieldset className="leaf-attach" aria-label="Archived reports">
-      {rows.slice(0, latest)}
+      <TickRows rows={rows.slice(0, latest)} ticked={chosen} onTick={onChoose} />
       {rows.length > latest && (
         <Disclosure variant="inline" summary="Earlier sessions">
-          {rows.slice(latest)}
+          <TickRows rows={rows.slice(latest)} ticked={chosen} onTick={onChoose} />
         </Disclosure>
       )}
     </fieldset>

@@ -9,6 +9,7 @@ import { remeasuredVoyage } from '#model/rules/fleet/voyage-duration.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import './voyages.css'
 
@@ -74,14 +75,11 @@ export function VoyageCrew({ aboard, crew, set }: VoyageCrewProps) {
   if (aboard.length === 0) return null
   return (
     <div className="flex flex-wrap gap-x-6 work-ticks">
-      {aboard.map(({ id, name }) => (
-        <CheckboxRow
-          key={id}
-          label={`${name} works as sailing crew`}
-          checked={crew.includes(id)}
-          onChange={(sails) => set(sails ? [...crew, id] : crew.filter((crewId) => crewId !== id))}
-        />
-      ))}
+      <TickRows
+        rows={aboard.map(({ id, name }) => ({ id, name: `${name} works as sailing crew` }))}
+        ticked={crew}
+        onTick={set}
+      />
     </div>
   )
 }

@@ -9,6 +9,7 @@ import { partyMembersAtShop } from '#model/rules/services/presence.ts'
 import { providerSettlement } from '#model/rules/services/provider-settlement.ts'
 import { serviceBeneficiaryBounds } from '#model/rules/services/service-offers.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -91,24 +92,20 @@ export function Animals({ order, table, payer }: OrderFormProps) {
   return (
     <fieldset>
       <legend className="caps">Animals</legend>
-      {animals.map(({ holding: { id, name, quantity, purseId }, blocked }) => {
-        const owner = findById(table.purses, purseId)
-        return (
-          <CheckboxRow
-            key={id}
-            label={name + unitsSuffix(quantity)}
-            hint={
-              blocked ||
-              `${owner?.kind === 'party' ? 'Party fund' : `${owner?.name}'s`}${staying.has(id) ? ' · has a stall tonight' : ''}`
-            }
-            checked={animalIds.includes(id)}
-            disabled={blocked !== ''}
-            onChange={(isIn) =>
-              change({ animalIds: isIn ? [...animalIds, id] : animalIds.filter((other) => other !== id) })
-            }
-          />
-        )
-      })}
+      <TickRows
+        rows={animals.map(({ holding: { id, name, quantity, purseId }, blocked }) => {
+          const owner = findById(table.purses, purseId)
+          const whose = owner?.kind === 'party' ? 'Party fund' : `${owner?.name}'s`
+          return {
+            id,
+            name: name + unitsSuffix(quantity),
+            hint: blocked || `${whose}${staying.has(id) ? ' · has a stall tonight' : ''}`,
+            disabled: blocked !== '',
+          }
+        })}
+        ticked={animalIds}
+        onTick={(ticked) => change({ animalIds: ticked })}
+      />
       {animals.length === 0 && <p>{payer.name} has no animals here. Buy one on the shelf or ask whoever owns it.</p>}
       {feedCopper > 0 && (
         <CheckboxRow
