@@ -30,11 +30,7 @@ import {
 import { RestockDialog } from './restock-dialog.tsx'
 import { shopCategoryLabel, ShopTile } from './shop-tile.tsx'
 
-const states = [
-  { value: 'all', label: 'All' },
-  { value: 'open', label: 'Open' },
-  { value: 'closed', label: 'Closed' },
-] as const
+const states = { all: 'All', open: 'Open', closed: 'Closed' }
 
 /** Whoever comes back from a shop goes on with the same search; somebody else, or a page that loads anew, begins without. */
 let last = { by: '', filters: noFilters }

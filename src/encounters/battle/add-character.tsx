@@ -102,15 +102,7 @@ function OtherCharacters({ table, others, room, onJoin }: OtherCharactersProps) 
       </div>
       {found.length === 0 && <p className="hint">Nobody matches.</p>}
       <DialogFoot>
-        <SegmentedControl
-          label="Side"
-          value={side}
-          onChange={setSide}
-          options={[
-            { value: 'enemy', label: 'Enemies' },
-            { value: 'ally', label: 'Allies' },
-          ]}
-        />
+        <SegmentedControl label="Side" value={side} onChange={setSide} options={{ enemy: 'Enemies', ally: 'Allies' }} />
         <Button
           disabled={joining.length === 0 || joining.length > room}
           onClick={() => onJoin(joining.map(({ purse }) => ({ ...characterCombatant(table, purse), side })))}

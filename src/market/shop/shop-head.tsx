@@ -79,10 +79,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share, isDirty }: ShopHeadP
           label="Shop mode"
           value={mode}
           onChange={onMode}
-          options={[
-            { value: 'counter', label: 'Counter' },
-            { value: 'edit', label: 'Edit' },
-          ]}
+          options={{ counter: 'Counter', edit: 'Edit' }}
         />
       )}
       <p className="small hint shop-terms">

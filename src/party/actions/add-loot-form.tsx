@@ -228,11 +228,7 @@ export function AddLootForm(props: LinkedActionProps) {
       value={source}
       // At once, so that whoever goes through them by arrow keys keeps the focus here.
       onChange={(next) => flushSync(() => setSource(next))}
-      options={[
-        { value: 'custom', label: 'Custom loot' },
-        { value: 'open5e', label: 'Open5e loot' },
-        { value: 'coins', label: 'Coins' },
-      ]}
+      options={{ custom: 'Custom loot', open5e: 'Open5e loot', coins: 'Coins' }}
     />
   )
   if (source === 'open5e')
@@ -255,14 +251,7 @@ export function AddLootForm(props: LinkedActionProps) {
   return (
     <Form ref={form} className="grid gap-4" onSend={submit}>
       {sources}
-      <SegmentedControl
-        label="Holding kind"
-        {...edit.field('kind')}
-        options={[
-          { value: 'item', label: 'Item' },
-          { value: 'property', label: 'Property' },
-        ]}
-      />
+      <SegmentedControl label="Holding kind" {...edit.field('kind')} options={{ item: 'Item', property: 'Property' }} />
       <TextField
         label="Name"
         hint={there && owner && !isBusy ? `${owner.name} has ${there} of these already.` : undefined}

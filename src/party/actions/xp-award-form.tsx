@@ -93,10 +93,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           // Nearly always it's one level for everybody; and 1,200 XP are no 1,200 milestones.
           if (chosen !== unit) change({ unit: chosen, amount: chosen === 'milestone' ? 1 : undefined })
         }}
-        options={[
-          { value: 'xp', label: 'Experience points' },
-          { value: 'milestone', label: 'Milestones' },
-        ]}
+        options={{ xp: 'Experience points', milestone: 'Milestones' }}
       />
       <NumberField
         label={isXp ? 'XP' : 'Milestones for each character'}
@@ -117,10 +114,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         <SegmentedControl
           label="How to give it"
           {...edit.field('chosenRule')}
-          options={[
-            { value: 'split', label: 'Split evenly' },
-            { value: 'each', label: 'Each gets this' },
-          ]}
+          options={{ split: 'Split evenly', each: 'Each gets this' }}
         />
       )}
       <SplitRecipientPicker

@@ -110,10 +110,7 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
             label="Group by"
             value={by}
             onChange={(next) => change({ by: next })}
-            options={[
-              { value: 'holder', label: 'Holder' },
-              { value: 'category', label: 'Category' },
-            ]}
+            options={{ holder: 'Holder', category: 'Category' }}
           />
           <Select
             aria-label="Holder"

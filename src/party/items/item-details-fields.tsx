@@ -170,10 +170,7 @@ function UsesFields({ uses, onTrack, onChange, itemName, held }: UsesFieldsProps
               label={`When the last use of ${itemName} is spent`}
               value={uses.whenEmpty}
               onChange={(whenEmpty) => onChange({ whenEmpty })}
-              options={[
-                { value: 'remove', label: 'Remove the item' },
-                { value: 'keep', label: 'Keep it at 0' },
-              ]}
+              options={{ remove: 'Remove the item', keep: 'Keep it at 0' }}
             />
             <p className="small hint">
               {uses.whenEmpty === 'remove'

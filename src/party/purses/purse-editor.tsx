@@ -49,10 +49,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
             label="Who controls this character"
             value={purse.control ?? 'player'}
             onChange={(value) => void updatePurse(purse.id, { control: value })}
-            options={[
-              { value: 'player', label: 'Player' },
-              { value: 'npc', label: 'NPC' },
-            ]}
+            options={{ player: 'Player', npc: 'NPC' }}
           />
         )}
         <WhoReadsSheet purse={purse} />

@@ -72,10 +72,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
             label="Sheet mode"
             value={mode}
             onChange={onMode}
-            options={[
-              { value: 'play', label: 'Play sheet' },
-              { value: 'edit', label: 'Edit sheet' },
-            ]}
+            options={{ play: 'Play sheet', edit: 'Edit sheet' }}
           />
           {isLocked && !isLockTold && (
             <IconButton label={lock} title={lock} onClick={() => toast(lock)}>

@@ -1,9 +1,8 @@
 import { RotateCw } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
-import { defaultFormation, type Formation, mostSpacing } from '#model/rules/maps/formation.ts'
+import { defaultFormation, mostSpacing } from '#model/rules/maps/formation.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import type { ChoiceOption } from '#ui/controls/option.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -20,11 +19,7 @@ interface PlacePartyPanelProps {
   setMakeDefault: (on: boolean) => void
 }
 
-const shapes: readonly ChoiceOption<Formation['shape']>[] = [
-  { value: 'cluster', label: 'Cluster' },
-  { value: 'line', label: 'Line' },
-  { value: 'circle', label: 'Circle' },
-]
+const shapes = { cluster: 'Cluster', line: 'Line', circle: 'Circle' }
 
 /** Who is set down, and how they stand. */
 export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault }: PlacePartyPanelProps) {

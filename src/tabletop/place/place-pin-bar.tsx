@@ -26,15 +26,9 @@ interface PlacePinBarProps {
   cancel: () => void
 }
 
-const visibilities = [
-  { value: 'party', label: 'Party can see' },
-  { value: 'dm', label: 'DM only' },
-] as const
+const visibilities = { party: 'Party can see', dm: 'DM only' }
 
-const styles = [
-  { value: 'icon', label: 'Icon pin' },
-  { value: 'portrait', label: 'Portrait pin' },
-] as const
+const styles = { icon: 'Icon pin', portrait: 'Portrait pin' }
 
 /** The DM pins a record to its exact spot, or moves its pin. */
 export function PlacePinBar({ map, table, reference, point, done, cancel }: PlacePinBarProps) {

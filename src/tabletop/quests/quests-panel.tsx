@@ -14,11 +14,7 @@ import './quests.css'
 
 const QuestMapTools = lazyPart(async () => (await import('./quest-map-tools.tsx')).QuestMapTools, '')
 
-const filters = [
-  { value: 'all', label: 'Show all' },
-  { value: 'followed', label: 'Only followed' },
-  { value: 'none', label: 'None' },
-] as const
+const filters = { all: 'Show all', followed: 'Only followed', none: 'None' }
 
 interface QuestsPanelProps {
   quests: QuestsOnMap

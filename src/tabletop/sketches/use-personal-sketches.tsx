@@ -31,10 +31,7 @@ export interface PersonalSketches {
 
 type Pen = 'pen' | 'text'
 
-const pens = [
-  { value: 'pen', label: 'Freehand drawing' },
-  { value: 'text', label: 'Text annotation' },
-] as const
+const pens = { pen: 'Freehand drawing', text: 'Text annotation' }
 
 const noPoints: readonly MapPoint[] = []
 const mostPoints = 1000

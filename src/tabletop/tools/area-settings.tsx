@@ -6,12 +6,7 @@ import { RemoveButton, SceneList } from './scene-list.tsx'
 import type { ToolDesk } from './scene-tool.ts'
 import { type ToolChoices, useChoices } from './tool-choices.ts'
 
-const shapes = [
-  { value: 'circle', label: 'Circle' },
-  { value: 'cone', label: 'Cone' },
-  { value: 'ray', label: 'Line' },
-  { value: 'rectangle', label: 'Rectangle' },
-] as const
+const shapes = { circle: 'Circle', cone: 'Cone', ray: 'Line', rectangle: 'Rectangle' }
 
 type Measure = 'distance' | 'width' | 'direction' | 'angle'
 

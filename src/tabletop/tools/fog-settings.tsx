@@ -17,10 +17,7 @@ import { changeWholeFog, paintPolygon, sendFog } from './fog-changes.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 
-const operations = [
-  { value: 'reveal', label: 'Reveal' },
-  { value: 'conceal', label: 'Conceal' },
-] as const
+const operations = { reveal: 'Reveal', conceal: 'Conceal' }
 
 /** What a stroke does, and the way back from the last one. What concerns the whole map is folded away. */
 export function FogSettings({ desk, children }: { desk: ToolDesk; children?: ReactNode }) {

@@ -72,10 +72,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
             if (planner.canUndo) runWithContextGuard(begin)
             else begin()
           }}
-          options={[
-            { value: 'party', label: 'Party journey' },
-            { value: 'ship', label: 'Ship voyage' },
-          ]}
+          options={{ party: 'Party journey', ship: 'Ship voyage' }}
         />
       )}
       {!scale && voyage && <VoyageChoice planner={planner} voyage={voyage} map={map} table={table} />}
@@ -99,10 +96,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
               label="Waypoint input"
               value={entry}
               onChange={setEntry}
-              options={[
-                { value: 'tap', label: 'Tap to add' },
-                { value: 'type', label: 'Type instead' },
-              ]}
+              options={{ tap: 'Tap to add', type: 'Type instead' }}
             />
             <IconButton
               label="Undo last waypoint"

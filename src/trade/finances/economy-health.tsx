@@ -83,10 +83,7 @@ function EconomyCoverageNote({ view: { notLoaded, unreadable } }: { view: Econom
   )
 }
 
-const groupings = [
-  { value: 'session', label: 'By session' },
-  { value: 'week', label: 'By in-game week' },
-] as const
+const groupings = { session: 'By session', week: 'By in-game week' }
 
 function Flows({ view }: { view: EconomyView }) {
   const [grouping, setGrouping] = useState<'session' | 'week'>('session')

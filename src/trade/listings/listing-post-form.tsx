@@ -18,10 +18,7 @@ import { MoneyField } from '#ui/money/money-input.tsx'
 
 type NewListing = Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>
 
-const kinds = [
-  { value: 'property', label: 'Property' },
-  { value: 'item', label: 'Holding' },
-] as const
+const kinds = { property: 'Property', item: 'Holding' }
 
 const blank = { name: '', price: '', quantity: '1', notes: '' }
 

@@ -155,10 +155,7 @@ function Rolls({ resolution: { choices, change } }: Pick<PartProps, 'resolution'
         label="Rolls"
         value={choices.rollMode}
         onChange={(mode) => change({ rollMode: mode })}
-        options={[
-          { value: 'server', label: joined ? 'Server rolls' : 'Device rolls' },
-          { value: 'manual', label: 'Pen & Paper' },
-        ]}
+        options={{ server: joined ? 'Server rolls' : 'Device rolls', manual: 'Pen & Paper' }}
       />
       <p className="small hint">
         From this device's Roll mode ({rollMode === 'manual' ? 'Pen & Paper' : 'Virtual'}).{' '}

@@ -1,17 +1,21 @@
-import type { KeyboardEvent } from 'react'
-import type { ChoiceOption } from './option.ts'
+import type { KeyboardEvent, ReactNode } from 'react'
+import { type ChoiceOption, isList } from './option.ts'
 
 interface SegmentedControlProps<Value extends string | number> {
   value: Value
   onChange: (value: Value) => void
-  options: readonly ChoiceOption<Value>[]
+  /** In their order, or the labels by their values. */
+  options: readonly ChoiceOption<Value>[] | Readonly<Record<Value & string, ReactNode>>
   label: string
   disabled?: boolean
 }
 
 /** Two or three views of the same thing; arrow keys go round. */
 export function SegmentedControl<Value extends string | number>(props: SegmentedControlProps<Value>) {
-  const { value, onChange, options, label, disabled } = props
+  const { value, onChange, label, disabled } = props
+  const options: readonly ChoiceOption<Value>[] = isList(props.options)
+    ? props.options
+    : Object.entries<ReactNode>(props.options).map(([key, text]) => ({ value: key as Value, label: text }))
   const move = (event: KeyboardEvent<HTMLElement>, index: number) => {
     const next = placeAfter(event.key, index, options.length)
     const option = next === undefined ? undefined : options[next]

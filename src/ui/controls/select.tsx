@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { aroundNames } from '#model/base/text.ts'
 import type { Tone } from '../tone.ts'
 import { inField } from './form-field.tsx'
+import { isList } from './option.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 
 /** Stands where something was chosen that isn't among the choices: it was deleted, or its list is still on its way. */
@@ -120,8 +121,6 @@ const optionFor = ({ value, label, disabled }: Choice<ChoiceValue>) => (
     {optionText(label)}
   </option>
 )
-
-const isList = <Item, Other>(options: readonly Item[] | Other): options is readonly Item[] => Array.isArray(options)
 
 function entriesOf<Value extends ChoiceValue>(options: Choices<Value>) {
   if (!isList(options))

@@ -223,10 +223,7 @@ function Choices({ id }: SpecimenProps) {
         label="Group by"
         value={view}
         onChange={setView}
-        options={[
-          { value: 'holder', label: 'Holder' },
-          { value: 'category', label: 'Category' },
-        ]}
+        options={{ holder: 'Holder', category: 'Category' }}
       />
       <ChipGroup
         label="Kind"

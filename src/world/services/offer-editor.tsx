@@ -85,10 +85,7 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
           <SegmentedControl
             label={`Review: ${name}`}
             {...field('review')}
-            options={[
-              { value: 'auto', label: 'Automatic' },
-              { value: 'dm', label: 'DM review' },
-            ]}
+            options={{ auto: 'Automatic', dm: 'DM review' }}
           />
           <span className="help">
             {review === 'dm'
