@@ -71,8 +71,8 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
                     <PropertyEmblem name={name} type={property?.type} isShip={isShip} size={30} plain />
                   )}
                 </span>
-                <span className="owned-name">{name}</span>{' '}
-                <span className="owned-news">
+                <span className="owned-name one-line">{name}</span>{' '}
+                <span className="owned-news one-line">
                   {owner && `${owner} · `}
                   {place}
                   {text && ' · '}

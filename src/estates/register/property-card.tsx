@@ -48,7 +48,7 @@ export const PropertyCard = memo(function PropertyCard(props: PropertyCardProps)
       <MapRecordStrip reference={{ kind: 'listing', id }} />
       <div className={clsx('property-card-acts', onEdit && 'property-card-acts--dm')}>
         <Button variant="secondary" className="property-view" aria-haspopup="dialog" onClick={() => onView(listing)}>
-          <span>View {name}</span>
+          <span className="one-line">View {name}</span>
         </Button>
         <button
           type="button"

@@ -16,8 +16,8 @@ export function TemplateRegister({ templates, onOpen }: TemplateRegisterProps) {
           <button type="button" onClick={() => onOpen(template.key)}>
             <WorkEmblem work={template.name} size={44} />
             <span>
-              <span className="font-semibold">{template.name}</span>{' '}
-              <span className="small hint">{about(template)}</span>
+              <span className="one-line block font-semibold">{template.name}</span>{' '}
+              <span className="small hint one-line block">{about(template)}</span>
             </span>
           </button>
         </li>

@@ -50,7 +50,7 @@ function ReadingPanel({ article }: { article: Article }) {
       <header className="reader-head">
         <AppLink href={`/book/${article.bookId}`} className="reader-book caps">
           <span className="arrow arrow--back">←</span>
-          <span>{book?.title ?? 'PDF'}</span>
+          <span className="one-line">{book?.title ?? 'PDF'}</span>
         </AppLink>
         <span className="text-sm whitespace-nowrap">{pageRangeText(article)}</span>
       </header>
@@ -132,7 +132,7 @@ function PageLink({ to, rel }: { to: ArticleLink; rel: 'prev' | 'next' }) {
           Next <span className="arrow">→</span>
         </small>
       )}
-      <span>{to.title}</span>
+      <span className="one-line font-semibold">{to.title}</span>
     </AppLink>
   )
 }

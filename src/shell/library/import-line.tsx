@@ -10,7 +10,9 @@ export function ImportLine({ job: { name, page, total, phase } }: { job: ImportJ
   const part = Math.max(leastPart, total > 0 ? page / total : 0)
   return (
     <div className="import-line">
-      <p id={id}>{phase === 'save' ? `Saving ${name}` : `Reading ${name}: page ${page} of ${total}`}</p>
+      <p id={id} className="one-line">
+        {phase === 'save' ? `Saving ${name}` : `Reading ${name}: page ${page} of ${total}`}
+      </p>
       <div
         role="progressbar"
         aria-labelledby={id}

@@ -19,7 +19,7 @@ export function LinkRow({ href, picture, name, detail, children }: LinkRowProps)
     <AppLink href={href} className="link-row">
       {picture}
       <span>
-        <span className="link-row-name">{name}</span> <span className="small hint">{detail}</span>
+        <span className="link-row-name">{name}</span> <span className="small hint one-line block">{detail}</span>
       </span>
       {children}
       <ChevronRight className="ico" aria-hidden />

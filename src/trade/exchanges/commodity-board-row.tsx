@@ -31,7 +31,7 @@ export const CommodityBoardRow = memo(function CommodityBoardRow(props: Commodit
       <TradeGoodIcon name={commodity.name} category={commodity.category} />
       <span className="quote-good">
         <span className="name">{commodity.name}</span>
-        <span className="meta">
+        <span className="meta one-line">
           <span className={clsx(!isNamed && 'read-aloud')}>{exchange.name} · </span>
           {commodity.unit}
         </span>

@@ -44,7 +44,8 @@ export function PersonLine({ name, portrait, about }: PersonLineProps) {
     <>
       <Person name={name} portrait={portrait} />
       <span className="person-text">
-        <span className="person-name">{name}</span> {about && <span className="small hint">{about}</span>}
+        <span className="person-name one-line">{name}</span>{' '}
+        {about && <span className="small hint one-line">{about}</span>}
       </span>
     </>
   )
