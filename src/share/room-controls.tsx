@@ -44,6 +44,9 @@ export function RoomControls() {
   )
 }
 
+/** Into a room: a new one, or somebody else's, where they may have sat before or have just lost their seat. */
+type Way = { to: 'start' } | { to: 'join'; ownSeats: readonly LastSeat[]; lost?: LostSeat | undefined }
+
 function Room() {
   const { joined, viewOnly, error, lostRoom } = useRoomState()
   const { isBusy, changeRoom, runRoomAction } = useRoomActions()
@@ -51,7 +54,7 @@ function Room() {
   const isSeatAwaited = useSyncExternalStore(subscribeVerifiedAccount, hasAwaitedSeat)
   const link = useInvitation()
   const clearLink = useClearInvitation()
-  const [panel, setPanel] = useState<'join' | 'start'>()
+  const [way, setWay] = useState<Way>()
   const [isSeating, setSeating] = useState(false)
   /** An invitation leads into another room, while the seat in this one stays. */
   const [isGoingOver, setGoingOver] = useState(false)
@@ -60,17 +63,11 @@ function Room() {
   // Each invitation opens the way into its room, and begins anew there.
   const linkKey = Object.values(link).join(' ')
   const [followed, setFollowed] = useState({ linkKey: '', joined })
-  const [ownSeats, setOwnSeats] = useState<readonly LastSeat[]>([])
-  const [lost, setLost] = useState<LostSeat>()
   if (followed.linkKey !== linkKey || followed.joined !== joined) {
     setFollowed({ linkKey, joined })
     setGoingOver(false)
     // What led into a room stays until somebody has sat down.
-    if (!joined) {
-      setPanel(link.code ? 'join' : undefined)
-      setOwnSeats(seatsFor(link))
-      setLost(undefined)
-    }
+    if (!joined) setWay(link.code ? { to: 'join', ownSeats: seatsFor(link) } : undefined)
   }
 
   /** The server knows already whose room it is, but not yet what they call it. */
@@ -100,19 +97,17 @@ function Room() {
 
   const goOver = () => {
     setGoingOver(true)
-    setPanel('join')
-    setOwnSeats(seatsFor(link))
-    setLost(undefined)
+    setWay({ to: 'join', ownSeats: seatsFor(link) })
   }
   const goBack = () => {
-    setPanel(undefined)
+    setWay(undefined)
     clearLink()
   }
 
   const [code = '', session = ''] = lostRoom.split('.')
   // Whoever is just sitting down goes on to the campaign from there.
   const isHere = joined && !isSeating && !isGoingOver
-  const shown = isHere ? 'room' : panel
+  const shown = isHere ? 'room' : way?.to
   const lastShown = useRef(shown)
   useEffect(() => {
     // Another part in the same place begins at its top, as a page of its own would.
@@ -160,32 +155,33 @@ function Room() {
         <JoinedRoom />
       ) : (
         <div className="hub-main hub-way-in">
-          {panel === 'join' && ownSeats.length > 0 ? (
+          {way?.to === 'join' && way.ownSeats.length > 0 ? (
             <WayBack
-              seats={ownSeats}
+              seats={way.ownSeats}
               onSeating={setSeating}
               onBack={goBack}
-              onOther={(gone) => {
-                setOwnSeats([])
-                setLost(gone)
-              }}
+              onOther={(lost) => setWay({ to: 'join', ownSeats: [], lost })}
             />
-          ) : panel === 'join' ? (
+          ) : way?.to === 'join' ? (
             <JoinPanel
               key={linkKey}
               link={link.code ? link : { ...link, code, session }}
-              lost={lost}
+              lost={way.lost}
               onSeating={setSeating}
               onBack={goBack}
             />
-          ) : panel === 'start' ? (
+          ) : way?.to === 'start' ? (
             <StartPanel
               fault={startFault}
-              onBack={() => setPanel(undefined)}
+              onBack={() => setWay(undefined)}
               onCreate={(mode) => void createRoom(mode)}
             />
           ) : (
-            <Welcome onStart={() => setPanel('start')} onJoin={() => setPanel('join')} onSeating={setSeating} />
+            <Welcome
+              onStart={() => setWay({ to: 'start' })}
+              onJoin={() => setWay({ to: 'join', ownSeats: [] })}
+              onSeating={setSeating}
+            />
           )}
         </div>
       )}
