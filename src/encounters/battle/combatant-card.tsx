@@ -83,7 +83,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   const [edit, editPlayed] = [editBy(change), editBy(play)]
   return (
     <fieldset className="combatant-card" disabled={isLocked} data-tone={isActing ? 'paper' : undefined}>
-      <h4 className="combatant-name">
+      {/* Its row stands right above it. */}
+      <h4 className="read-aloud">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
       <Scales combatant={combatant} edit={editPlayed} />
