@@ -138,6 +138,7 @@ test('experience that was taken back can be given anew, once', () => {
   expect([again.duplicate, give(again.table, again).duplicate]).toEqual([false, true])
   const xpOf = (now: CampaignTable) => now.purses.map(({ sheet }) => sheet?.xp)
   expect(xpOf(again.table)).toEqual(xpOf(first.table))
+  expect(again.table.journal.news?.at(-1)?.text).toBe('Cleo got 333 XP: The toll bridge')
   expect(give(takenBack(again.table), again).duplicate).toBe(false)
 })
 

@@ -54,9 +54,9 @@ export function awardEncounterXp(
   if (status !== 'awarded' || !known) refuse("Transfer this encounter's loot first.")
   const given = standingAward(table, known)
   if (given.xp) return { table, award: given, duplicate: true }
-  // The entry of what was taken back keeps its id.
+  // The entry of what was taken back keeps its id, and so does the news of it.
   const awardId = known.xp?.id ?? given.receiptId
-  return award(table, actor, given.receiptId, (context) => ({
+  return award(table, actor, awardId, (context) => ({
     ...given,
     xp: giveXp(context, awardId, xp, body.name),
   }))
