@@ -12,7 +12,7 @@ import { saveImportedSheet } from '../../rules/characters/save-imported-sheet.ts
 import { spentText } from '../../rules/characters/sheet-changes.ts'
 import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
-import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
+import { canViewSheet, isSheetClosed } from '../../rules/party/can-view-sheet.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { tellOwners } from '../write-news.ts'
 
@@ -84,8 +84,9 @@ export const character = defineCommand({
       context.writeEvent({ summary: `Experience changed: ${purse?.name} ${earned}`, purseId, earnedBy: [purseId] })
       tellOwners(context, purseId, `${purse?.name} ${earned}`, { experience: true })
     } else {
-      const spent = spentText(old, now)
-      context.writeEvent({ summary: `Character sheet updated: ${purse?.name}${spent && ` · ${spent}`}`, purseId })
+      // Whoever plays a companion reads its history, though not always its sheet.
+      const spent = purse && !isSheetClosed(context.before, purse) && spentText(old, now)
+      context.writeEvent({ summary: `Character sheet updated: ${purse?.name}${spent ? ` · ${spent}` : ''}`, purseId })
     }
   },
 })

@@ -15,7 +15,7 @@ import { mergeSheet } from '../../rules/characters/merge-sheet.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { tellSheet } from '../../rules/encounters/party-combatants.ts'
-import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { profileImport } from './account-profile.ts'
@@ -98,6 +98,19 @@ test('the last of an item that a player uses up takes the item along, with all t
   expect(told).toContainEqual(expect.stringContaining('Attunement ended: Odd ring (Ana) left the character'))
   // The DM can give it back.
   expect(told).toContainEqual(expect.stringContaining('Character sheet updated: Ana · Odd ring 1 → 0'))
+})
+
+test('whoever plays a companion reads no hit points of a sheet that the DM keeps closed', () => {
+  const characterPositions = [position({ sheetVisible: false })]
+  const table = campaign({
+    purses: [ana({ control: 'npc' })],
+    journal: { world: { ...readWorld(undefined), characterPositions } },
+  })
+  const told = playerView(
+    save(table, dm, () => ({ hp: 4 })),
+    player('ana'),
+  ).journal.events.map(({ summary }) => summary)
+  expect(told).toEqual(['Character sheet updated: Ana'])
 })
 
 test('no player uses up a house', () => {
