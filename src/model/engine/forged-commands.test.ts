@@ -59,6 +59,8 @@ const agreed: Partial<Record<string, RegExp>> = {
   'ship-name': /\.name$/,
   'trade-buy': /^purses/,
   'trade-decision': /^(?:purses|holdings)/,
+  // Whoever is offered something asks for something else.
+  'trade-offer': /^journal\.world\.trades\.(?:left|right)/,
   'trade-sell': /^purses/,
   // Whoever leaves a group may end it, with its journey and its votes.
   'zone-request': /^journal\.world\./,
