@@ -73,12 +73,13 @@ function plainText(event: ClipboardEvent): string {
 /**
  * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
  * columns. Nothing for a mere name. `form` has a value for each of its fields; where its thing `stays` to be added, its notes
- * stay with that.
+ * stay with that. `owned` finds out whose each thing is.
  */
 export function pastedGoods(
   event: ClipboardEvent,
   form: Partial<PastedGoods> = {},
   stays = false,
+  owned = (goods: PastedGoods[]) => goods,
 ): PastedGoods[] | undefined {
   const text = plainText(event)
   const line = text.trim()
@@ -90,7 +91,7 @@ export function pastedGoods(
   const isTable = rows.some(({ length }) => length > 1)
   const read = isTable ? goodsOfTable(rows, form) : goodsOfList(rows.join('\n') || text, form)
   const { leftOut, guessed = [] } = read
-  const goods = read.goods.filter(({ name }) => !namesDebt(name))
+  const goods = owned(read.goods.filter(({ name }) => !namesDebt(name)))
   const debts = read.goods.map(({ name }) => name).filter((name) => namesDebt(name) && /\s/.test(name))
   if (debts.length > 0) toast.warning(`Debts are no goods, and were left out: ${joinNames(debts)}.`)
   // What has no field isn't lost without a word.
@@ -144,8 +145,9 @@ export function pastedQueue(
   event: ClipboardEvent,
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
+  owned?: (goods: PastedGoods[]) => PastedGoods[],
 ): PastedGoods[] {
-  const goods = pastedGoods(event, inFields, waiting.length > 0) ?? []
+  const goods = pastedGoods(event, inFields, waiting.length > 0, owned) ?? []
   const nameOf = ({ name }: PastedGoods) => name
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]

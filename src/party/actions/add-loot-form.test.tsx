@@ -164,6 +164,17 @@ test('below the name of a character stands what is theirs', async () => {
   expect(held.toSorted()).toEqual(['Oil, fund', 'Rope, ana', 'Ruby, ana', 'Tent, fund'])
 })
 
+test('a thing that names a character is no title, and what waits already stays whose it was', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ruby 50 gp\nLetter to Ana\nOld map\nPearl 9 gp')
+  await user.paste('Ana\n- Rope 1 gp')
+  await user.click(await screen.findByRole('button', { name: 'Enter 0 gp for those' }))
+  await user.click(screen.getByRole('button', { name: /^Add all/ }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  const held = added().map(({ name, purseId }) => `${name}, ${purseId}`)
+  expect(held.toSorted()).toEqual(['Letter to Ana, fund', 'Old map, fund', 'Pearl, fund', 'Rope, ana', 'Ruby, fund'])
+})
+
 test('notes stay beside a thing that is pasted after them', async () => {
   await user.type(field('Holding notes'), 'Cursed by Morag')
   await user.click(field('Holding name'))

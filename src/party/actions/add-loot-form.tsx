@@ -259,7 +259,10 @@ export function AddLootForm(props: LinkedActionProps) {
         maxLength={200}
         {...text('name', 'Holding name')}
         onPaste={(event) => {
-          const [first, ...next] = withOwners(pastedQueue(event, inFields, draft.next), purses, shared, owner)
+          const goods = pastedQueue(event, inFields, draft.next, (found) => withOwners(found, purses, shared))
+          // Once some are somebody's, the one before doesn't say whose the next is.
+          const areOwned = goods.some((good) => good.owner)
+          const [first, ...next] = areOwned ? goods.map((good) => ({ ...good, owner: good.owner || owner?.id })) : goods
           if (!first) return
           change({ ...pasted({ ...(draft.next.length === 0 && { category: draft.category }), ...first }), next })
           if ([first, ...next].some(({ price }) => !price)) void fillValues()
