@@ -51,13 +51,23 @@ export function copyCharacterLink(room: InvitingRoom, character: string): Promis
   })
 }
 
-/** For somebody whom the DM had sent away, and lets back in, or who goes on with their character on another device. */
-export function copyFreshInvitation(room: InvitingRoom, invitation: string, character = ''): Promise<void> {
-  return copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), character, invitation }), {
-    done: 'Fresh invitation copied',
-    title: 'Copy fresh invitation',
-    label: 'Invitation link',
-  })
+/**
+ * For somebody whom the DM had sent away, and lets back in, or who goes on with their character on another device. Between
+ * sessions nobody can join, and the next one has another link.
+ */
+export async function copyFreshInvitation(
+  room: InvitingRoom & Pick<RoomState, 'viewOnly'>,
+  invitation: string,
+  character = '',
+): Promise<void> {
+  if (room.viewOnly)
+    toast.info('When play resumes, copy the fresh invitation in Room settings: one of now leads nowhere.')
+  else
+    await copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), character, invitation }), {
+      done: 'Fresh invitation copied',
+      title: 'Copy fresh invitation',
+      label: 'Invitation link',
+    })
 }
 
 /** Where a browser lets nothing be copied, the text stands there to be selected. */

@@ -168,7 +168,7 @@ function PlayerExit() {
         await room.leaveRoom()
         // Nothing else on the device leads back to whoever pressed it for fun, and the link is in somebody else's messages.
         const action = { label: 'Join again', onClick: () => void joinAgain(characterId) }
-        toast.success('You left the room.', { duration: 60_000, action })
+        toast.success('You left the room.', viewOnly ? {} : { duration: 60_000, action })
       },
     )
   }

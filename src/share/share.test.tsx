@@ -9,6 +9,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { toast } from '#platform/toasts.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { readInvitation } from '#rooms/client/look-up-room.ts'
@@ -469,18 +470,23 @@ test.each([
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
 })
 
-test('whoever goes on with a character on a new phone gets an invitation of their own', async () => {
+test.each([
+  ['gets an invitation of their own', false],
+  ['gets none between sessions, which would lead nowhere', true],
+])('whoever goes on with a character on a new phone %s', async (_, viewOnly) => {
   saveRoomSeat({ code: 'AAAA', token: 't', seatId: 'd', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
   const seat = { id: 'a', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
   const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1, seats: [seat] } as const
   const departed = [{ id: 'a', name: 'Jo', status: 'released', invitation: 'a.secret' }]
-  publishRoomState({ ...getDefaultRoomState(), ...room, departed })
+  publishRoomState({ ...getDefaultRoomState(), ...room, departed, viewOnly })
   answers['actOnCloudSeat'] = () => null
   await openHub('/share')
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const info = vi.spyOn(toast, 'info')
   await userEvent.click(await screen.findByRole('button', { name: 'Release Jo' }))
   await press('The same player')
-  await waitFor(() => expect(writeText.mock.lastCall?.[0]).toMatch(/character=ana&invitation=a\.secret$/))
+  const [given, told] = [/character=ana&invitation=a\.secret$/, /^When play resumes/]
+  await waitFor(() => expect((viewOnly ? info : writeText).mock.lastCall?.[0]).toMatch(viewOnly ? told : given))
 })
 
 test('the DM frees all characters at once where players come with other devices', async () => {
