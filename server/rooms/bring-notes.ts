@@ -87,7 +87,8 @@ export async function withOwnNotes(
     const missing = own.filter((note) => {
       if (isOthers(seat) && notes.has(note.id)) return false
       const known = findById(journal.entries ?? [], note.id)
-      return known ? writer === purseId && known.visibility === 'player' : isFreshId(note.id)
+      if (!known) return isFreshId(note.id)
+      return writer === purseId && known.visibility === 'player' && known.seatId !== seatId
     })
     must(proof.notes !== 'ask' || !isOthers(seat) || missing.length === 0, notesElsewhere)
     for (const note of missing) notes.set(note.id, { ...note, purseId, seatId })

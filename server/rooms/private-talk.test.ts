@@ -287,6 +287,8 @@ test.each(['a guest', 'an account'])('%s decides whether private notes come alon
   const second = await begin()
   const ana = await sitDown(second, 'bring')
   expect(await privately(ana)).toEqual(['The DM cheats.'])
+  // Whoever corrects their name has answered already.
+  await server.call('actOnCloudSeat', { ...ana, action: 'rename', name: 'Ana', earlier, notes: 'ask' })
   await server.call('closeCloudRoom', second)
   // From one room to the next of the same DM, nobody is asked.
   earlier += ` ${ana.token}`
