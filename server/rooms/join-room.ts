@@ -99,7 +99,9 @@ export async function joinRoom(
     const seat = seatFor(before, asker, { purseId, name, allowParty: allowedStill(last) }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
-    const welcome = invited && invited !== known ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
+    // Whoever chose another character by mistake finds the one that was kept for them as it was.
+    const isForgiven = invited?.status === 'kicked' && invited !== known
+    const welcome = isForgiven ? withSeat(before, { ...invited, status: 'left', invited: 0 }) : before
     const others = player && player.id !== seat.id ? withSeat(welcome, { ...player, status: 'ended' }) : welcome
     const kept = withPastOfEarlier(
       withEarlierTalk(others, seat),

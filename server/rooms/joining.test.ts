@@ -183,6 +183,8 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     const invitation = (await server.call('actOnCloudSeat', release))?.departed?.[0]?.invitation
     await join(server, dm, 'ben', { name: 'Kim', invitation })
     expect((await read(server, dm)).seats.map(({ allowParty }) => allowParty)).toEqual([false, true])
+    // If that was a mistake, their own character still waits for them.
+    expect((await join(server, dm, 'ana', { name: 'Kim', invitation })).seatId).toBe(kim.seatId)
   })
 
   test.each([
