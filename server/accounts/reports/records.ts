@@ -109,7 +109,10 @@ export interface FoundRecord {
   report: CampaignReport
 }
 
-/** Finds an ended session that an account may read. Any other is as good as one that never was. */
+/**
+ * Finds an ended session that an account may read. Any other is as good as one that never was. The DM has all of the
+ * campaign, also those that ended on a device before there was a room.
+ */
 export async function findRecord(
   { db, rooms }: RoomService,
   userId: string,
@@ -119,7 +122,7 @@ export async function findRecord(
   const [last] = seats
   const room = last && (await rooms.read(code, last.revision))
   const report = room && findById(room.table.journal.reports ?? [], id)
-  const own = report && seats.find((each) => isFor(report, each))
+  const own = report && seats.find((each) => isFor(report, each) || findById(room.seats, each.id)?.role === 'dm')
   const seat = own && findById(room.seats, own.id)
   return seat ? { room, seat, own, report } : refuse('This session is not in your records. Refresh the list.')
 }

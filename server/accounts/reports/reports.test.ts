@@ -94,6 +94,18 @@ describe.each(testDatabases)('reports on %s', (kind) => {
     expect(await recordsOf(tokens.ana)).toEqual([record])
   })
 
+  test('the DM reads what ended on a device before there was a room, too, and nobody else does', async () => {
+    const tokens = [await signUp(server), await signUp(server)] as const
+    const before = randomCampaign()
+    const report = { id: 'old', name: 'Before', at: 1, snapshot: JSON.stringify(before) }
+    const table = { ...before, journal: { ...before.journal, reports: [report] } }
+    const dm = await host(server, table, { token: tokens[0] })
+    await join(server, dm, 'ana', {}, tokens[1])
+    const [forDm, forPlayer] = await Promise.all(tokens.map((token) => readRecord(token, { code: dm.code, id: 'old' })))
+    expect(forDm?.answer.reports[0]?.snapshot?.purses).toHaveLength(before.purses.length)
+    expect(forPlayer).toMatchObject(hiddenRecord)
+  })
+
   test('a session that came along to the next room is told once, by the room in which it was played', async () => {
     const tokens = { dm: await signUp(server), ana: await signUp(server), ben: await signUp(server) }
     const { dm } = await evening(tokens)

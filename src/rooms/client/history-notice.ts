@@ -26,7 +26,9 @@ export async function fetchEndedSessions(code: string): Promise<void> {
   for (const report of reports.filter(isDeferredReport).toSorted((a, b) => b.at - a.at)) {
     const { id, deferred: _, ...named } = report
     const query = new URLSearchParams({ code, id }).toString()
-    const [found] = (await accountRequest(`records?${query}`, undefined, signal)).reports
+    // One that can't be read keeps back none of the others.
+    const answer = await accountRequest(`records?${query}`, undefined, signal).catch(() => undefined)
+    const [found] = answer?.reports ?? []
     if (!found?.snapshot) continue
     const whole = { ...named, id, snapshot: JSON.stringify(found.snapshot) }
     historyOf().reports.set(id, whole)
