@@ -120,6 +120,8 @@ test('no player uses up a house', () => {
     () => ({ equipment: [] }),
   ]
   for (const edit of rid) expect(() => save(table, player('ana'), edit)).toThrow('Only the DM can approve item changes')
+  const sold = campaign({ purses: [ana()], holdings: [holding({ kind: 'property', quantity: 0 })] })
+  expect(viewOf(save(sold, player('ana'), () => ({ hp: 4 }))).hp).toBe(4)
 })
 
 test('a picture that takes too much memory comes in by no part of a sheet', () => {

@@ -43,9 +43,9 @@ export function isOnlyUsed(before: readonly SheetEquipmentLine[], after: readonl
     const old = before.find((candidate) => candidate.id !== undefined && candidate.id === line.id)
     return old !== undefined && line.quantity <= old.quantity && sameParts(fixed(old), fixed(line))
   })
-  const isKept = ({ id, quantity }: SheetEquipmentLine) =>
-    after.some((line) => line.id === id && line.quantity === quantity)
-  return isUse && before.filter(isDeed).every(isKept)
+  // Older campaigns have houses of which nothing is left.
+  const left = new Map(after.map(({ id, quantity }) => [id, quantity]))
+  return isUse && before.filter(isDeed).every(({ id, quantity }) => (left.get(id) ?? 0) === quantity)
 }
 
 export const isDeed = ({ kind }: Pick<SheetEquipmentLine, 'kind'>) => kind === 'property'
