@@ -23,10 +23,13 @@ const heading =
   /^\W*(?:skills?|proficient (?:in|with)|(expertise)(?: in)?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
 const skill = new RegExp(`^\\W*(${skillNames.join('|')})(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
 
-/** The fields of the skills and saves that a text names without a number. All of them together are a form's labels. */
+/**
+ * The fields of the skills and saves that a text names without a number, first those of experts: many name these among the
+ * others, too. All of them together are a form's labels.
+ */
 export function trainingIn(text: string): (readonly [key: string, word: string])[] {
   const lines = text.split('\n')
-  return lines.flatMap((line, at) => {
+  const training = lines.flatMap((line, at) => {
     const [head, expertise, saves, beside = ''] = heading.exec(line) ?? []
     if (head === undefined) return []
     if (saves) return trainedSaves(beside)
@@ -34,6 +37,7 @@ export function trainingIn(text: string): (readonly [key: string, word: string])
     const names = list ? list.split(/[,;|&]|\band\b/i) : skillsBelow(lines.slice(at + 1))
     return trainedSkills(names, expertise !== undefined)
   })
+  return training.toSorted(([, one], [, other]) => (ranks[other] ?? 0) - (ranks[one] ?? 0))
 }
 
 /** "Con saves with advantage" trains nobody. */
