@@ -83,8 +83,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
   const [edit, editPlayed] = [editBy(change), editBy(play)]
   return (
     <fieldset className="combatant-card" disabled={isLocked} data-tone={isActing ? 'paper' : undefined}>
-      {/* Its row stands right above it. */}
-      <h4 className="read-aloud">
+      <h4 className="combatant-name">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
       <Scales combatant={combatant} edit={editPlayed} />
