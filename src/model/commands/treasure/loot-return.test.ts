@@ -106,6 +106,10 @@ describe('what a character returns', () => {
       'Put in the treasure pool (returned by Ana): Old ring × 1',
       '2 items are back in the treasure pool from Ana. Mark Need, Greed or Pass on Party → Pool.',
     ])
+    expect(after.journal.news).toMatchObject([
+      { purseId: 'ana', text: 'Ana returned this to the party', lines: ['2 × Potion', 'an Old ring', '42 gp'] },
+      { purseId: 'fund', text: 'Fund got this back from Ana', lines: ['42 gp'] },
+    ])
     expect(after.ledger.flatMap(({ loot }) => loot?.unitCopper ?? [])).toEqual([50, 0])
     expect(allDistinct(after.journal.events.map(({ id }) => id))).toBe(true)
   })

@@ -4,14 +4,14 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { countOf, cutText } from '../../base/text.ts'
+import { countOf, cutText, piecesText } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { allDistinct, copper, id, quantity } from '../../records/fields.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { usesForNewLot } from '../../rules/items/lot-uses.ts'
-import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
+import { toldHolding, toldName, toldValue } from '../../rules/items/told-holding.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { dropLootClaims } from '../../rules/treasure/loot-pool.ts'
@@ -27,6 +27,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { followLot } from '../move-lot.ts'
 import { samePayment } from '../terms.ts'
+import { tellOwners } from '../write-news.ts'
 
 const schema = z.strictObject({
   purseId: id,
@@ -98,6 +99,7 @@ export const lootReturn = defineCommand({
     const withdrawn = claims.length > 0 ? `; ${countOf(claims.length, 'open claim')} withdrawn` : ''
     const place = items.length > 0 ? destination(given) : fund.name
     context.writeEvent({ purseId, summary: `${name} returned to the party: ${what} to ${place}${withdrawn}.` })
+    tellOfReturn(context, given, items, amount)
     if (!to.pool || items.length === 0) return
     const back = items.length === 1 ? 'An item is' : countOf(items.length, 'item is', 'items are')
     const from = isNamed ? ` from ${name}` : ''
@@ -118,6 +120,23 @@ export const lootReturn = defineCommand({
     }
   },
 })
+
+/** The character's player may still sit at the table, and whoever looks after the fund has more to spend. */
+function tellOfReturn(context: CommandContext, given: Return, items: readonly ReturnedItem[], amount: number): void {
+  const { character, fund, pool, isNamed } = given
+  const goods = items.flatMap(({ holdingId, quantity: units }) => {
+    const lot = findById(context.before.holdings, holdingId)
+    return lot ? piecesText(units, toldName(lot)) : []
+  })
+  const coins = amount > 0 ? [formatCopper(amount)] : []
+  const tell = (purseId: string, text: string, lines: string[]) => {
+    if (lines.length > 0) tellOwners(context, purseId, text, { goods: true, lines })
+  }
+  tell(character.id, `${character.name} returned this to the party`, [...goods, ...coins])
+  // What waits in the pool is told to everybody.
+  const from = isNamed ? ` from ${character.name}` : ''
+  tell(fund.id, `${fund.name} got this back${from}`, [...(pool ? [] : goods), ...coins])
+}
 
 const destination = ({ fund, pool }: Pick<Return, 'fund' | 'pool'>) =>
   pool ? `the treasure pool (${fund.name})` : fund.name

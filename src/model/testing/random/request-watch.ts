@@ -43,8 +43,6 @@ const toldElsewhere: ReadonlySet<string> = new Set([
   'npc-barter-offer',
   'npc-barter-decide',
   'trade-decision',
-  // Whoever left the party is away.
-  'loot-return',
 ])
 
 /** With what players stop something, though they ask for nothing. */
