@@ -5,6 +5,7 @@ import { campaign, dm, holding, player, stockLine } from '../../testing/campaign
 import { barnJob, estate, inMill } from '../../testing/estate.ts'
 import { coast } from '../../testing/sea-chart.ts'
 import { gullOf, harbour } from '../../testing/ship.ts'
+import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -76,6 +77,31 @@ test('whoever the DM buys or sells something for hears what it cost or brought, 
   const told = toldOf(twice, { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }, 'ana')
   expect(told).toEqual(['The DM acted for Ana', bought, bought, sold])
   expect(applyCommand(table, player('ana'), buy).journal.news).toBeUndefined()
+})
+
+test('whoever the DM takes goods or coins from on their sheet hears what, and a new name is no news', () => {
+  const relic = holding({ id: 'relic', name: 'Relic of Doom', quantity: 1, unidentified: { name: 'Old cup' } })
+  const table = campaign({ holdings: [holding({ quantity: 5 }), relic] })
+  const [ana] = table.purses
+  if (!ana) throw new Error('Nobody is here.')
+  const before = characterSheetView(ana, table.holdings, undefined)
+  const save = (change: Partial<typeof before>) => ({
+    kind: 'character',
+    purseId: 'ana',
+    before,
+    sheet: { ...before, ...change },
+  })
+  const isRope = ({ name }: { name: string }) => name === 'Rope'
+  const fewer = before.equipment.filter(isRope).map((rope) => ({ ...rope, quantity: 2 }))
+  const renamed = before.equipment.map((line) => (isRope(line) ? { ...line, name: 'Cord' } : line))
+  const coins = { ...before.coins, gp: before.coins.gp - 10 }
+  expect(toldOf(table, save({ coins, equipment: fewer }), 'ana')).toEqual([
+    'The DM changed what Ana has',
+    'Lost 10 gp',
+    'Lost an Old cup',
+    'Lost 3 × Rope',
+  ])
+  expect(toldOf(table, save({ equipment: renamed }), 'ana')).toEqual([])
 })
 
 const ship = harbour({ vessel: { dockedCopper: 40 } })

@@ -25,7 +25,7 @@ import { vocabulary } from '../vocabulary.ts'
 const dayOf = ({ journal }: CampaignTable) => journal.finance?.day ?? 0
 
 /** What somebody is told, by the purse that it concerns. */
-type Told = readonly [purseId: string, text: string, line: string, about?: Pick<News, 'propertyId' | 'npcId'>]
+type Told = readonly [purseId: string, text: string, line: string, about?: Pick<News, 'propertyId' | 'npcId' | 'goods'>]
 
 /**
  * Whoever pays or gets something regularly, or keeps goods at a property, hears when the DM changes that, by whatever
@@ -56,24 +56,66 @@ export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTabl
   return finishDraft(draft) as CampaignTable
 }
 
-/** The DM buys, sells or orders as a player would. What is answered, or given, tells of itself. */
+/**
+ * The DM buys, sells or orders as a player would, or writes into a character's sheet what it has. What is answered, or given,
+ * tells of itself.
+ */
 function doneForThem(after: CampaignTable, { before, command }: CommandRun): Told[] {
   const isTold = after.notes !== before.notes || after.journal.news !== before.journal.news
   if (isTold) return []
   const isForPlayers = vocabulary.get(command.kind)?.forPlayers
   const asPlayersRead = hiddenShopRedaction(after, new Set())
-  return listChange(before.ledger, after.ledger)
-    .added.filter(
-      ({ copper, transactionType }) =>
-        transactionType === 'purchase' ||
-        // Also what went for nothing is gone.
-        (isForPlayers && (transactionType === 'sale' || (copper !== 0 && transactionType !== 'transfer'))),
-    )
-    .map((line) => {
-      const { purseId, copper } = line
-      const sum = signedMoney(copper)
-      return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
-    })
+  const lines = listChange(before.ledger, after.ledger).added
+  const acts = lines.filter(
+    ({ copper, transactionType }) =>
+      transactionType === 'purchase' ||
+      // Also what went for nothing is gone.
+      (isForPlayers &&
+        (transactionType === 'sale' ||
+          (copper !== 0 && transactionType !== 'transfer' && transactionType !== 'adjustment'))),
+  )
+  const told = acts.map((line): Told => {
+    const { purseId, copper } = line
+    const sum = signedMoney(copper)
+    return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
+  })
+  const adjusted = lines.flatMap(({ purseId, copper, transactionType }): [string, string][] =>
+    transactionType === 'adjustment' && copper !== 0
+      ? [[purseId, `${copper > 0 ? 'Got' : 'Lost'} ${formatCopper(Math.abs(copper))}`]]
+      : [],
+  )
+  const others = [...adjusted, ...changedGoods(before, after)].filter(
+    ([purseId]) =>
+      findById(after.purses, purseId)?.kind === 'character' && !acts.some((line) => line.purseId === purseId),
+  )
+  return [
+    ...told,
+    ...others.map(([purseId, line]): Told => [
+      purseId,
+      `The DM changed what ${nameIn(after, purseId)} has`,
+      line,
+      { goods: true },
+    ]),
+  ]
+}
+
+/** What somebody has more or less of, whichever lots it lies in. What only has another name now is still theirs. */
+function changedGoods(before: CampaignTable, after: CampaignTable): [purseId: string, line: string][] {
+  const { added, removed } = listChange(before.holdings, after.holdings)
+  const moved = new Map<string, { purseId: string; name: string; quantity: number }>()
+  const count = (lot: Holding, quantity: number) => {
+    const { id, kind, purseId } = lot
+    if (kind !== 'item') return
+    const stored = findById(before.holdings, id)
+    const name = toldName(stored?.purseId === purseId ? stored : lot)
+    const key = JSON.stringify([purseId, name])
+    moved.set(key, { purseId, name, quantity: (moved.get(key)?.quantity ?? 0) + quantity })
+  }
+  for (const lot of removed) count(lot, -lot.quantity)
+  for (const lot of added) count(lot, lot.quantity)
+  return Array.from(moved.values()).flatMap(({ purseId, name, quantity }) =>
+    quantity === 0 ? [] : [[purseId, `${quantity > 0 ? 'Got' : 'Lost'} ${piecesText(Math.abs(quantity), name)}`]],
+  )
 }
 
 const nameIn = ({ purses }: CampaignTable, purseId: string) => findById(purses, purseId)?.name ?? ''
