@@ -527,7 +527,7 @@ test.each([
   if (library) library.user.id = who
   const isHere = where === 'here'
   if (isHere) await userEvent.keyboard('x{Enter}')
-  else fireEvent(window, new StorageEvent('storage', { key: accountTokenKey }))
+  else fireEvent(window, new StorageEvent('storage', { key: accountTokenKey, newValue: 'new' }))
   await screen.findByRole('tab', { name: 'Profile', selected: true })
   expect(screen.queryByText('Sign in to your account first.')).toBeNull()
   const isBack = who === 'ann'
@@ -564,6 +564,31 @@ describe('signing out', () => {
     const card = await screen.findByRole('region', { name: 'Good to see you again' })
     expect(within(card).getByLabelText('Password')).toBeTruthy()
   })
+
+  test.each(['here', 'in another window'])(
+    '%s leaves the next one no address, and nothing that was open',
+    async (where) => {
+      const theirs = library
+      library = undefined
+      answers['auth/sign-in/email'] = () => {
+        library = theirs
+        return { deviceProof: 'ann' }
+      }
+      await openPage('#account-profile')
+      await press('Sign in')
+      await userEvent.type(await screen.findByLabelText('Email'), 'ann@example.org')
+      await userEvent.type(screen.getByLabelText('Password'), 'x{Enter}')
+      await screen.findByLabelText('Introduction')
+      if (where === 'here') await press('Sign out')
+      else {
+        library = undefined
+        fireEvent(window, new StorageEvent('storage', { key: accountTokenKey, newValue: null }))
+      }
+      expect((await screen.findByLabelText<HTMLInputElement>('Email')).value).toBe('')
+      expect(screen.queryByLabelText('Introduction')).toBeNull()
+      delete answers['auth/sign-in/email']
+    },
+  )
 
   test('lets no late answer show the account again', async () => {
     await openPage()

@@ -29,6 +29,8 @@ export function AccountPage() {
   const { joined, role } = useRoomState()
   const made = useStored(shownKey)
   const user = kept?.user
+  // Whoever signs out on a shared device leaves no address in the form.
+  if (user && typedEmail !== undefined) setEmail(undefined)
   const open = kept ?? left
   const email = typedEmail ?? left?.user.email ?? ''
   // Somebody else may have signed in since it was made.

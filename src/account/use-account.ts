@@ -84,8 +84,10 @@ export function useAccount() {
     const load = () => void loadAccountSession()
     load()
     window.addEventListener('coinreckon-monitor-sign-in', load)
-    const onStorage = ({ key }: StorageEvent) => {
+    const onStorage = ({ key, newValue }: StorageEvent) => {
       if (key !== accountTokenKey) return
+      // A session that ended by itself leaves its token. Whoever signed out leaves nothing for the next one to read.
+      if (newValue === null) setKept(undefined)
       // Somebody signed in or out in another window: what was told here of the last time isn't true any more.
       clearAccountSessionCache()
       showStatus('')
