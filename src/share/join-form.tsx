@@ -22,16 +22,19 @@ interface JoinFormProps {
   characters: RoomLookup['characters']
   chosen: RoomLookup['characters'][number] | undefined
   onChoose: (id: string) => void
+  /** The DM sent this invitation to one player alone. */
+  isInvited: boolean
   /** Why the room didn't take the player. */
   fault: string
   onJoin: (purseId: string, character: string, name: string) => Promise<void>
 }
 
 /** The slip that a player signs: a character and a name. */
-export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
+export function JoinForm({ room, isDm, own, characters, chosen, onChoose, isInvited, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
   const [known] = useState(() => readJoinName(room, characters))
   const [name, setName] = useState(known.name)
+  const isNameProof = known.isAsked || isInvited
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const submit = async () => {
@@ -72,7 +75,7 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
             autoComplete="nickname"
             enterKeyHint="go"
             aria-invalid={error !== ''}
-            aria-describedby={(error && 'join-name-error') || (known.isAsked ? 'join-name-hint' : undefined)}
+            aria-describedby={(error && 'join-name-error') || (isNameProof ? 'join-name-hint' : undefined)}
             onChange={(value) => {
               setName(value)
               if (value.trim()) setError('')
@@ -82,9 +85,9 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, fault,
         <Button type="submit" disabled={isLocked || !chosen}>
           {isBusy ? 'Joining…' : 'Join room'}
         </Button>
-        {known.isAsked && (
+        {isNameProof && (
           <p id="join-name-hint" className="small hint col-span-full">
-            Back on this device? The name you had brings back your private notes.
+            Have you played here before? The name you had brings back your private notes.
           </p>
         )}
         <StillWaiting isWaiting={isBusy} />

@@ -177,6 +177,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
           characters={characters}
           chosen={chosen}
           onChoose={choose}
+          isInvited={isLink && link.invitation !== ''}
           fault={fault}
           onJoin={join}
         />
