@@ -122,7 +122,8 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
     )
     // Where things have owners, "Ana:" above some may be theirs.
     .filter((line) => line && ('owner' in form || !line.endsWith(':')) && !headLine.test(line))
-    .map((line) => lineOfList(line, 'weight' in form))
+    // "2 chests with:" counts nothing.
+    .map((line) => (line.endsWith(':') ? { name: line, price: '', quantity: '' } : lineOfList(line, 'weight' in form)))
     // Among goods with a price, "Weapons" without one stands above some.
     .filter(
       ({ price, quantity, name }, _, all) =>

@@ -157,7 +157,7 @@ test('each thing of a spreadsheet goes to whom its column names, and debts are n
 
 test('below the name of a character stands what is theirs', async () => {
   await user.click(field('Holding name'))
-  await user.paste('Ana:\n- Ruby 50 gp\nGear:\n- Rope 1 gp\nOthers:\n- Oil 1 sp\nParty loot:\n- Tent 2 gp')
+  await user.paste('Ana:\n- Ruby 50 gp\nGear:\n- Rope 1 gp\n2 others:\n- Oil 1 sp\nParty loot:\n- Tent 2 gp')
   await user.click(screen.getByRole('button', { name: 'Add all 4' }))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
   const held = added().map(({ name, purseId }) => `${name}, ${purseId}`)
