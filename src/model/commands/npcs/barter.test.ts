@@ -273,6 +273,11 @@ describe('what waits is decided', () => {
 
   const answer = { kind: 'npc-barter-decide' as const, actor: ana as Actor }
 
+  test('whoever made an offer hears once that the DM had it accepted', () => {
+    const told = toldAnswers(playerView(decide(queued, { action: 'accept' }), ana), ['ana'])
+    expect(told.map(({ text }) => text)).toEqual(['Mira accepted your offer'])
+  })
+
   test('an offer is taken back by its player or the DM, but only while it waits', () => {
     for (const actor of [ana, dm])
       expect(latest(decide(queued, { decision: 'cancel' }, { ...answer, actor })).status).toBe('cancelled')

@@ -81,7 +81,8 @@ test('whoever the DM buys or sells something for hears what it cost or brought, 
 
 test('whoever the DM takes goods or coins from on their sheet hears what, and a new name is no news', () => {
   const relic = holding({ id: 'relic', name: 'Relic of Doom', quantity: 1, unidentified: { name: 'Old cup' } })
-  const table = campaign({ holdings: [holding({ quantity: 5 }), relic] })
+  const farm = holding({ id: 'farm', name: 'Farm', quantity: 1, kind: 'property' })
+  const table = campaign({ holdings: [holding({ quantity: 5 }), relic, farm] })
   const [ana] = table.purses
   if (!ana) throw new Error('Nobody is here.')
   const before = characterSheetView(ana, table.holdings, undefined)
@@ -98,6 +99,7 @@ test('whoever the DM takes goods or coins from on their sheet hears what, and a 
   expect(toldOf(table, save({ coins, equipment: fewer }), 'ana')).toEqual([
     'The DM changed what Ana has',
     'Lost 10 gp',
+    'Lost a Farm',
     'Lost an Old cup',
     'Lost 3 × Rope',
   ])

@@ -79,14 +79,12 @@ function doneForThem(after: CampaignTable, { before, command }: CommandRun): Tol
     const sum = signedMoney(copper)
     return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
   })
-  const adjusted = lines.flatMap(({ purseId, copper, transactionType }): [string, string][] =>
-    transactionType === 'adjustment' && copper !== 0
-      ? [[purseId, `${copper > 0 ? 'Got' : 'Lost'} ${formatCopper(Math.abs(copper))}`]]
-      : [],
+  const adjusted = lines.filter(({ transactionType }) => transactionType === 'adjustment')
+  const coins = adjusted.flatMap(({ purseId, copper }): [string, string][] =>
+    copper === 0 ? [] : [[purseId, `${copper > 0 ? 'Got' : 'Lost'} ${formatCopper(Math.abs(copper))}`]],
   )
-  const others = [...adjusted, ...changedGoods(before, after)].filter(
-    ([purseId]) =>
-      findById(after.purses, purseId)?.kind === 'character' && !acts.some((line) => line.purseId === purseId),
+  const others = [...coins, ...changedGoods(before, after)].filter(
+    ([id]) => findById(after.purses, id)?.kind === 'character' && adjusted.some(({ purseId }) => purseId === id),
   )
   return [
     ...told,
@@ -104,8 +102,7 @@ function changedGoods(before: CampaignTable, after: CampaignTable): [purseId: st
   const { added, removed } = listChange(before.holdings, after.holdings)
   const moved = new Map<string, { purseId: string; name: string; quantity: number }>()
   const count = (lot: Holding, quantity: number) => {
-    const { id, kind, purseId } = lot
-    if (kind !== 'item') return
+    const { id, purseId } = lot
     const stored = findById(before.holdings, id)
     const name = toldName(stored?.purseId === purseId ? stored : lot)
     const key = JSON.stringify([purseId, name])
