@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, faction, holding, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { serviceProvider } from '#model/testing/services.ts'
@@ -242,11 +243,14 @@ describe('what a seat finds', () => {
     }
     const letters = ['Dear Bram.', 'Beware of the heron.'].map((notes) => holding({ id: notes, name: 'Letter', notes }))
     const stock = [stockLine({ name: 'Feather of a heron' })]
-    const told = campaign({ ...table, holdings: letters, handouts, journal, stock })
+    const sheet = { ...blankCharacterSheet(), notes: 'We owe the heron a favour.' }
+    const purses = table.purses.map((each) => (each.id === 'ana' ? { ...each, sheet } : each))
+    const told = campaign({ ...table, purses, holdings: letters, handouts, journal, stock })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
     expect(found(defaultSeat)).toEqual([
       'Heron Guild',
       'A letter',
+      'Ana',
       'Baron Ferrow',
       'Bó and Ana',
       'Feast',

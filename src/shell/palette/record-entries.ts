@@ -190,16 +190,22 @@ const entryOfRecord = (
 
 const namesOf = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name).join('\n'))
 
-/** Somebody is often remembered by their scar, a place by what happened there, and a shop by what one gets there. */
+/**
+ * Somebody is often remembered by their scar, a place by what happened there, and a shop by what one gets there. Many players
+ * note on their sheet whom they met.
+ */
 const records = listEntries(
   function* seen([found, table]: [LibraryRecord[], CampaignTable]) {
     const services = groupBy(offeredServices(table), ({ shopId }) => shopId)
     const waresOf = ({ id }: Shop) =>
       `${namesOf(stockOfShop(table.stock, id))}\n${serviceNames(services.get(id) ?? [])}`
-    const wares = new Map(table.shops.map((shop) => [libraryRecordKey('shop', shop.id), waresOf(shop)]))
-    for (const [record, where] of eachRecord(found)) yield [record, where, wares.get(record.key) ?? ''] as const
+    const more = new Map([
+      ...table.shops.map((shop) => [libraryRecordKey('shop', shop.id), waresOf(shop)] as const),
+      ...table.purses.map(({ id, sheet }) => [libraryRecordKey('character', id), sheet?.notes ?? ''] as const),
+    ])
+    for (const [record, where] of eachRecord(found)) yield [record, where, more.get(record.key) ?? ''] as const
   },
-  (record, where, wares) => entryOfRecord(record, where, `${record.description}\n${wares}`),
+  (record, where, more) => entryOfRecord(record, where, `${record.description}\n${more}`),
 )
 
 /** By name only: the texts of whole books would answer every word. */
