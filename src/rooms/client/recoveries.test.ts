@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { campaign } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { recoveryState } from '#storage/device/room/recovery-copies.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
@@ -46,4 +47,14 @@ test.each<[string, RoomSeat, boolean, string[]]>([
   expect(next.recoveryState().recoveries).toContainEqual(expect.objectContaining({ id, code: 'ABCD', pending: 1 }))
   discardRecoveryCopy(id)
   expect([...Object.keys(localStorage), ...Object.keys(sessionStorage)]).toEqual(['coinreckon.verified-account'])
+})
+
+test('a player reads in it what they wrote, word for word', () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  const page = { title: 'The well', text: 'Rope,\ntwo torches', visibility: 'player', purseId: 'ana' } as const
+  const note = { id: 'n', kind: 'journal-note', ...page, reportIds: [] } as const
+  const id = createRecoveryCopy({ ...seat, role: 'player', pending: [note] }, true, campaign())
+  const lines = recoveryState().recoveries.find((copy) => copy.id === id)?.lines
+  expect(lines).toEqual(['Journal entry · player visibility · Ana\nThe well\nRope,\ntwo torches'])
 })

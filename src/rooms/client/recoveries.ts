@@ -22,6 +22,7 @@ import type { RoomSeat } from '#storage/device/room/room-seat.ts'
 import { verifiedAccountId, windowUser } from '#storage/device/whose.ts'
 import { getRoomState, publishRoomState, republishRoomState } from '../room-state-store.ts'
 import { guardLeaving } from './poll-loop.ts'
+import { writtenIn } from './written-in.ts'
 
 export const exportUnsent = 'Export the unsent recovery copy before closing this document.'
 
@@ -35,10 +36,16 @@ export function createRecoveryCopy(
   table?: CampaignTable,
   absent?: string,
 ): string {
-  const { code, seatId, batchId, pending: commands, userId } = seat
+  const { code, seatId, batchId, pending: commands, userId, role } = seat
   const id = randomId()
   const owner = userId === undefined ? {} : { userId }
-  const lines = table && commands.map((command) => describeRecoveryCommand(command, [table]))
+  const lines =
+    table &&
+    commands.map((command) => {
+      // A DM goes on with a campaign that has the texts; a player has nothing else of them to read.
+      const texts = role === 'player' ? writtenIn(command) : []
+      return [describeRecoveryCommand(command, [table]), ...texts].join('\n')
+    })
   const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner, ...(lines && { lines }) }
   const value: RecoveryCopy = { ...made, separateSeat: true, revoked: true }
   const guestKey = absent === undefined ? ownersKey`${legacyRecoveryPrefix}${code}:${id}` : windowKey(id, absent)

@@ -19,6 +19,7 @@ import type { SavedChange } from './saved-change.ts'
 import { shareMaps } from './share-maps.ts'
 import { isRefusedForGood, isTakenBatch, submitAlone, submitWithRetry, withNewBatch } from './submit.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
+import { writtenIn } from './written-in.ts'
 
 /*
  * The way to the room for what waits on this device.
@@ -212,32 +213,14 @@ function tellTakenBack(refused: readonly RefusedAction[]): void {
 }
 
 function handBackWritten(refused: readonly RefusedAction[], why: string): boolean {
-  const texts = refused.flatMap(({ command }) => commandDefinition(command)?.written?.(command) ?? writtenIn(command))
+  const texts = refused.flatMap(({ command }) => writtenIn(command))
   if (texts.length > 0) handBack(why, texts.join('\n\n'))
   return texts.length > 0
 }
 
-/** The texts in an action that were written for it. */
-function writtenIn(command: Command): string[] {
-  if ('text' in command && command.text) return [command.text]
-  const seen = new Set<string>()
-  const written = new Set<string>()
-  const look = (value: unknown, texts: Set<string>): void => {
-    if (typeof value === 'string') texts.add(value)
-    // Lines of the ledger and of what happened write themselves.
-    else if (typeof value === 'object' && value !== null && !('summary' in value && 'at' in value))
-      for (const [name, part] of Object.entries(value)) look(part, /^(?:before|expect|seen)/.test(name) ? seen : texts)
-  }
-  look(command, written)
-  return [...written].filter((text) => !seen.has(text) && /\S\s+\S+\s+\S/.test(text))
-}
-
 function takenBack(refused: readonly RefusedAction[]): { told: string; lines: string[] } {
   const [what, were] = refused.length === 1 ? ['an action', 'was'] : [countOf(refused.length, 'action'), 'were']
-  // What is taken back is in no recovery export.
-  const all = refused.map(
-    ({ line = '', reason }) => `${line.replace(/ · \w+ kept in recovery export/, '')}: ${reason.message}`,
-  )
+  const all = refused.map(({ line = '', reason }) => `${line}: ${reason.message}`)
   const lines = [...groupBy(all, (line) => line)].map(([line, { length }]) =>
     length > 1 ? `${length} × ${line}` : line,
   )

@@ -30,6 +30,7 @@ export const journalNote = defineCommand({
   anyTurn: true,
   schema: fields,
   describe: ({ visibility }) => `Journal entry · ${visibility} visibility · text kept in recovery export`,
+  written: ({ title, text }) => [title, text].filter(Boolean),
   run(context, { id: commandId, kind: _, ...note }) {
     const { journal } = context.before
     const entries = journal.entries ?? []

@@ -31,7 +31,9 @@ export function recoveryPreview({ seatId, exportedAt, commands }: RecoveryRecord
 export function describeRecoveryCommand(value: unknown, tables: readonly CampaignTable[] = []): string {
   const { success, data: command } = commandSchema.safeParse(value)
   if (!success) return 'Unreadable action · original recovery retained'
-  const line = commandDefinition(command)?.describe(command) ?? ''
+  const described = commandDefinition(command)?.describe(command) ?? ''
+  // Whoever is told beside the campaign has the text itself, there or with the line.
+  const line = tables.length > 0 ? described.replace(' · text kept in recovery export', '') : described
   const { kind: _, ...named } = command
   const told = Object.entries(named).reduce<string>((text, [key, id]) => {
     if (typeof id !== 'string' || id === '') return text
