@@ -103,7 +103,7 @@ test('two windows keep each other’s messages, until they have arrived', async 
   const elsewhere = { ...scope, code: 'AAAA' }
   const third = await openWindow()
   third.restoreAccountOutboxes('ann')
-  expect(third.listChatRecoveries('ann', elsewhere)).toEqual([{ scope, messages: 1, drafts: 0 }])
+  expect(third.listChatRecoveries('ann', elsewhere)).toEqual([{ scope, messages: ['Text of c'], drafts: [] }])
   one.dropFromOutboxes(() => true)
   third.followKeptOutbox(keyOf(scope), elsewhere)
   expect(third.listChatRecoveries('ann', elsewhere)).toEqual([])
@@ -128,7 +128,7 @@ test('from one session to the next, all that a seat wrote comes along, on the de
     ['b', 'a'],
   ])
   expect(localStorage.getItem(keyOf(scope))).toBeNull()
-  expect(listChatRecoveries('ann', next)).toEqual([{ scope: elsewhere, messages: 1, drafts: 0 }])
+  expect(listChatRecoveries('ann', next)).toEqual([{ scope: elsewhere, messages: ['Text of x'], drafts: [] }])
   expect(listChatRecoveries('')).toEqual([])
 })
 

@@ -278,8 +278,8 @@ function migrateChatScope(previous: ChatScope, next: ChatScope): void {
 
 export interface ChatRecovery {
   scope: ChatScope
-  messages: number
-  drafts: number
+  messages: string[]
+  drafts: string[]
 }
 
 export function listChatRecoveries(accountId: string, current?: ChatScope): ChatRecovery[] {
@@ -289,8 +289,11 @@ export function listChatRecoveries(accountId: string, current?: ChatScope): Chat
     .filter(({ user }) => accountId || user === windowUser())
     .filter(({ scope }) => others.every(({ seatId }) => seatId !== scope.seatId))
     .filter(({ scope }) => scope.accountId === accountId && !(current && keyOf(current) === keyOf(scope)))
-    .map((state) => ({ scope: state.scope, messages: state.outbox.length, drafts: draftsOf(state).length }))
-    .filter(({ messages, drafts }) => messages + drafts > 0)
+    .map((state) => {
+      const messages = state.outbox.map(({ command }) => command.text)
+      return { scope: state.scope, messages, drafts: draftsOf(state) }
+    })
+    .filter(({ messages, drafts }) => messages.length + drafts.length > 0)
 }
 
 export function buildChatRecoveryFile(scope: ChatScope) {

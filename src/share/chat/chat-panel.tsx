@@ -83,9 +83,16 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
   return (
     <section aria-label="Unsent chat recovery" className="banner">
       <p>
-        Chat recovery for room {scope.code}: {countOf(messages, 'unconfirmed message')} and {countOf(drafts, 'draft')}{' '}
-        remain in this document. Export before closing or reloading.
+        Chat recovery for room {scope.code}: {countOf(messages.length, 'unconfirmed message')} and{' '}
+        {countOf(drafts.length, 'draft')} remain in this document. Export before closing or reloading.
       </p>
+      <ul className="grid gap-2">
+        {[...messages, ...drafts].map((text, index) => (
+          <li key={index} className="whitespace-pre-line">
+            {text}
+          </li>
+        ))}
+      </ul>
       <span className="flex flex-wrap gap-2">
         <Button
           variant="secondary"
