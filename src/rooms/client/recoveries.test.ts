@@ -53,7 +53,7 @@ test('a player reads in it what they wrote, word for word', () => {
   vi.stubGlobal('localStorage', new MemoryStorage())
   vi.stubGlobal('sessionStorage', new MemoryStorage())
   const page = { title: 'The well', text: 'Rope,\ntwo torches', visibility: 'player', purseId: 'ana' } as const
-  const note = { id: 'n', kind: 'journal-note', ...page, reportIds: [] } as const
+  const note = { id: 'n', kind: 'journal-note' as const, ...page, reportIds: [] }
   const id = createRecoveryCopy({ ...seat, role: 'player', pending: [note] }, true, campaign())
   const lines = recoveryState().recoveries.find((copy) => copy.id === id)?.lines
   expect(lines).toEqual(['Journal entry · player visibility · Ana\nThe well\nRope,\ntwo torches'])
