@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { campaign, marketEvent, stockLine } from '#model/testing/campaign.ts'
+import { orderRequest } from '#model/testing/services.ts'
 import { describeRecoveryCommand, recoveryPreview } from './recovery-preview.ts'
 
 const event = { kind: 'market-event', eventId: 'fair', after: marketEvent() }
@@ -62,6 +63,9 @@ test('whose last word is its kind or a choice is told whole beside the campaign,
   expect(describeRecoveryCommand(begin, [campaign()])).toBe('Start or end a session')
   const claim = { kind: 'loot-claim', id: 'c', holdingId: 'gone', purseId: 'ana', choice: 'need', before: null }
   expect(describeRecoveryCommand(claim, [campaign()])).toBe('Treasure pool claim: need · character Ana')
+  const order = { kind: 'service-order', id: 'c', providerId: 'elm', offerKey: 'letter', purseId: 'ana', before: '' }
+  const told = describeRecoveryCommand({ ...order, request: orderRequest() }, [campaign()])
+  expect(told).toBe('Order of a service · Ana')
 })
 
 test('what a record doesn’t tell is unknown', () => {

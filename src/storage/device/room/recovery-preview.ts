@@ -33,7 +33,7 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
   if (!success) return 'Unreadable action · original recovery retained'
   const described = commandDefinition(command)?.describe(command) ?? ''
   // Whoever is told beside the campaign has the text itself, there or with the line.
-  const line = tables.length > 0 ? described.replace(' · text kept in recovery export', '') : described
+  const line = tables.length > 0 ? described.replace(/ · \w+ kept in recovery export/, '') : described
   const { kind: _, ...named } = command
   const told = Object.entries(named).reduce<string>((text, [key, id]) => {
     if (typeof id !== 'string' || id === '') return text
