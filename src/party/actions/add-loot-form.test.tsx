@@ -144,24 +144,33 @@ test('each thing of a spreadsheet goes to whom its column names, and debts are n
     'Ruby\tana flint\t50 gp',
     'Rope\tParty\t1 gp',
     'Silk\tsold\t9 gp',
+    'Opal\tAna & party\t3 gp',
     'Tent\t\t2 gp',
     'Ana owes the guild\t\t90 gp',
   ]
   await user.paste(['Item\tWho has it\tValue', ...rows].join('\n'))
   expect(field('Holding owner').selectedOptions[0]?.text).toBe('Ana')
-  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await user.click(screen.getByRole('button', { name: 'Add all 5' }))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
   const held = added().map(({ name, purseId, notes }) => [name, purseId, notes].join(', '))
-  expect(held.toSorted()).toEqual(['Rope, fund, ', 'Ruby, ana, ', 'Silk, fund, Owner: sold', 'Tent, fund, '])
+  expect(held.toSorted()).toEqual([
+    'Opal, fund, Owner: Ana & party',
+    'Rope, fund, ',
+    'Ruby, ana, ',
+    'Silk, fund, Owner: sold',
+    'Tent, fund, ',
+  ])
 })
 
 test('below the name of a character stands what is theirs', async () => {
   await user.click(field('Holding name'))
-  await user.paste('Ana:\n- Ruby 50 gp\nGear:\n- Rope 1 gp\n2 others:\n- Oil 1 sp\nParty loot:\n- Tent 2 gp')
-  await user.click(screen.getByRole('button', { name: 'Add all 4' }))
+  await user.paste(
+    'Ana:\n- Ruby 50 gp\nGear:\n- Rope 1 gp\n2 others:\n- Oil 1 sp\nParty loot:\n- Tent 2 gp\nAna’s share:\n- Awl 1 sp',
+  )
+  await user.click(screen.getByRole('button', { name: 'Add all 5' }))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
   const held = added().map(({ name, purseId }) => `${name}, ${purseId}`)
-  expect(held.toSorted()).toEqual(['Oil, fund', 'Rope, ana', 'Ruby, ana', 'Tent, fund'])
+  expect(held.toSorted()).toEqual(['Awl, ana', 'Oil, fund', 'Rope, ana', 'Ruby, ana', 'Tent, fund'])
 })
 
 test('a thing that names a character is no title, and what waits already stays whose it was', async () => {
@@ -169,6 +178,7 @@ test('a thing that names a character is no title, and what waits already stays w
   await user.paste('Ruby 50 gp\nLetter to Ana\nOld map\nPearl 9 gp')
   await user.paste('Ana\n- Rope 1 gp')
   await user.click(await screen.findByRole('button', { name: 'Enter 0 gp for those' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Enter 0 gp for those' })).toBeNull())
   await user.click(screen.getByRole('button', { name: /^Add all/ }))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
   const held = added().map(({ name, purseId }) => `${name}, ${purseId}`)
@@ -255,6 +265,7 @@ test('a pasted list without values is added at one go once its reader agrees tha
   await user.click(field('Holding name'))
   await user.paste('Goblin ears, 12\nPotion of Greater Healing\nOld map\nPortrait of Lady Venn\n15 gp')
   await user.click(await screen.findByRole('button', { name: 'Enter 0 gp for those' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Enter 0 gp for those' })).toBeNull())
   await user.click(screen.getByRole('button', { name: 'Add all 5' }))
   await screen.findByText(/^Is it money/)
   expect(added().map(({ name, unitCopper }) => `${name}, ${unitCopper}`)).toEqual(

@@ -6,9 +6,13 @@ import type { PastedGoods } from '#shell/pasted-goods.ts'
 const everybody =
   /^(?:the )?(?:party|group|team|all|everybody|everyone|shared)(?: (?:bag|coins|fund|gear|gold|inventory|items|loot|money|purse|stuff|treasure))?$/i
 
-/** "Ana" and "Ana Flint" are one. */
+const possession = /['’]s?(?: (?:gear|inventory|items|loot|share|stuff|things))?$/i
+
+/** "Ana", "Ana's loot" and "Ana Flint" are one. */
 function isSame({ name }: Purse, told: string): boolean {
-  const [fewer = [], more = []] = [searchTerms(name), searchTerms(told)].toSorted((a, b) => a.length - b.length)
+  const [fewer = [], more = []] = [name, told]
+    .map((text) => searchTerms(text.replace(possession, '')))
+    .toSorted((a, b) => a.length - b.length)
   return fewer.length > 0 && fewer.every((word) => more.includes(word))
 }
 
@@ -26,8 +30,10 @@ export function withOwners(
   shared: Purse | undefined,
 ): PastedGoods[] {
   const purseOf = (told: string, isTheirs = isSame) => {
-    const [found, other] = purses.filter((purse) => isTheirs(purse, told))
-    return everybody.test(told) ? shared : other ? undefined : found
+    // What "Ana & Bo" have together is neither's alone.
+    const all = [told, ...told.split(/[,/&+]|\band\b/i)]
+    const [, other] = purses.filter((purse) => all.some((one) => isTheirs(purse, one)))
+    return everybody.test(told) ? shared : other ? undefined : purses.find((purse) => isTheirs(purse, told))
   }
   let above: Purse | undefined
   return goods.flatMap((good) => {
