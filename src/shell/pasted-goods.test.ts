@@ -287,6 +287,18 @@ test.each([
     'Item\tPrice (sp)\nAle\t½\nWine\t1½ gp\nRope ½ inch\t2',
     ['Ale | 0.5 sp | ', 'Wine | 1.5 gp | ', 'Rope ½ inch | 2 sp | '],
   ],
+  [
+    'Gems: 5 (50 gp each)\nJewelry: 3, 10 gp each\nGems: 2 rubies\n💰 450 gp\n💎 3 opals (9 gp each)\n---\n🧪 Antitoxin',
+    [
+      'Gems | 50 gp | 5',
+      'Jewelry | 10 gp | 3',
+      'rubies |  | 2',
+      '450 gp |  | ',
+      'opals | 9 gp | 3',
+      '🧪 Antitoxin |  | ',
+    ],
+  ],
+  ['5 gems @ 100 gp each (500 gp)\nPearl 9 gp each [2]', ['gems | 100 gp | 5', 'Pearl | 9 gp | 2']],
   ['Cloak – 5 gp (only 1 left!)\nDagger – 2 gp each (in stock: 7)', ['Cloak | 5 gp | 1', 'Dagger | 2 gp | 7']],
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))

@@ -55,6 +55,8 @@ function plainText(event: ClipboardEvent): string {
       (_, whole: string = '0', part: string) => whole + (['.25', '.5', '.75']['¼½¾'.indexOf(part)] ?? ''),
     )
     .replaceAll(chatHead, '')
+    // "💎 3 rubies", "💰 450 gp": a picture before a number would hide it.
+    .replaceAll(/^([^\S\n]*(?:[-*•][^\S\n]+)?)\p{Extended_Pictographic}\uFE0F?[^\S\n]*(?=\d)/gmu, '$1')
     // Arabic, Hindi and wide digits are numbers, too, and Japanese keyboards write "１ｇｐ" behind a "：" or "、".
     .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*|[Ａ-Ｚａ-ｚ：]/gu, plainFigures)
     .replaceAll(/(?<=[csegp]p)、|、(?=\s*\d)/gi, ', ')
@@ -121,7 +123,8 @@ function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOu
         .trim(),
     )
     // Where things have owners, "Ana:" above some may be theirs.
-    .filter((line) => line && ('owner' in form || !line.endsWith(':')) && !headLine.test(line))
+    // A row of dashes parts a message.
+    .filter((line) => /[^-–—_=~*]/.test(line) && ('owner' in form || !line.endsWith(':')) && !headLine.test(line))
     // "2 chests with:" counts nothing.
     .map((line) => (line.endsWith(':') ? { name: line, price: '', quantity: '' } : lineOfList(line, 'weight' in form)))
     // Among goods with a price, "Weapons" without one stands above some.

@@ -66,9 +66,9 @@ const remark = part(
   String.raw`(?<=\p{L}.*)(?:${sign}|${noSign})\s*${worth}(${amount})[)\]]?\s*(?:[([](?!about |\d+[)\]])([^()[\]]+)|`,
   String.raw`(?:/|[,;:–—-]\s+|(?=(?:per|an?|pro|je|par|por|za|la|le|al?|à)\s))(?!${each}|.*${amount}|(?:and|und|et|y|e|i)\s)((?:\p{L}|-?\d+ ?[\p{L}%])[^()[\]]*))[)\]]?$`,
 )
-/** "3 potions @ 50 gp = 150 gp": what all of them come to is no price of one. */
+/** "3 potions @ 50 gp = 150 gp", "3 potions, 50 gp each (150 gp)": what all of them come to is no price of one. */
 const sumBehind = part(
-  String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}\s*(?:in )?total[)\]])$`,
+  String.raw`(?<=\p{L}.*)(?<!\d)(${amount}${each}?[)\]]?)\s*(?:=\s*${amount}|[([]\s*${amount}\s*(?:in )?total[)\]]|(?<=\b(?:each|ea\.?|apiece)[)\]]?\s*)[([]\s*${amount}\s*[)\]])$`,
 )
 /** "75 gp → 60 gp", or "75 gp 60 gp" where the first one was crossed out: the last one counts. */
 const formerPrice = part(
@@ -82,9 +82,9 @@ const hasPrice = part(String.raw`(?<!\d[.,'’]*)${price}`)
 const betweenGoods = part(
   String.raw`(?<=\d ?${coin}${each}?[)\]]?)(?:\s*[,;|/]\s+(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y|e|i)\s+)(?!now\b|was\b|or\b|sells?\b|${price})`,
 )
-/** A hoard tells what kind of things follows: "Gems: 3 rubies". */
+/** A hoard tells what kind of things follows: "Gems: 3 rubies"; of "Gems: 5 (50 gp each)", nothing else does. */
 const kindOfTreasure =
-  /^(?:art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+/i
+  /^(art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+(?:(\d+)(?=$|,\s|\s*(?:[x×@(]|at\b|worth\b)))?/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
 const ofWeapons = part(
   String.raw`\s${fightColumns}(?!.*${price}.*${price})`,
@@ -156,7 +156,7 @@ export function lineOfList(
 ): Counted & { price: string; weight?: string; notes?: string } {
   if (pasted.length > longest) return { name: pasted, price: '', quantity: '' }
   const written = pasted
-    .replace(kindOfTreasure, '')
+    .replace(kindOfTreasure, (_, kind: string, count?: string) => (count ? `${count} ${kind}` : ''))
     .replace(/\((each|ea\.?)\)/i, '$1')
     .replace(sumBehind, '$1')
     .trim()
