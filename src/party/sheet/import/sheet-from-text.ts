@@ -27,7 +27,8 @@ import { trainingIn } from './told-training.ts'
 const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
 
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
-const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?(?:[,;|/][^\\S\\n]?|[^\\S\\n]))'
+const begin =
+  '(?<=^[^\\S\\n]?|^[^\\S\\n]*[-*][^\\S\\n]|[^\\S\\n]{2}|[|•·\\t][^\\S\\n]?|[\\d)] ?(?:[,;|/][^\\S\\n]?|[^\\S\\n]))'
 /** "STR 8", "STR: 8", "STR=8", "STR (8)". */
 const leadsOn = '(?:[\\s:([]+|=)'
 

@@ -189,10 +189,18 @@ function withLabelsApart(text: string): string {
   return text.replaceAll(/(?<=^[^:\n]*:).*:.*/gm, (rest) => rest.replaceAll(nextLabel, '\n$1'))
 }
 
-/** "Skills: Stealth +7, Arcana +2" and "Saves Dex +5, Int +3", as lines of their own would say it. */
+/**
+ * "Skills: Stealth +7, Arcana +2" and "Saves Dex +5, Int +3", as lines of their own would say it. Below "Saves", "Dex +5" is
+ * one, too.
+ */
 function withBonusesApart(text: string): string {
   const ability = new RegExp(`\\b${abilityNames}(?=:? ?[+-]\\d)`, 'gi')
-  return text.replaceAll(
+  const below = new RegExp(
+    `(?<=^[^\\w\\n]*(?:saving throws|saves):?[^\\S\\n]*)(?:\\n${blanks}(?:[-*•] )?${abilityNames}:? ?[+-]\\d+${blanks}$)+`,
+    'gim',
+  )
+  const named = text.replaceAll(below, (list) => list.replaceAll(ability, '$& save'))
+  return named.replaceAll(
     /^([^\S\n]*(?:skills|(saving throws|saves)))[^\S\n]*:?[^\S\n](.*[+-]\d.*)/gim,
     (_, label: string, saves: string | undefined, list: string) =>
       `${label}\n${saves ? list.replaceAll(ability, '$& save') : list}`,

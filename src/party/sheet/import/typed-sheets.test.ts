@@ -341,6 +341,19 @@ test.each([
   ])
 })
 
+test.each(['', '- ', '* ', '• '])('each fact may stand behind a mark such as %j', (mark) => {
+  const facts = ['STR 8', 'DEX 18', 'CON: 12', 'INT 13', 'WIS 14', 'CHA 9', 'AC 15', 'HP 33', 'Skills:', 'Stealth +7']
+  const lines = [...facts, 'Saving throws:', 'Dex +7', 'Int: +4'].map((fact) => (/\d/.test(fact) ? mark + fact : fact))
+  const reading = sheetFromLines(`Name: Ana\nClass: Rogue 5\n${lines.join('\n')}`)
+  const { scores, ac, maxHp } = sheetFromReading(reading)
+  expect([...Object.values(scores), ac, maxHp]).toEqual([8, 18, 12, 13, 14, 9, 15, 33])
+  expect([reading?.saves.dex, reading?.saves.int, reading?.skills]).toEqual([
+    '+7',
+    '+4',
+    [{ name: 'Stealth', bonus: '+7' }],
+  ])
+})
+
 test('the skills and saves of an empty form are nobody’s', () => {
   const reading = sheetFromLines(
     `Name: Ana\nClass: Rogue 5\nSaving throws: ${longNames.join(', ')}\nSkills\n${skillNames.join('\n')}`,
