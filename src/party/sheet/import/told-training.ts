@@ -23,12 +23,16 @@ const heading =
   /^\W*(?:skills?|proficient (?:in|with)|(expertise)(?: in)?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
 const skill = new RegExp(`^\\W*(${skillNames.join('|')})(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
 
+/** "[x] Stealth" is trained, and "[ ] Nature" isn't. */
+const ticked = /^[^\S\n]*(?:[-*] )?\[x\] ?/gim
+const unticked = /^[^\S\n]*(?:[-*] )?\[ ?\].*\n?/gm
+
 /**
  * The fields of the skills and saves that a text names without a number, first those of experts: many name these among the
  * others, too. All of them together are a form's labels.
  */
 export function trainingIn(text: string): (readonly [key: string, word: string])[] {
-  const lines = text.split('\n')
+  const lines = text.replaceAll(unticked, '').replaceAll(ticked, '').split('\n')
   const training = lines.flatMap((line, at) => {
     const [head, expertise, saves, beside = ''] = heading.exec(line) ?? []
     if (head === undefined) return []
@@ -53,9 +57,11 @@ function trainedSaves(text: string) {
 }
 
 function trainedSkills(names: readonly string[], areExpert: boolean) {
-  const trained = names.flatMap((part) => {
-    const [, name, how = ''] = skill.exec(part) ?? []
-    return name
+  const told = names.map((part) => skill.exec(part) ?? [])
+  // Beside "Stealth (P)", a mere "Nature" is in the list only for its number.
+  const areMarked = told.some(([, , how = '']) => /^p(?:rof.*)?$/i.test(how))
+  const trained = told.flatMap(([, name, how = '']) => {
+    return name && (how || !areMarked)
       ? [[normalizeFieldKey(name), areExpert || /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const]
       : []
   })
