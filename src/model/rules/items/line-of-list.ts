@@ -101,8 +101,10 @@ const coinsBehind = part(String.raw`(?<!\d ?${coin}),? (?:and|und|et|y|e|i|plus|
 const besideCoins = part(
   String.raw`(?:(?:,\s+|\s\+\s+)(?:(?:and|und|et|y|e|i)\s+)?|\s+(?:and|und|et|y)\s+(?=(?:an?|eine?|une?|\d+)\s))(?!${worth}${price}|[^(]*\))`,
 )
-/** "Gold: 2,340", "SP - 118": how many coins there are. */
-const coinsTold = part(String.raw`^(${metal}|[pgesc]p)\s*[:=–—-]\s*(\d[\d.,'’]*)$`)
+/** "Gold: 2,340", "SP - 118", "Silver 40": how many coins there are. */
+const coinsTold = part(String.raw`^(${metal}|[pgesc]p)(?:\s*[:=–—-]\s*|\s+)(\d[\d.,'’]*)$`)
+/** "Elixir x2 (for Ana)": what is told of things may stand behind their count. */
+const countBeforeNote = /\s+([x×]\s?\d+)(\s+\([^()\d]+\))$/i
 const eachInPrice = part(String.raw`@|\bat\b|à|${each}`)
 
 /** "2x", "x 2", "2 pcs", "2": a count alone. */
@@ -159,6 +161,7 @@ export function lineOfList(
     .replace(kindOfTreasure, (_, kind: string, count?: string) => (count ? `${count} ${kind}` : ''))
     .replace(/\((each|ea\.?)\)/i, '$1')
     .replace(sumBehind, '$1')
+    .replace(countBeforeNote, '$2 $1')
     .trim()
     .replace(coinsTold, '$2 $1')
   if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
