@@ -8,8 +8,9 @@ import { shownCombat } from '#model/rules/maps/movement.ts'
 import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { FallenTokens } from '../encounter/fallen-tokens.tsx'
 import { addTokensToInitiative } from './initiative-changes.ts'
-import type { MapFight } from './use-map-fight.ts'
+import { type MapFight, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
 
 interface MissingFightersProps {
@@ -18,8 +19,14 @@ interface MissingFightersProps {
   fight: Pick<MapFight, 'encounter'>
 }
 
-/** Tells the DM who on the map the fight would leave out, and lets them join; also the players, if they don’t see it. */
+/**
+ * Tells the DM who on the map the fight would leave out, and lets them join; also the players, if they don’t see it. Whom
+ * an earlier fight left dead there would be taken for the creatures of this one.
+ */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
+  const isEarlier = ({ kind, encounterId }: MapToken) =>
+    kind !== 'character' && encounterId !== undefined && encounterId !== encounter?.id
+  const { value: earlier } = useEncounterOnMap(encounter && map.tokens?.findLast(isEarlier)?.encounterId)
   if (encounter?.status !== 'active' || encounter.readOnly) return null
   const { combatants } = encounter.body
   const players = tokensWithoutTurn(table, map, combatants)
@@ -55,6 +62,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
           </Button>
         </div>
       )}
+      {earlier && <FallenTokens className="map-missing" fight={earlier} />}
     </>
   )
 }

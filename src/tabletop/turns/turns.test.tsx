@@ -10,6 +10,7 @@ import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, combatOn, mapRecord, purse } from '#model/testing/campaign.ts'
@@ -240,6 +241,28 @@ test('whoever flees comes back as they were, also into the fight in the next roo
     { ...fallen, xp: 0 },
   ])
   expect(await fighters(id)).toEqual([fallen, ana])
+})
+
+test('whom the last fight left dead on the map can be cleared away while the next one runs there', async () => {
+  const fallen = { ...newCustomEnemy('orc'), hp: 0 }
+  const last = await createEncounter('device', { ...newEncounter(), combatants: [fallen] })
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [newCustomEnemy('again')] })
+  await encounterRequest('encounters/start', { id, revision: 0 })
+  const { stored } = await openBridge(id)
+  await act(async () => {
+    await changeCampaign((table) => {
+      const world = readWorld(table.journal.world)
+      const fought = (one: MapToken) => (one.id === 'orc' ? { ...one, encounterId: last, combatantId: 'orc' } : one)
+      const maps = world.maps.map((map) => ({ ...map, tokens: map.tokens?.map(fought) }))
+      return { ...table, journal: { ...table.journal, world: { ...world, maps } } }
+    })
+    await showNewest()
+  })
+  await screen.findByText('orc still lies on Bridge.')
+  await unhurried()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear away' }))
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'The fallen' })).toBeNull())
+  expect((await stored()).map((one) => one.id)).toEqual(['ana-token', 'spy'])
 })
 
 test('whom a player is given in the middle of a fight is no enemy there, nor in the next one', async () => {
