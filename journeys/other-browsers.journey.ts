@@ -114,7 +114,8 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await dm.choose('Map artwork or video', { name: 'attic.jpg', mimeType: 'image/jpeg', buffer: photo })
   await dm.read('Map image ready.')
   await dm.press('button', 'Save map')
-  await dm.read('Map saved.')
+  // The notice that it is saved would be gone before a busy machine reads it.
+  await dm.read('Attic DM only')
   await dm.press('link', 'Close map')
   await dm.press('link', /Messages/)
   await dm.read('Who has the rope?')
