@@ -21,7 +21,13 @@ const ranks: Partial<Record<string, number>> = { trained: 1, expertise: 2 }
 
 const heading =
   /^\W*(?:skills?|proficient (?:in|with)|(expertise)(?: in)?|(sav(?:es|ing throws?)))(?: proficienc(?:y|ies))?\b[\s:-]*(.*)$/i
-const skill = new RegExp(`^\\W*(${skillNames.join('|')})(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
+const abilities = abilityKeys.flatMap((key) => [key, sheetAbilities[key]])
+/** "Stealth (expertise)", "Dexterity save", and how well somebody is trained in it. */
+const oneOf = (names: readonly string[]) =>
+  new RegExp(`^\\W*(${names.join('|')})(?: sav(?:e|ing throw))?(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
+const [skill, save] = [oneOf(skillNames), oneOf(abilities)] as const
+/** Between "Stealth, Perception" and between "DEX INT". */
+const between = new RegExp(`[,;|&]|\\band\\b|\\s+(?=(?:${abilities.join('|')})\\b)`, 'i')
 
 /** "[x] Stealth" is trained, and "[ ] Nature" isn't. */
 const ticked = /^[^\S\n]*(?:[-*] )?\[x\] ?/gim
@@ -36,41 +42,31 @@ export function trainingIn(text: string): (readonly [key: string, word: string])
   const training = lines.flatMap((line, at) => {
     const [head, expertise, saves, beside = ''] = heading.exec(line) ?? []
     if (head === undefined) return []
-    if (saves) return trainedSaves(beside)
+    const name = saves ? save : skill
     const list = /,\s*$/.test(beside) ? `${beside} ${lines[at + 1]}` : beside
-    const names = list ? list.split(/[,;|&]|\band\b/i) : skillsBelow(lines.slice(at + 1))
-    return trainedSkills(names, expertise !== undefined)
+    const names = list ? list.split(between).filter((part) => part.trim()) : namesBelow(lines.slice(at + 1), name)
+    const told = names.map((part) => name.exec(part) ?? [])
+    // "Con saves with advantage" trains nobody.
+    return saves && !told.every(([isName]) => isName) ? [] : trained(told, saves !== undefined, expertise !== undefined)
   })
   return training.toSorted(([, one], [, other]) => (ranks[other] ?? 0) - (ranks[one] ?? 0))
 }
 
-/** "Con saves with advantage" trains nobody. */
-function trainedSaves(text: string) {
-  const told = text
-    .toLowerCase()
-    .split(/[^a-z\d]+|\band\b/)
-    .filter(Boolean)
-  const trained = abilityKeys.filter((key) => told.includes(key) || told.includes(sheetAbilities[key].toLowerCase()))
-  return trained.length < abilityKeys.length && trained.length === told.length
-    ? trained.map((key) => [`${key}save`, 'trained'] as const)
-    : []
-}
-
-function trainedSkills(names: readonly string[], areExpert: boolean) {
-  const told = names.map((part) => skill.exec(part) ?? [])
+function trained(told: readonly (readonly string[])[], areSaves: boolean, areExpert: boolean) {
   // Beside "Stealth (P)", a mere "Nature" is in the list only for its number.
   const areMarked = told.some(([, , how = '']) => /^p(?:rof.*)?$/i.test(how))
-  const trained = told.flatMap(([, name, how = '']) => {
-    return name && (how || !areMarked)
-      ? [[normalizeFieldKey(name), areExpert || /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const]
+  const found = told.flatMap(([, name, how = '']) => {
+    const key = name && (areSaves ? `${name.slice(0, 3).toLowerCase()}save` : normalizeFieldKey(name))
+    return key && (how || !areMarked)
+      ? [[key, areExpert || /^e(?:xp.*)?$/i.test(how) ? 'expertise' : 'trained'] as const]
       : []
   })
-  return trained.length < skillNames.length / 2 ? trained : []
+  return found.length < (areSaves ? abilityKeys.length : skillNames.length / 2) ? found : []
 }
 
 /** Below the last one, its number may stand. */
-function skillsBelow(lines: readonly string[]): readonly string[] {
-  const end = lines.findIndex((line) => !skill.test(line))
+function namesBelow(lines: readonly string[], name: RegExp): readonly string[] {
+  const end = lines.findIndex((line) => !name.test(line))
   if (end < 0) return lines
   return /^\W*\d/.test(lines[end] ?? '') ? [] : lines.slice(0, end)
 }

@@ -332,6 +332,8 @@ test.each([
   'Proficient in Stealth,\nHistory of Vessen\nExpertise: Perception\nSAVES   DEX +7, INT +3',
   'Saves: Dex, Int\nSkills\n[x] Stealth\n[ ] Nature\n- [x] Perception (expertise)\n- [ ] Arcana\nAttacks',
   'Saves: Dex, Int\nSkills: Stealth (P), Perception (E), Nature',
+  'Saving Throws\n[ ] Strength\n[x] Dexterity\n[x] Intelligence\nSkills: Stealth, Perception (E)',
+  'Saves\n- Dex save (P)\n- Int save (P)\n- Str save\nSkills: Stealth, Perception (E)',
 ])('who is only called trained has the numbers that follow from it: %j', (told) => {
   const lines = `Name: Ana\nClass: Rogue 5\nSTR 8\nDEX 18\nCON 12\nINT 10\nWIS 14\nCHA 10\nProficiency +3\n${told}`
   const reading = sheetFromLines(lines)
