@@ -45,12 +45,14 @@ test('a press that leaves the name field keeps the name', async () => {
   await waitFor(async () => expect((await readCampaign()).purses).toContainEqual(saved))
 })
 
-test('a list that is pasted as the name of a new character adds everybody on it', async () => {
+test('a list that is pasted as the name of a new character adds everybody on it, after a question', async () => {
   await openAna(purse(), {}, true)
   const name = await screen.findByLabelText('Funds name')
   await userEvent.clear(name)
   await userEvent.paste('Class 7b:\n1. Mia\n2. Ömer\tElf\t12\n3. Anna-Lena')
   await userEvent.tab()
+  await screen.findByText('Ömer and Anna-Lena.')
+  await userEvent.click(screen.getByRole('button', { name: 'Add all' }))
   const names = async () => (await readCampaign()).purses.map((one) => one.name)
   await waitFor(async () => expect(await names()).toEqual(expect.arrayContaining(['Mia', 'Ömer', 'Anna-Lena'])))
   expect(await names()).not.toContain('Class 7b:')

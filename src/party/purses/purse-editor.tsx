@@ -3,8 +3,10 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { pastedNames } from '#shell/pasted-lines.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -92,6 +94,12 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
     if (!wanted) edit.discard()
     else if (wanted !== purse.name) track(updatePurse(purse.id, { name: wanted }).then(settleWhenSaved))
   }
+  /** They could only be removed one by one. */
+  const addOthers = async (names: readonly string[]) => {
+    const title = `Add ${countOf(names.length, 'more character')}?`
+    if (await askConfirm({ title, body: `${joinNames(names)}.`, confirmLabel: 'Add all' }))
+      await createCharacters(names)
+  }
   return (
     <TextField
       label={
@@ -108,7 +116,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
         if (!first) return
         event.preventDefault()
         edit.change({ name: first })
-        void createCharacters(others)
+        void addOthers(others)
       }}
       onBlur={save}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
