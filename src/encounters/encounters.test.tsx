@@ -883,6 +883,10 @@ test('a pasted list becomes a line of loot each, with what its notes ask for', a
     ['2', '0'],
   ])
   screen.getByText('· has notes · requires attunement')
+  await userEvent.click(screen.getAllByLabelText('Item name')[0] ?? expect.fail())
+  await userEvent.paste('Ana: cloak\nRuby 50 gp')
+  const [cloak, ruby] = [1, 2].map((place) => screen.getByLabelText(`Recipient for item ${place}`))
+  expect([cloak, ruby].map((one) => (one as HTMLSelectElement).value)).toEqual(['ana', ''])
 })
 
 test('a refused value stays to be mended, and the loot is worth what it was', async () => {

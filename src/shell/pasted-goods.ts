@@ -2,7 +2,7 @@ import type { ClipboardEvent } from 'react'
 import { withEnglishCoins } from '#model/base/money/read-money.ts'
 import { plainFigures } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
-import { namesDebt } from '#model/rules/items/names-money.ts'
+import { namesDebt, sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
@@ -21,6 +21,18 @@ export interface PastedGoods {
   /** Whose it is, as a spreadsheet calls them. */
   owner?: string
 }
+
+/** A sum such as "340 gp" tells its worth itself. */
+export const isWorthTold = ({ name, price }: PastedGoods) => price !== '' || sumNamed(name) !== undefined
+
+/** Whom a form can give things to. */
+export interface Owners {
+  /** Whether a text names one of them, and nothing else. */
+  isOne: (told: string) => boolean
+  /** Puts the purses of the owners in place of what they are called. */
+  settle: (goods: readonly PastedGoods[]) => PastedGoods[]
+}
+const nobody: Owners = { isOne: () => false, settle: (goods) => [...goods] }
 
 /** A line alone above others that have figures; where each line stands alone, it is one of them. */
 const titleAbove = /^[^\d\n]+\n\s*\n(?=.*\d.*\n.)/
@@ -75,25 +87,29 @@ function plainText(event: ClipboardEvent): string {
 /**
  * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
  * columns. Nothing for a mere name. `form` has a value for each of its fields; where its thing `stays` to be added, its notes
- * stay with that. `owned` finds out whose each thing is.
+ * stay with that.
  */
 export function pastedGoods(
   event: ClipboardEvent,
   form: Partial<PastedGoods> = {},
   stays = false,
-  owned = (goods: PastedGoods[]) => goods,
+  owners = nobody,
 ): PastedGoods[] | undefined {
   const text = plainText(event)
   const line = text.trim()
-  const isMore = /\t|\n/.test(line) || goodsInLine(line).length > 1 || lineOfList(line, false).price !== ''
+  const isMore =
+    /\t|\n/.test(line) ||
+    goodsInLine(line).length > 1 ||
+    lineOfList(line, false).price !== '' ||
+    [nameBefore, nameBehind].some((end) => ownerApart(line, end, owners)[1])
   // One message of a chat is one line by now, which the field alone would get with its head.
   if (!isMore && !hasChatHead(event)) return undefined
   event.preventDefault()
   const rows = withCoinsInOne(brokenTable(text, headsPrices) ?? cellsOf(text) ?? [])
   const isTable = rows.some(({ length }) => length > 1)
-  const read = isTable ? goodsOfTable(rows, form) : goodsOfList(rows.join('\n') || text, form)
+  const read = isTable ? goodsOfTable(rows, form, owners.isOne) : goodsOfList(rows.join('\n') || text, form, owners)
   const { leftOut, guessed = [] } = read
-  const goods = owned(read.goods.filter(({ name }) => !namesDebt(name)))
+  const goods = owners.settle(read.goods.filter(({ name }) => !namesDebt(name)))
   const debts = read.goods.map(({ name }) => name).filter((name) => namesDebt(name) && /\s/.test(name))
   if (debts.length > 0) toast.warning(`Debts are no goods, and were left out: ${joinNames(debts)}.`)
   // What has no field isn't lost without a word.
@@ -109,24 +125,42 @@ export function pastedGoods(
   return goods
 }
 
-function goodsOfList(text: string, form: object): { goods: PastedGoods[]; leftOut: string[]; guessed?: string[] } {
+const nameBefore = /^([^:=–—]{1,60}?)(?:\s*[:=–—]|\s+[-→])\s*(?=.*\p{L})/u
+const nameBehind = /(?:[,;:=@([–—→]|\s-|[-=]>)\s{0,3}(?:(?:for|to) )?((?:[^\s,;:=@()[\]–—→>]|\s(?!-)){1,60})[)\]]?$/iu
+
+/** "Ana: cloak" without whom it names at one end, and their name. */
+function ownerApart(line: string, end: RegExp, { isOne }: Owners): [things: string, owner: string] {
+  const [, told = ''] = end.exec(line) ?? []
+  return told && isOne(told) ? [line.replace(end, '').trim(), told] : [line, '']
+}
+
+function goodsOfList(
+  text: string,
+  form: object,
+  owners: Owners,
+): { goods: PastedGoods[]; leftOut: string[]; guessed?: string[] } {
   const goods = text
     .replaceAll(listMark, '')
     // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
     .replaceAll(/\n+(?=\((?!x?\s*\d+\s*(?:x|[csegp]p)?\)))|(?<=\([^()\n]*)\n(?=[^()\n]*\))/g, ' ')
     .split(/\n+/)
-    .flatMap(goodsInLine)
-    .map((line) =>
-      line
-        .replaceAll(/\s+/g, ' ')
-        .replace(/[,;]? ?$/, '')
-        .trim(),
-    )
+    .flatMap((line) => {
+      const [things, ofAll] = ownerApart(line, nameBefore, owners)
+      return goodsInLine(things, ofAll !== '').map((part) => {
+        const [thing, owner] = ownerApart(part.replaceAll(/\s+/g, ' ').replace(/[,;]? ?$/, ''), nameBehind, owners)
+        return { thing: thing.trim(), ...((owner || ofAll) && { owner: owner || ofAll }) }
+      })
+    })
     // Where things have owners, "Ana:" above some may be theirs.
     // A row of dashes parts a message.
-    .filter((line) => /[^-–—_=~*]/.test(line) && ('owner' in form || !line.endsWith(':')) && !headLine.test(line))
+    .filter(
+      ({ thing }) => /[^-–—_=~*]/.test(thing) && ('owner' in form || !thing.endsWith(':')) && !headLine.test(thing),
+    )
     // "2 chests with:" counts nothing.
-    .map((line) => (line.endsWith(':') ? { name: line, price: '', quantity: '' } : lineOfList(line, 'weight' in form)))
+    .map(({ thing, ...owned }) => ({
+      ...(thing.endsWith(':') ? { name: thing, price: '', quantity: '' } : lineOfList(thing, 'weight' in form)),
+      ...owned,
+    }))
     // Among goods with a price, "Weapons" without one stands above some.
     .filter(
       ({ price, quantity, name }, _, all) =>
@@ -149,9 +183,9 @@ export function pastedQueue(
   event: ClipboardEvent,
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
-  owned?: (goods: PastedGoods[]) => PastedGoods[],
+  owners?: Owners,
 ): PastedGoods[] {
-  const goods = pastedGoods(event, inFields, waiting.length > 0, owned) ?? []
+  const goods = pastedGoods(event, inFields, waiting.length > 0, owners) ?? []
   const nameOf = ({ name }: PastedGoods) => name
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]

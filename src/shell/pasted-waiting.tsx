@@ -1,13 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
 import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
-import type { PastedGoods } from './pasted-goods.ts'
+import { isWorthTold, type PastedGoods } from './pasted-goods.ts'
 
 const nameOf = ({ name }: PastedGoods) => name
 
 interface PastedWaitingProps {
   inFields: PastedGoods
   waiting: readonly PastedGoods[]
+  /** Who gets one, where each has its own owner. */
+  ownerOf?: (good: PastedGoods) => string | undefined
   /** While one is being added. */
   isBusy: boolean
   /** Whether the one in the fields is there already: somebody decides about it alone. */
@@ -19,12 +21,14 @@ interface PastedWaitingProps {
 }
 
 /**
- * Says how much of a pasted list is still to be added. Not all of it may be wanted, such as what is there already; and
- * "Add all" sends the form for one after the other, until it asks for something.
+ * Shows what a pasted list was read as before it is added: nobody reads all that people write, so each thing comes into the
+ * fields when it is pressed, and what has no value yet stands first. Not all of it may be wanted, such as what is there
+ * already; and "Add all" sends the form for one after the other, until it asks for something.
  */
 export function PastedWaiting({
   inFields,
   waiting,
+  ownerOf,
   isBusy,
   isThere = false,
   lacking = (good) => good,
@@ -45,42 +49,72 @@ export function PastedWaiting({
   const isRest = waiting.every((good) => rest.includes(good))
   const news = isRest ? goods : goods.flatMap((good) => lacking(good) ?? [])
   const known = goods.filter((good) => !news.includes(good)).length
+  const shown = [...waiting.filter((good) => !isWorthTold(good)), ...waiting.filter(isWorthTold)]
   return (
-    <p role="status" className="small hint col-span-full py-1">
-      {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
-      <button type="button" className="link" onClick={() => onTake(waiting)}>
-        Skip this one
-      </button>
-      {known > 0 && (
-        <>
-          {' · '}
-          <button
-            type="button"
-            className="link"
-            onClick={() => {
-              setRest(news)
-              onTake(news)
-            }}
-          >
-            Skip what is there already ({known})
-          </button>
-        </>
-      )}
-      {!isThere && (
-        <>
-          {' · '}
-          <button
-            type="button"
-            className="link"
-            onClick={({ currentTarget: { form } }) => {
-              all.current = { form, names: waiting.map(nameOf) }
-              form?.requestSubmit()
-            }}
-          >
-            Add all {waiting.length + 1}
-          </button>
-        </>
-      )}
-    </p>
+    <div className="small col-span-full py-1">
+      <p role="status" className="hint">
+        {countOf(waiting.length, 'more pasted item')} to add after this one.{' '}
+        <button type="button" className="link" onClick={() => onTake(waiting)}>
+          Skip this one
+        </button>
+        {known > 0 && (
+          <>
+            {' · '}
+            <button
+              type="button"
+              className="link"
+              onClick={() => {
+                setRest(news)
+                onTake(news)
+              }}
+            >
+              Skip what is there already ({known})
+            </button>
+          </>
+        )}
+        {!isThere && (
+          <>
+            {' · '}
+            <button
+              type="button"
+              className="link"
+              onClick={({ currentTarget: { form } }) => {
+                all.current = { form, names: waiting.map(nameOf) }
+                form?.requestSubmit()
+              }}
+            >
+              Add all {waiting.length + 1}
+            </button>
+          </>
+        )}
+      </p>
+      <ul aria-label="Pasted items" className="lines max-h-60 overflow-y-auto">
+        {shown.map((good, place) => (
+          <li key={place}>
+            <button
+              type="button"
+              className="link min-w-0 text-left wrap-anywhere"
+              disabled={isBusy}
+              onClick={({ currentTarget: { form } }) => {
+                const instead = inFields.name ? [inFields] : []
+                onTake([good, ...waiting.flatMap((other) => (other === good ? instead : [other]))])
+                form?.querySelector('input')?.focus()
+              }}
+            >
+              {good.name}
+            </button>
+            <span className="hint figure max-w-1/2 shrink-0 text-right">
+              {[
+                good.quantity && `× ${good.quantity}`,
+                good.price || (!isWorthTold(good) && 'no value yet'),
+                ownerOf?.(good),
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </div>
   )
 }

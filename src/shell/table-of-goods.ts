@@ -105,7 +105,7 @@ export function cellsOf(text: string): string[][] | undefined {
 }
 
 /** What the rows of a table tell, for the fields that a form has, and the headings of what it has no field for. */
-export function goodsOfTable(rows: readonly Row[], form: object) {
+export function goodsOfTable(rows: readonly Row[], form: object, isOwner = (_: string) => false) {
   // A title may stand alone above the headings.
   const top = Math.max(
     0,
@@ -120,7 +120,7 @@ export function goodsOfTable(rows: readonly Row[], form: object) {
   // Above headings that nobody knows, it may be a thing.
   const above = rows.slice(0, top).filter((cells) => !isNamed || /\d ?[csegp]p\b/i.test(cells.join()))
   const table = withoutTitles(withoutLowerPrices(head, hasHead ? [...above, ...below] : rows))
-  const places = columnsOf(head, table, form)
+  const places = columnsOf(head, table, form, isOwner)
   const goods = table
     // A remark below the rows stands in their first column, whichever that is.
     .map((cells) => {
@@ -304,7 +304,7 @@ const isOrder = (rows: readonly Row[], at: number) =>
   rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index)
 
 /** Where the fields stand; -1 for one that the table lacks. What somebody has is counted; wares are priced first. */
-function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
+function columnsOf(head: Row, rows: readonly Row[], form: object, isOwner: (told: string) => boolean): Places {
   const places: Places = { price: -1, quantity: -1, name: -1, category: -1, weight: -1, owner: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
   const find = (field: keyof Places, isIt: (at: number) => boolean) => {
@@ -328,6 +328,8 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
         // "Availability" may be "rare", or a town.
         rows.some((row) => (field === 'quantity' ? /\d/.test(row[at] ?? '') || noneLeft.test(row[at] ?? '') : row[at])),
     )
+  // Whose things are goes without a heading.
+  find('owner', (at) => rows.every((row) => !row[at] || isOwner(row[at])) && isFull(at))
   const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))
@@ -344,6 +346,8 @@ function columnsOf(head: Row, rows: readonly Row[], form: object): Places {
     find('quantity', (at) => isCount(at) && ('notes' in form || at < places.name))
     for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   }
+  // "Ana | 45 gp": what has only a price is that sum.
+  if (places.name < 0) [places.name, places.price] = [places.price, -1]
   for (const field of ['category', 'weight', 'owner'] as const) {
     const { heading, cell } = furtherColumns[field]
     if (field in form) find(field, (at) => (head.length > 0 ? heading.test(head[at] ?? '') : isMostly(rows, at, cell)))

@@ -18,7 +18,7 @@ export function lootFromCatalog({ id, name, baseCopper, notes, category }: Catal
 /** A line of a pasted list as loot. */
 export function lootFromPasted(pasted: PastedGoods) {
   const good = readPasted(pasted, mostLootValue)
-  return { ...good, ...attunementFromNotes(good.notes) }
+  return { ...good, purseId: pasted.owner ?? '', ...attunementFromNotes(good.notes) }
 }
 
 /** Names loot by hand; what the catalog knows by that name is of its category, so that the same merchants buy it. */

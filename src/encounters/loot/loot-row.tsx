@@ -9,6 +9,7 @@ import { type EncounterLoot, newLootRow } from '#model/records/encounters/encoun
 import { lootAsCoins, lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
 import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
+import { ownersAmong } from '#party/actions/owners-of-goods.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
@@ -56,8 +57,9 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
     change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
   const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
   const paste = (event: ClipboardEvent) => {
+    const [fund] = purses.filter(({ kind }) => kind === 'party')
     // Lists of what somebody has also name what is used up.
-    const goods = pastedGoods(event, { name, notes })
+    const goods = pastedGoods(event, { name, notes, owner: '' }, false, ownersAmong(purses, fund))
       ?.map(lootFromPasted)
       .filter((good) => good.quantity > 0)
     if (!goods?.length) return

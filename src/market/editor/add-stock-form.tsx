@@ -63,6 +63,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     setError('')
   }
   const { field } = inputsFor(draft, type)
+  const inFields = { name: draft.name, price: draft.price, quantity: draft.quantity }
   const take = ([first, ...next]: readonly PastedGoods[]) => {
     if (!first) return
     pasted.current = first.price
@@ -77,7 +78,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         placeholder="New item"
         autoComplete="off"
         {...field('name')}
-        onPaste={(event) => take(pastedQueue(event, draft, draft.next))}
+        onPaste={(event) => take(pastedQueue(event, inFields, draft.next))}
       />
       <MoneyInput aria-label="New price" placeholder="2 gp" {...field('price')} />
       <NumberText aria-label="New quantity" placeholder="Unlimited" {...field('quantity')} />
@@ -85,7 +86,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         Add item
       </Button>
       <PastedWaiting
-        inFields={draft}
+        inFields={inFields}
         waiting={draft.next}
         isBusy={isBusy}
         isThere={there !== undefined}

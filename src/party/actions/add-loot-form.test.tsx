@@ -185,6 +185,30 @@ test('a thing that names a character is no title, and what waits already stays w
   expect(held.toSorted()).toEqual(['Letter to Ana, fund', 'Old map, fund', 'Pearl, fund', 'Rope, ana', 'Ruby, fund'])
 })
 
+test('a line names its owner, and what a list was read as is seen and set right before it is added', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Ana: cloak 5 gp, 2 rings 9 gp\nTent 2 gp\nRuby 50gp -> Ana\nMap of Zed')
+  const waiting = () => screen.getAllByRole('listitem').map((line) => line.textContent)
+  await waitFor(() =>
+    expect(waiting()).toEqual([
+      'Map of Zedno value yet · Party fund',
+      'rings× 2 · 9 gp · Ana',
+      'Tent2 gp · Party fund',
+      'Ruby50gp · Ana',
+    ]),
+  )
+  await user.click(screen.getByRole('button', { name: 'Map of Zed' }))
+  expect([document.activeElement, field('Holding name').value]).toEqual([field('Holding name'), 'Map of Zed'])
+  await user.type(field('Holding value'), '1 gp')
+  await user.selectOptions(field('Holding owner'), 'Ana')
+  await user.click(screen.getByRole('button', { name: 'Tent' }))
+  expect(waiting()).toContain('Map of Zed× 1 · 1 gp · Ana')
+  await user.click(screen.getByRole('button', { name: 'Add all 5' }))
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  const held = added().map(({ name, purseId, quantity }) => `${quantity} ${name}, ${purseId}`)
+  expect(held.toSorted()).toEqual(['1 Map of Zed, ana', '1 Ruby, ana', '1 Tent, fund', '1 cloak, ana', '2 rings, ana'])
+})
+
 test('notes stay beside a thing that is pasted after them', async () => {
   await user.type(field('Holding notes'), 'Cursed by Morag')
   await user.click(field('Holding name'))

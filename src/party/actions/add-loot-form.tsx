@@ -16,7 +16,7 @@ import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
+import { isWorthTold, type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -36,7 +36,7 @@ import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { useFoundCoins } from '../split/use-found-coins.ts'
 import { FoundCoinsForm } from './found-coins-form.tsx'
-import { withOwners } from './owners-of-goods.ts'
+import { ownersAmong } from './owners-of-goods.ts'
 import type { LinkedActionProps } from './party-actions.ts'
 
 const Open5eBrowser = lazyPart(
@@ -59,14 +59,16 @@ const choices: Choices = { ownerId: '', kind: 'item', isPooled: false }
 const blank = (): LootDraft => ({ ...empty, details: {}, next: [], ...choices })
 /** Whose it will be is worth nothing without a thing. */
 const isSame = (one: LootDraft, other: LootDraft) => sameParts(one, other, (name) => name in choices)
-/** A row of a spreadsheet. */
-const pasted = ({ name, price, quantity, notes = '', category = '', owner }: PastedGoods) => ({
+/** A row of a spreadsheet, or what went back among them with the details that somebody had entered. */
+type WaitingGoods = PastedGoods & { details?: ItemDetails }
+const pasted = ({ name, price, quantity, notes = '', category = '', owner, details }: WaitingGoods) => ({
   name,
   value: price,
   quantity: quantity || '1',
   notes,
   category,
   ...(owner && { ownerId: owner }),
+  ...(details && { details }),
 })
 
 /** Lists of treasure seldom say what a potion or a wand is worth: the rules do. */
@@ -123,7 +125,9 @@ export function AddLootForm(props: LinkedActionProps) {
     quantity: draft.quantity,
     notes: draft.notes,
     category: draft.category,
-    owner: '',
+    details,
+    // Where things have their own owners, so has this one.
+    owner: draft.next.some((good) => good.owner) ? (owner?.id ?? '') : '',
   }
   const holdings = useLedgerValue((table) => table.holdings) ?? []
   /** A list may be pasted again. */
@@ -191,7 +195,6 @@ export function AddLootForm(props: LinkedActionProps) {
       follow()
     }, 'Could not add loot. Your draft has been kept.')
   }
-  const isWorthTold = ({ name, price }: PastedGoods) => price !== '' || sumNamed(name) !== undefined
   const unvalued = draft.next.length > 0 ? [inFields, ...draft.next].filter((good) => !isWorthTold(good)).length : 0
   /** What the rules don't know is asked for, unless somebody says that the `rest` is worth nothing. */
   const fillValues = async (rest = '') => {
@@ -259,7 +262,7 @@ export function AddLootForm(props: LinkedActionProps) {
         maxLength={200}
         {...text('name', 'Holding name')}
         onPaste={(event) => {
-          const goods = pastedQueue(event, inFields, draft.next, (found) => withOwners(found, purses, shared))
+          const goods = pastedQueue(event, inFields, draft.next, ownersAmong(purses, shared))
           // Once some are somebody's, the one before doesn't say whose the next is.
           const areOwned = goods.some((good) => good.owner)
           const [first, ...next] = areOwned ? goods.map((good) => ({ ...good, owner: good.owner || owner?.id })) : goods
@@ -268,26 +271,6 @@ export function AddLootForm(props: LinkedActionProps) {
           if ([first, ...next].some(({ price }) => !price)) void fillValues()
         }}
       />
-      <PastedWaiting
-        inFields={inFields}
-        waiting={draft.next}
-        isBusy={isBusy}
-        lacking={(good) => {
-          const there = countThere(good.name, good.price, good.owner)
-          const more = (readNumber(good.quantity, { min: 1 }).number ?? 1) - there
-          if (there === 0) return good
-          return more > 0 ? { ...good, quantity: String(more) } : undefined
-        }}
-        onTake={([first, ...next]) => (first ? change({ ...pasted(first), next }) : clear())}
-      />
-      {unvalued > 1 && (
-        <p className="small hint">
-          {unvalued} of them have no value.{' '}
-          <button type="button" className="link" onClick={() => void fillValues('0 gp')}>
-            Enter 0 gp for those
-          </button>
-        </p>
-      )}
       <div className="grid grid-cols-2 gap-3">
         <MoneyField
           label="Value"
@@ -316,6 +299,27 @@ export function AddLootForm(props: LinkedActionProps) {
         value={owner?.id}
         onChange={(id) => change({ ownerId: id })}
       />
+      <PastedWaiting
+        inFields={inFields}
+        waiting={draft.next}
+        ownerOf={(good) => purses.find(({ id }) => id === good.owner)?.name ?? owner?.name}
+        isBusy={isBusy}
+        lacking={(good) => {
+          const there = countThere(good.name, good.price, good.owner)
+          const more = (readNumber(good.quantity, { min: 1 }).number ?? 1) - there
+          if (there === 0) return good
+          return more > 0 ? { ...good, quantity: String(more) } : undefined
+        }}
+        onTake={([first, ...next]) => (first ? change({ details: {}, ...pasted(first), next }) : clear())}
+      />
+      {unvalued > 1 && (
+        <p className="small hint">
+          {unvalued} of them have no value.{' '}
+          <button type="button" className="link" onClick={() => void fillValues('0 gp')}>
+            Enter 0 gp for those
+          </button>
+        </p>
+      )}
       {mayPool && (
         <CheckboxRow
           label="Put in the treasure pool"

@@ -192,8 +192,11 @@ export function lineOfList(
   return price || isWeighed ? { ...good, weight: told.weight } : { ...good, name: name + weighed }
 }
 
-/** "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one price. */
-export function goodsInLine(line: string): string[] {
+/**
+ * "Ruby (50 gp), pearl (100 gp) and 2 garnets (10 gp each)" are three, as "6 torches, 2 ropes" are two; "2 gp, 5 sp" is one
+ * price. Behind a name such as "Ana:", it `isSurely` a list.
+ */
+export function goodsInLine(line: string, isSurely = false): string[] {
   const [end = '', last = []] = coinsBehind.exec(line) ?? []
   const found = line.slice(0, line.length - end.length)
   const [begin = '', first = []] = coinsBefore.exec(found) ?? []
@@ -201,5 +204,9 @@ export function goodsInLine(line: string): string[] {
   const things = line.split(/,\s+(?:and\s+)?/)
   if (things.every((thing) => countBefore.test(thing))) return things
   const goods = line.split(betweenGoods)
-  return goods.every((good) => hasPrice.test(good) && !isSum(good)) ? goods : [line]
+  if (goods.length === 1 || !goods.every((good) => hasPrice.test(good) && !isSum(good)))
+    return isSurely ? line.split(besideCoins) : [line]
+  // "Gems: 10 x 50 gp, 5 x 100 gp": all of them are gems.
+  const [, kind] = kindOfTreasure.exec(line) ?? []
+  return goods.map((good) => (kind && isSum(good.replace(/^\d+ ?[x×@]/, '')) ? `${kind}: ${good}` : good))
 }
