@@ -261,6 +261,17 @@ function useReleases(isWaiting: boolean, look: () => Promise<void>) {
 const longestCode = 64
 /** A phone copies all of a message, not just the code at its end. */
 const codeInMessage = /[a-z\d]+\.[a-f\d-]{36}/i
+/** Whoever copied the DM's whole message means the link in it. */
+const joinLink = /\/share\?[\w%&=+.*-]*\bjoin=[\w%&=+.*-]*\w/
+
+/** Japanese and Korean keyboards also write wide letters. */
+const codeIn = (text: string) =>
+  joinLink.test(text)
+    ? text
+    : (codeInMessage.exec(text)?.[0] ?? text)
+        .normalize('NFKC')
+        .replace(/[^a-z\d.-]/gi, '')
+        .slice(0, longestCode)
 
 interface CodeFormProps {
   code: string
@@ -301,19 +312,12 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
           spellCheck={false}
           aria-invalid={error !== ''}
           aria-describedby={error ? 'room-code-error' : undefined}
+          mend={codeIn}
           onChange={(value) => {
             setError('')
-            // Whoever copied the DM's whole message means the link in it.
-            const [link] = /\/share\?[\w%&=+.*-]*\bjoin=[\w%&=+.*-]*\w/.exec(value) ?? []
+            const [link] = joinLink.exec(value) ?? []
             if (link) navigateTo(router, link)
-            // Japanese and Korean keyboards also write wide letters.
-            else
-              onChange(
-                (codeInMessage.exec(value)?.[0] ?? value)
-                  .normalize('NFKC')
-                  .replace(/[^a-z\d.-]/gi, '')
-                  .slice(0, longestCode),
-              )
+            else onChange(value)
           }}
         />
       </label>

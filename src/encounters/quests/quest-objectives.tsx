@@ -128,7 +128,8 @@ function QuestObjectiveEditRow(props: RowProps) {
             event.preventDefault()
             onPaste(lines)
           }}
-          onChange={(text) => onChange({ text: text.replaceAll('\n', ' ') })}
+          mend={(text) => text.replaceAll('\n', ' ')}
+          onChange={(text) => onChange({ text })}
           onKeyDown={(event) => {
             if (event.key !== 'Enter') return
             event.preventDefault()

@@ -20,7 +20,8 @@ export function KeyField({ label, value, set, hint, disabled }: KeyFieldProps) {
       {...asTyped}
       disabled={disabled}
       value={value}
-      onChange={(text) => set(text.toLowerCase().replaceAll(' ', '-'))}
+      mend={(text) => text.toLowerCase().replaceAll(' ', '-')}
+      onChange={set}
       // The blank after the last word.
       onBlur={() => value.endsWith('-') && set(value.replace(/-+$/, ''))}
     />

@@ -141,8 +141,8 @@ function BookTitle({ id, title }: { id: string; title: string }) {
       className="title book-title"
       grows
       rows={1}
-      value={edit.draft.title}
-      onChange={(title) => edit.change({ title: title.replaceAll('\n', ' ') })}
+      mend={(title) => title.replaceAll('\n', ' ')}
+      {...edit.field('title')}
       onKeyDown={(event) => {
         if (event.key !== 'Enter') return
         event.preventDefault()

@@ -203,6 +203,23 @@ test('the blank that a phone puts after a word is no part of a key', async () =>
   expect([field.value, field.validity.valid]).toEqual(['lucja', true])
 })
 
+test('a word is mended once its keyboard has put it together', () => {
+  function Key() {
+    const [key, setKey] = useState('')
+    return <TextInput mend={(text) => text.toLowerCase()} value={key} onChange={setKey} />
+  }
+  render(<Key />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  const write = (value: string, isComposing: boolean) => fireEvent.input(field, { target: { value }, isComposing })
+  fireEvent.compositionStart(field)
+  write('Old', true)
+  expect(field.value).toBe('Old')
+  fireEvent.compositionEnd(field)
+  expect(field.value).toBe('old')
+  write('old Mill', false)
+  expect(field.value).toBe('old mill')
+})
+
 test('a box is called by its label alone, too', () => {
   const choice = { label: 'One purse', hint: 'Every coin goes there.', checked: true }
   render(

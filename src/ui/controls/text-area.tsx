@@ -3,16 +3,15 @@ import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 import { PrintedText } from './printed-text.tsx'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
-import { visibleText } from './visible-text.ts'
+import { visibleText, type WrittenText } from './visible-text.ts'
 
-interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange'> {
+interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange'>, WrittenText {
   tone?: Tone
-  onChange?: ((text: string) => void) | undefined
   /** As tall as its text, and at least as its class says. */
   grows?: boolean
 }
 
-export function TextArea({ tone, className, onChange, grows = false, ref, ...rest }: TextAreaProps) {
+export function TextArea({ tone, className, onChange, mend, grows = false, ref, ...rest }: TextAreaProps) {
   const names = useFieldNames(rest)
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, [])
@@ -28,7 +27,7 @@ export function TextArea({ tone, className, onChange, grows = false, ref, ...res
         ref={field}
         data-tone={tone}
         className={clsx('input', grows && 'input--grows', className)}
-        onChange={visibleText(onChange)}
+        {...visibleText({ onChange, mend })}
         {...rest}
         {...names}
         aria-invalid={toldInvalid(rest)}

@@ -5,13 +5,12 @@ import { asTyped } from './as-typed.ts'
 import { PrintedText } from './printed-text.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
-import { visibleText } from './visible-text.ts'
+import { visibleText, type WrittenText } from './visible-text.ts'
 
-export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange'> {
+export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange'>, WrittenText {
   /** Browsers make other numbers of what people write: figures have `NumberInput`. */
   type?: 'text' | 'password' | 'email' | 'search' | 'url' | 'date' | 'time' | 'datetime-local'
   tone?: Tone
-  onChange?: ((text: string) => void) | undefined
 }
 
 /** A phone puts a blank after each word, which nobody sees, and which no pattern has at its ends. */
@@ -20,14 +19,14 @@ const withoutEnds = (text: string) => text.trim()
 /** A figure all the same, such as "30 ft". Who comes to "1d20" may want to add something. */
 const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 
-export function TextInput({ tone, className, onChange, ...rest }: TextInputProps) {
+export function TextInput({ tone, className, onChange, mend, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
   return (
     <>
       <input
         data-tone={tone}
         className={clsx('input', className)}
-        onChange={visibleText(onChange, rest.pattern ? withoutEnds : undefined)}
+        {...visibleText({ onChange, mend: rest.pattern ? withoutEnds : mend })}
         {...(rest.pattern && asTyped)}
         {...rest}
         {...names}
