@@ -172,10 +172,12 @@ describe('joining', () => {
   })
 
   test.each([
-    ['only Alex has played', ['Alex'], 1],
-    ['others have played as well', ['Alex', 'Bea'], 0],
-  ])('where %s, Alex gets private notes by the name alone, or not', async (_, guests, joins) => {
+    ['only Alex has played', ['Alex'], 1, null],
+    ['others have played as well', ['Alex', 'Bea'], 0, null],
+    ['an account is signed in', ['Alex'], 0, 'ann'],
+  ])('where %s, Alex gets private notes by the name alone, or not', async (_, guests, joins, account) => {
     setGuestSession(true)
+    keepVerifiedAccount(account)
     answers['joinCloudRoom'] = () => Response.json({ message: 'Not now.' }, { status: 400 })
     for (const guest of guests) localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
     await openHub('/share?join=K7MQ2P&session=s1')

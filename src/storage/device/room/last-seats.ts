@@ -183,10 +183,11 @@ export const isShared = (player: string) =>
 
 /**
  * Whether the private notes that a guest left here would open to somebody who may only be called the same. Where nobody
- * else has ever played, it is the same player.
+ * else has ever played, it is the same player; where an account is signed in, whoever has it uses the device, too.
  */
 export function mayBeNamesake(code: string, character: string, player: string): boolean {
-  return isShared(player) && earlierSeatTokens(character, player, code).length > 0
+  const isOthers = isShared(player) || signedInAccountId() !== null
+  return isOthers && earlierSeatTokens(character, player, code).length > 0
 }
 
 /**
