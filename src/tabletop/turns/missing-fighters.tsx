@@ -1,12 +1,16 @@
 import { randomId } from '#contract/cryptography.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { hasTurns } from '#model/rules/encounters/turns.ts'
+import { mapWithRoster, withoutToken } from '#model/rules/maps/encounter-roster.ts'
 import { tokensToFight, tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
 import { shownCombat } from '#model/rules/maps/movement.ts'
+import { toast } from '#platform/toasts.ts'
 import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
-import { WorldActionButton } from '#shell/world-action-form.tsx'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FallenTokens } from '../encounter/fallen-tokens.tsx'
 import { addTokensToInitiative } from './initiative-changes.ts'
@@ -20,7 +24,7 @@ interface MissingFightersProps {
 }
 
 /**
- * Tells the DM who on the map the fight would leave out, and lets them join; also the players, if they don’t see it. Whom
+ * Tells the DM who on the map the fight would leave out, and who of the fight isn't on the map, and brings them there; also the players, if they don’t see it. Whom
  * an earlier fight left dead there would be taken for the creatures of this one.
  */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
@@ -31,6 +35,15 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
   const { combatants } = encounter.body
   const players = tokensWithoutTurn(table, map, combatants)
   const others = tokensToFight(table, map, combatants)
+  const { combat } = readWorld(table.journal.world)
+  const isOnSquares = map.grid && combat?.mapId === map.id && combat.mode === 'grid'
+  const unplaced = isOnSquares ? withoutToken(table, map, encounter.id, combatants.filter(hasTurns)) : []
+  const place = () => ({
+    kind: 'map-save' as const,
+    mapId: map.id,
+    before: map,
+    map: mapWithRoster(table, map, encounter.id, unplaced, randomId),
+  })
   const join = (tokens: readonly MapToken[]) => void addTokensToInitiative(map, encounter.id, tokens)
   const isOne = others.length === 1
   const isUnseen = shownCombat(table)?.mapId === map.id && !table.journal.world?.tabletop?.presentation
@@ -60,6 +73,20 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
           <Button variant="secondary" onClick={() => join(others)}>
             {isOne ? 'Add it' : 'Add them'}
           </Button>
+        </div>
+      )}
+      {unplaced.length > 0 && (
+        <div role="status" className="map-missing">
+          <p>
+            <strong>{unplaced.length === 1 ? unplaced[0]?.name : countOf(unplaced.length, 'combatant')}</strong>{' '}
+            {unplaced.length === 1 ? 'has' : 'have'} no token on this map.
+          </p>
+          <WorldActionForm
+            label={unplaced.length === 1 ? 'Place it' : 'Place them'}
+            variant="secondary"
+            submit={place}
+            onDone={() => toast('Placed on the first free squares. Enemies stay hidden until you show them.')}
+          />
         </div>
       )}
       {earlier && <FallenTokens className="map-missing" fight={earlier} />}

@@ -7,6 +7,7 @@ import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
@@ -96,6 +97,16 @@ async function openBridge(encounterId: string, shownMapId?: string) {
   return { map, stored: async () => readWorld((await readCampaign()).journal.world).maps[0]?.tokens ?? [] }
 }
 
+async function change(next: (world: WorldState) => Partial<WorldState>) {
+  await act(() =>
+    changeCampaign((table) => {
+      const world = readWorld(table.journal.world)
+      return { ...table, journal: { ...table.journal, world: { ...world, ...next(world) } } }
+    }),
+  )
+  await act(showNewest)
+}
+
 const status = () => screen.getByRole('status', { name: 'Map combat status' }).textContent
 const told = (text: string) =>
   waitFor(() => expect(toast.getToasts().map((one) => 'title' in one && one.title)).toContain(text))
@@ -147,15 +158,6 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
   await screen.findByText('3 / 10')
-  const change = async (next: (world: WorldState) => Partial<WorldState>) => {
-    await act(() =>
-      changeCampaign((table) => {
-        const world = readWorld(table.journal.world)
-        return { ...table, journal: { ...table.journal, world: { ...world, ...next(world) } } }
-      }),
-    )
-    await act(showNewest)
-  }
   // The players' active scene was cleared, perhaps on the DM's other device.
   await change(() => ({ tabletop: tabletopSessionSchema.parse({}) }))
   const unseen = /^This is no longer the players’ active scene/
@@ -173,6 +175,28 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
     maps: maps.flatMap((map) => [{ ...map, id: 'alley', name: 'Alley', tokens: [] }, map]),
   }))
   expect((await screen.findByRole('link', { name: /^Open Bridge/ })).getAttribute('href')).toBe('/maps?map=bridge')
+})
+
+test('creatures of a fight that have no token on its squares are told, and brought there', async () => {
+  const combatants = ['ana', 'orc', 'ogre'].map(newCustomEnemy)
+  const fallen = { ...newCustomEnemy('troll'), hp: 0 }
+  const encounter = { ...newEncounter(), combatants: [...combatants, fallen], activeId: 'ana' }
+  const id = await createEncounter('device', encounter)
+  await encounterRequest('encounters/start', { id, revision: 0 })
+  const { map, stored } = await openBridge(id)
+  const missing = /have no token on this map/
+  await screen.findByRole('button', { name: 'Next turn' })
+  expect(screen.queryByText(missing)).toBeNull()
+  const onSquares = { mode: 'grid', scaleConfirmed: true, gridFingerprint: canonicalJson(map.grid) } as const
+  await change(() => ({ combat: { ...combatOn('bridge', id), ...onSquares } }))
+  expect((await screen.findByText(missing)).textContent).toBe('2 combatants have no token on this map.')
+  fireEvent.click(screen.getByRole('button', { name: 'Place them' }))
+  await told('Placed on the first free squares. Enemies stay hidden until you show them.')
+  expect((await stored()).slice(3).map(({ combatantId, visibility }) => [combatantId, visibility])).toEqual([
+    ['orc', 'dm'],
+    ['ogre', 'dm'],
+  ])
+  await waitFor(() => expect(screen.queryByText(missing)).toBeNull())
 })
 
 test('tokens join the encounter of their map and leave it', async () => {

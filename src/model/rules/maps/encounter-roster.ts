@@ -12,9 +12,25 @@ import { partyToken } from './party-move.ts'
 import { tokenOf } from './token-squares.ts'
 import { firstFreeSquare, occupiedSquares, tokenImagePoint, tokenSizePreset } from './tokens.ts'
 
+/** Who fights in an encounter and has no token on a map yet. Characters fight under their own ids. */
+export function withoutToken<T extends Pick<Combatant, 'id'>>(
+  table: CampaignTable,
+  { tokens = [] }: Pick<MapRecord, 'tokens'>,
+  encounterId: string,
+  combatants: readonly T[],
+): T[] {
+  return combatants.filter(({ id }) => {
+    const isCharacter = findById(table.purses, id)?.kind === 'character'
+    return !(
+      (isCharacter && tokenOf({ tokens }, id)) ||
+      tokens.some((token) => token.encounterId === encounterId && token.combatantId === id)
+    )
+  })
+}
+
 /**
  * The map with a token for everybody of an encounter who has none there yet; or nobody comes, for want of room. Players
- * see the party's side at once, and all others when the DM shows them. Characters fight under their own ids.
+ * see the party's side at once, and all others when the DM shows them.
  *
  * In the fog, players see not even their own tokens: the party's stand outside it, where there is room.
  */
@@ -28,13 +44,9 @@ export function mapWithRoster(
   const { grid = refuse('This map has no combat grid.') } = map
   const tokens = [...(map.tokens ?? [])]
   const { fog } = mapTabletopSettings(map)
-  for (const { id: combatantId, name: label, size } of combatants) {
+  for (const { id: combatantId, name: label, size } of withoutToken(table, map, encounterId, combatants)) {
     const purse = findById(table.purses, combatantId)
     const isCharacter = purse?.kind === 'character'
-    const isHere =
-      (isCharacter && tokenOf({ tokens }, combatantId) !== undefined) ||
-      tokens.some((token) => token.encounterId === encounterId && token.combatantId === combatantId)
-    if (isHere) continue
     const sized = {
       ...(isCharacter
         ? partyToken(table, purse, newId())
