@@ -35,11 +35,12 @@ export function letterSize(disc: number): number {
   return Math.max(10, Math.round(disc * 0.36))
 }
 
-/** "W2" for "Wolf 2": from far away it is all that tells wolves apart. */
+/** "W2" for "Wolf 2", and "WR2" for "Wolf rider 2": from far away it is all that tells them apart. */
 export function tokenInitial({ label, sizeClass }: { label: string; sizeClass?: MapToken['sizeClass'] }): string {
-  const [first = '?'] = Array.from(label.trim())
-  const [, number = ''] = /^.+ (\d{1,2})$/.exec(label.trim()) ?? []
-  return (sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()) + number
+  const [, kind = label, number = ''] = /^(.+) (\d{1,2})$/.exec(label.trim()) ?? []
+  const letters = wordsOf(kind).map((word) => Array.from(word)[0])
+  const text = letters.slice(0, number ? 2 : 1).join('') || '?'
+  return (sizeClass === 'tiny' || sizeClass === 'small' ? text.toLowerCase() : text.toUpperCase()) + number
 }
 
 export function isPlayedBy({ kind, entityId = '' }: MapToken, { role, purseIds }: Seat): boolean {

@@ -15,7 +15,7 @@ import type { SelectionBox } from '../tools/use-token-selection.ts'
 import { speedInFeet } from '../turns/movement-chips.tsx'
 import { reachOutline } from './reach.tsx'
 import { TokenLayer } from './token-layer.tsx'
-import { actingPhrase, discSize, nameParts, tellingWords } from './token-look.ts'
+import { actingPhrase, discSize, nameParts, tellingWords, tokenInitial } from './token-look.ts'
 
 afterEach(() => setSeat(defaultSeat))
 
@@ -135,4 +135,9 @@ test('of names that begin alike, the word stands out that tells them apart', () 
     ['Goblin', 'Boss', ''],
     ['Wolf', '', ''],
   ])
+})
+
+test('from far away, letters tell kinds apart, and numbers those of a kind', () => {
+  const labels = ['Ogre 2', 'Orc raider 2', 'Orc raider', ' ', 'élan 12']
+  expect(labels.map((label) => tokenInitial({ label }))).toEqual(['O2', 'OR2', 'O', '?', 'É12'])
 })
