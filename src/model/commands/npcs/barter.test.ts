@@ -155,6 +155,16 @@ describe('an NPC answers an offer', () => {
     expect(() => offer(full, { coins: 500, reply: 'dm' })).toThrow('filled your share')
   })
 
+  test('whoever the DM barters for hears what came of it, and the DM’s answer to their own offer only once', () => {
+    const newsOf = ({ journal }: CampaignTable) => journal.news?.map(({ text, lines = [] }) => [text, ...lines]) ?? []
+    const bartered = offer(tavern(), { coins: 5000, actor: dm })
+    expect(newsOf(bartered)).toEqual([
+      ['The DM changed what Ana has', 'Barter completed with Mira', 'Lost 50 gp', 'Got a Lamp'],
+    ])
+    const asked = offer(tavern(), { coins: 500, reply: 'dm' })
+    expect(newsOf(decide(asked, { action: 'accept' }))).toEqual([])
+  })
+
   test('no lot counts twice in one deal', () => {
     const before = tavern()
     const give = { purseId: 'ana', copper: 0, items: [lot(before, 'ring'), lot(before, 'ring', 2)] }

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
-import { campaign, dm, holding, player, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, purse, stockLine } from '../../testing/campaign.ts'
 import { barnJob, estate, inMill } from '../../testing/estate.ts'
 import { coast } from '../../testing/sea-chart.ts'
 import { gullOf, harbour } from '../../testing/ship.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
@@ -104,6 +106,28 @@ test('whoever the DM takes goods or coins from on their sheet hears what, and a 
     'Lost 3 × Rope',
   ])
   expect(toldOf(table, save({ equipment: renamed }), 'ana')).toEqual([])
+})
+
+test('a sheet that the DM saves tells of experience and of goods, and whoever leaves the party hears that', () => {
+  const sheet = { ...blankCharacterSheet(), name: 'Ana', xp: 300 }
+  const table = campaign({ purses: [purse({ sheet })], holdings: [holding({ quantity: 5 })] })
+  const [ana] = table.purses
+  if (!ana) throw new Error('Nobody is here.')
+  const before = characterSheetView(ana, table.holdings, undefined)
+  const saved = { kind: 'character', purseId: 'ana', before, sheet: { ...before, xp: 900, equipment: [] } }
+  expect(toldOf(table, saved, 'ana')).toEqual(['Ana has 900 XP, until now 300', 'Lost 5 × Rope'])
+  const placed = characterPlacement(table, ana)
+  const away = { kind: 'character-position', ...placed, before: placed, inParty: false }
+  expect(toldOf(table, away, 'ana')).toEqual(['The DM changed where Ana is', 'No longer with the party'])
+})
+
+test('whoever the DM stores goods for hears that', () => {
+  const table = estate({ goods: [holding({ id: 'bars', name: 'Iron bar', quantity: 4, weight: 1 })] })
+  const store = { kind: 'estate-storage', propertyId: 'mill', holdingId: 'bars', quantity: 3, direction: 'deposit' }
+  expect(toldOf(table, { ...store, purseId: 'ana', override: true }, 'ana')).toEqual([
+    'The DM changed what Ana has',
+    'Put into storage: 3 × Iron bar',
+  ])
 })
 
 const ship = harbour({ vessel: { dockedCopper: 40 } })

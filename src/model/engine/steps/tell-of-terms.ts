@@ -1,7 +1,7 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
-import { formatCopper, signedMoney } from '../../base/money/money-text.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { piecesText, periodText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
@@ -9,32 +9,29 @@ import { writeNews, writePropertyNews } from '../../commands/write-news.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import type { News } from '../../records/journal/news.ts'
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { campaignMinute } from '../../rules/finance/campaign-minute.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
 import { isNpcVisible } from '../../rules/npcs/npc-presence.ts'
-import { hiddenShopRedaction } from '../../view/history/hidden-shops.ts'
-import { vocabulary } from '../vocabulary.ts'
+import { doneForThem, nameIn, type Told } from './done-for-them.ts'
 
-const dayOf = ({ journal }: CampaignTable) => journal.finance?.day ?? 0
-
-/** What somebody is told, by the purse that it concerns. */
-type Told = readonly [purseId: string, text: string, line: string, about?: Pick<News, 'propertyId' | 'npcId' | 'goods'>]
+const minuteOf = ({ journal }: CampaignTable) => campaignMinute(parseFinance(journal.finance))
 
 /**
  * Whoever pays or gets something regularly, or keeps goods at a property, hears when the DM changes that, by whatever
- * command, and whoever the DM acts for, of what it cost or brought. Days that pass tell of themselves.
+ * command, and whoever the DM acts for, of what it cost or brought. Time that passes tells of itself.
  */
 export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTable {
   const { before, actor, command } = run
   // What was changed by hand elsewhere was told there.
-  if (actor.role !== 'dm' || command.kind === 'patch' || dayOf(after) !== dayOf(before)) return after
+  if (actor.role !== 'dm' || command.kind === 'patch' || minuteOf(after) !== minuteOf(before)) return after
   const told = [
     ...changedTerms(before, after),
     ...closedDoors(before, after),
@@ -55,67 +52,6 @@ export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTabl
     )
   return finishDraft(draft) as CampaignTable
 }
-
-/**
- * The DM buys, sells or orders as a player would, or writes into a character's sheet what it has. What is answered, or given,
- * tells of itself.
- */
-function doneForThem(after: CampaignTable, { before, command }: CommandRun): Told[] {
-  const isTold = after.notes !== before.notes || after.journal.news !== before.journal.news
-  if (isTold) return []
-  const isForPlayers = vocabulary.get(command.kind)?.forPlayers
-  const asPlayersRead = hiddenShopRedaction(after, new Set())
-  const lines = listChange(before.ledger, after.ledger).added
-  const acts = lines.filter(
-    ({ copper, transactionType }) =>
-      transactionType === 'purchase' ||
-      // Also what went for nothing is gone.
-      (isForPlayers &&
-        (transactionType === 'sale' ||
-          (copper !== 0 && transactionType !== 'transfer' && transactionType !== 'adjustment'))),
-  )
-  const told = acts.map((line): Told => {
-    const { purseId, copper } = line
-    const sum = signedMoney(copper)
-    return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
-  })
-  const adjusted = lines.filter(({ transactionType }) => transactionType === 'adjustment')
-  const coins = adjusted.flatMap(({ purseId, copper }): [string, string][] =>
-    copper === 0 ? [] : [[purseId, `${copper > 0 ? 'Got' : 'Lost'} ${formatCopper(Math.abs(copper))}`]],
-  )
-  const others = [...coins, ...changedGoods(before, after)].filter(
-    ([id]) => findById(after.purses, id)?.kind === 'character' && adjusted.some(({ purseId }) => purseId === id),
-  )
-  return [
-    ...told,
-    ...others.map(([purseId, line]): Told => [
-      purseId,
-      `The DM changed what ${nameIn(after, purseId)} has`,
-      line,
-      { goods: true },
-    ]),
-  ]
-}
-
-/** What somebody has more or less of, whichever lots it lies in. What only has another name now is still theirs. */
-function changedGoods(before: CampaignTable, after: CampaignTable): [purseId: string, line: string][] {
-  const { added, removed } = listChange(before.holdings, after.holdings)
-  const moved = new Map<string, { purseId: string; name: string; quantity: number }>()
-  const count = (lot: Holding, quantity: number) => {
-    const { id, purseId } = lot
-    const stored = findById(before.holdings, id)
-    const name = toldName(stored?.purseId === purseId ? stored : lot)
-    const key = JSON.stringify([purseId, name])
-    moved.set(key, { purseId, name, quantity: (moved.get(key)?.quantity ?? 0) + quantity })
-  }
-  for (const lot of removed) count(lot, -lot.quantity)
-  for (const lot of added) count(lot, lot.quantity)
-  return Array.from(moved.values()).flatMap(({ purseId, name, quantity }) =>
-    quantity === 0 ? [] : [[purseId, `${quantity > 0 ? 'Got' : 'Lost'} ${piecesText(Math.abs(quantity), name)}`]],
-  )
-}
-
-const nameIn = ({ purses }: CampaignTable, purseId: string) => findById(purses, purseId)?.name ?? ''
 
 function changedTerms(before: CampaignTable, after: CampaignTable): Told[] {
   const [was, now] = [before.journal.finance, after.journal.finance]

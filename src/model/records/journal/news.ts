@@ -22,6 +22,8 @@ export const newsSchema = z.object({
   goods: told(z.literal(true).optional()),
   /** It is about what a character learned. */
   experience: told(z.literal(true).optional()),
+  /** It is about where a character is. */
+  place: told(z.literal(true).optional()),
   /** The faction that thinks otherwise of somebody now. */
   factionId: told(id.optional()),
   /** Of the world's people, whom it is about. */

@@ -26,7 +26,21 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         ((other.lines?.length ?? 0) > lines.length || otherIndex < index),
     )
   return own.map((news, index) => {
-    const { id, purseId, propertyId, shopId, factionId, npcId, money, goods, experience, offer, text, lines } = news
+    const {
+      id,
+      purseId,
+      propertyId,
+      shopId,
+      factionId,
+      npcId,
+      money,
+      goods,
+      experience,
+      place: isPlace,
+      offer,
+      text,
+      lines,
+    } = news
     return {
       id,
       status: 'told',
@@ -40,6 +54,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
         (money && '/features/finances') ||
         (goods && '/party?section=funds') ||
         (experience && '/characters') ||
+        (isPlace && '/party?section=characters') ||
         (offer && '/features/trading') ||
         (npcId !== undefined && talkHref(npcId)) ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||

@@ -1,11 +1,13 @@
 import { expect } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
+import { isInParty } from '../../rules/party/character-placement.ts'
 import { isUnasked } from '../../rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
 import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
@@ -36,14 +38,20 @@ const asking: Record<
   favor: 'favor-request',
 }
 
-/** Days and hours tell of coins in a list of their own, and a trade is told as its answer, to whoever offered it. */
-const toldElsewhere: ReadonlySet<string> = new Set([
-  'downtime-apply',
-  'session-time',
-  'npc-barter-offer',
-  'npc-barter-decide',
-  'trade-decision',
-])
+/** Days and hours tell of coins in a list of their own. */
+const toldElsewhere: ReadonlySet<string> = new Set(['downtime-apply', 'session', 'session-time'])
+
+/** What a character has, carried and stored, and whether it is with the party. */
+function standing(table: CampaignTable, purseId: string): string {
+  const purse = findById(table.purses, purseId)
+  if (purse?.kind !== 'character') return ''
+  const pieces = (isStored: boolean) =>
+    table.holdings.reduce(
+      (sum, lot) => sum + (lot.purseId === purseId && Boolean(lot.custody) === isStored ? lot.quantity : 0),
+      0,
+    )
+  return canonicalJson([coinsToCopper(purse.coins), pieces(false), pieces(true), isInParty(table, purse)])
+}
 
 /** With what players stop something, though they ask for nothing. */
 const holdingUp: Partial<Record<UnaskedKind, string>> = { 'held-work': 'ship-berth', setup: 'listing' }
@@ -199,22 +207,18 @@ export class RequestWatch {
     }
   }
 
-  /** After the DM's: whoever's coins it moved hears of that, and nobody hears again what they were told before. */
+  /** After the DM's: whoever has something else by it, or is elsewhere, hears of that, and of nothing again. */
   expectNews(before: CampaignTable, after: CampaignTable, { id, kind }: { id: string; kind: string }): void {
-    if (after.ledger === before.ledger && after.journal.news === before.journal.news) return
-    const paying = after.purses.filter(
-      ({ id: purseId, kind: purse, coins }) =>
-        purse === 'character' && coins !== findById(before.purses, purseId)?.coins,
-    )
     for (const actor of this.#players) {
+      const isConcerned = actor.purseIds.some((purseId) => standing(before, purseId) !== standing(after, purseId))
+      if (!isConcerned && after.journal.news === before.journal.news) continue
       const [was = [], now = []] = [before, after].map((table) => toldAnswers(playerView(table, actor), actor.purseIds))
       const known = new Set(was.map((answer) => answer.id))
       const fresh = now.filter((answer) => !answer.toldByOther && !known.has(answer.id))
       const old = fresh.filter((answer) => answer.kind === 'news' && !answer.id.startsWith(id))
       expect(old, `${kind} tells this again`).toEqual([])
-      const isPaying = paying.some((purse) => actor.purseIds.includes(purse.id))
-      if (isPaying && !toldElsewhere.has(kind) && after.notes === before.notes)
-        expect(fresh.length, `${kind} moves coins of ${actor.id}, who doesn’t hear of it`).toBeGreaterThan(0)
+      if (isConcerned && !toldElsewhere.has(kind) && after.notes === before.notes)
+        expect(fresh.length, `${kind} concerns ${actor.id}, who doesn’t hear of it`).toBeGreaterThan(0)
     }
   }
 
