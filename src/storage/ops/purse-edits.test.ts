@@ -18,9 +18,11 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
+import { economyView } from '#model/rules/finance/health/economy-view.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
 import { buildSessionRecap } from '#model/view/recap/session-recap.ts'
 import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
@@ -55,6 +57,20 @@ describe('purses', () => {
     expect(() => applyCommand(back, dm, { id: 'undo', before: canonicalJson(line), ...undo })).toThrow(
       'cannot be reversed',
     )
+  })
+
+  test('what the dead gave back stays the party’s own once they are removed, and what goes with them is no expense', () => {
+    const journal = { world: { ...emptyWorld(), characterPositions: [position({ inParty: false })] } }
+    const away = { ...table, journal: { ...table.journal, ...journal } }
+    const expected = lootReturnFingerprint(away, 'ana', 'fund')
+    const returned = { purseId: 'ana', to: { fundId: 'fund', pool: false }, copper: 4000, items: [], expect: expected }
+    const given = applyCommand(away, dm, { id: 'back', kind: 'loot-return', ...returned })
+    const { transfers, net, unclassified } = economyView(applyEdit(given, dm, removePurse('ana')).table).campaign
+    expect({ moved: transfers.moved, net, unclassified: unclassified.count }).toEqual({
+      moved: 4000,
+      net: 0,
+      unclassified: 0,
+    })
   })
 
   test('what they are given while the DM removes them isn’t lost unasked', () => {

@@ -7,8 +7,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { leftWith } from '#model/records/ledger/ledger-line.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
+import { partyScope } from '#model/rules/finance/health/party-worth.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
@@ -118,9 +120,13 @@ function takeOut(context: CommandContext, purseId: string): void {
     if (purse && entry.purseId === purseId) entry.writer = publicName(before, purse)
   context.remove('purses', purseId)
   const copper = -coinsToCopper(coins)
-  const line = { purseId, summary: `Left the campaign with ${name}`, copper, transactionType: 'adjustment' } as const
+  const line = { purseId, summary: `${leftWith}${name}`, copper, transactionType: 'adjustment' } as const
   if (copper !== 0) context.writeLedgerLine(line, `-left-${purseId}`)
-  context.writeEvent({ summary: `Removed from the campaign, with all holdings: ${name}`, purseId })
+  context.writeEvent({
+    summary: `Removed from the campaign, with all holdings: ${name}`,
+    purseId,
+    ...(partyScope(before).has(purseId) && { leftParty: true }),
+  })
 }
 
 /** Of the sample's people, some leave; whoever stays is a character like all others from then on. */

@@ -69,6 +69,8 @@ export const activityEventSchema = z.object({
   byHand: told(byHandSchema.optional()),
   identityEnded: identityEndedSchema.optional(),
   change: dmOnly(activityChangeSchema.optional()),
+  /** The purse that it is about was removed, and what it moved until then was the party's money. */
+  leftParty: dmOnly(z.literal(true).optional()),
 })
 
 export type ActivityEvent = z.infer<typeof activityEventSchema>

@@ -16,6 +16,9 @@ const units = z.int().min(1)
 /** What coins are booked as that nobody had before. */
 export const foundCoins = 'Found coins'
 
+/** What begins the line of coins that went with a purse as it was removed: nobody spent them. */
+export const leftWith = 'Left the campaign with '
+
 /** One movement of one purse's money. Lines are never edited: a wrong one is reversed by a `void` line. */
 export const ledgerLineSchema = z.object({
   id: storedId,

@@ -1,5 +1,5 @@
 import type { CampaignTable } from '../../../records/campaign-table.ts'
-import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import { type LedgerLine, leftWith } from '../../../records/ledger/ledger-line.ts'
 import { learnedOfSessions } from '../../journal/learned-of-sessions.ts'
 import { awardReceiptId } from '../../quests/quest-receipt.ts'
 import type { Placement } from './buckets.ts'
@@ -60,7 +60,7 @@ export function sortLines(ledger: readonly LedgerLine[], scope: ReadonlySet<stri
   const groups = new Map<string, LedgerLine[]>()
   for (const line of ledger) {
     const { copper, transactionType, reversalOf } = line
-    const isOwn = copper !== 0 && scope.has(line.purseId)
+    const isOwn = copper !== 0 && scope.has(line.purseId) && !line.summary.startsWith(leftWith)
     if (transactionType === 'void' && reversalOf !== undefined) {
       if (isOwn) reversals.push({ ...moneyLine(line), reversalOf })
       continue

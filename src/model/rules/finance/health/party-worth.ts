@@ -5,12 +5,16 @@ import { toldValue } from '../../items/told-holding.ts'
 import { isNpcCharacter } from '../../party/character-placement.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 
-/** The purses whose money is the party's: its funds and its players' characters, wherever they are. */
+/**
+ * The purses whose money is the party's: its funds and its players' characters, wherever they are, and those that were
+ * removed this evening. Without them, what they gave the others would be income.
+ */
 export const partyScope = remembered((table: CampaignTable): ReadonlySet<string> => {
   const own = table.purses.filter(
     (purse) => !purse.nonParty && !isExchangeTreasury(table, purse.id) && !isNpcCharacter(table, purse),
   )
-  return new Set(own.map(({ id }) => id))
+  const left = table.journal.events.flatMap(({ purseId, leftParty }) => (leftParty && purseId ? purseId : []))
+  return new Set([...own.map(({ id }) => id), ...left])
 })
 
 /** What the party owns, in copper. */
