@@ -140,6 +140,13 @@ test('experience that was taken back can be given anew, once', () => {
   expect(xpOf(again.table)).toEqual(xpOf(first.table))
   expect(again.table.journal.news?.at(-1)?.text).toBe('Cleo got 333 XP: The toll bridge')
   expect(give(takenBack(again.table), again).duplicate).toBe(false)
+  const played = (now: CampaignTable) =>
+    [false, true].reduce(
+      (last, end) => applyCommand(last, dm, { id: `end: ${end}`, kind: 'session', name: 'Evening', end }),
+      now,
+    )
+  expect(give(played(takenBack(again.table)), again).duplicate).toBe(false)
+  expect(give(played(again.table), again).duplicate).toBe(true)
 })
 
 const pieces = ({ holdings }: CampaignTable, purseId: string) =>

@@ -113,6 +113,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   editReports: shownEditReports,
   news: ownNews,
   lastTalk: shownLastTalk,
+  takenBackAwards: notShown,
   sessions: ({ table }) => table.journal.sessions,
   requests: ownRequests,
   events: shownEvents,

@@ -3,6 +3,7 @@ import { current } from '../../base/draft.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import type { EditReport } from '../../records/journal/edit-report.ts'
 import { lastTalkOf } from '../../records/journal/last-talk.ts'
+import { isTakenBack } from '../../rules/characters/plan-xp-award.ts'
 import type { CommandContext } from '../command-context.ts'
 import { endEditing } from '../end-editing.ts'
 
@@ -18,6 +19,8 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
   journal.reports = [...(journal.reports ?? []), { id: reportId, name, at: now, snapshot }]
   // Where nobody said anything, there may still be something to read in the one before.
   if (draft.notes.length > 0) journal.lastTalk = lastTalkOf(reportId, draft.notes)
+  const takenBack = journal.events.filter(isTakenBack).map(({ id }) => id)
+  if (takenBack.length > 0) journal.takenBackAwards = [...(journal.takenBackAwards ?? []), ...takenBack]
   draft.ledger = []
   draft.notes = []
   journal.events = []

@@ -27,6 +27,7 @@ const newerSections = [
   'pastSeasons',
   'news',
   'lastTalk',
+  'takenBackAwards',
 ] as const satisfies readonly (keyof Journal)[]
 
 /** Sections that only their own commands change. */

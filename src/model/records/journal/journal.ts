@@ -33,6 +33,7 @@ import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
 import { editReportSchema } from './edit-report.ts'
 import { journalEntrySchema } from './journal-entry.ts'
+import { id } from '../fields.ts'
 import { lastTalkSchema, readLastTalk } from './last-talk.ts'
 import { newsSchema, readNews } from './news.ts'
 import { paymentRequestSchema } from './payment-request.ts'
@@ -87,6 +88,8 @@ const sections = {
   editReports: list(editReportSchema),
   news: section(z.array(newsSchema), readNews),
   lastTalk: section(lastTalkSchema, readLastTalk),
+  /** The awards of ended sessions that the DM took back, by their entries in the history: their encounters may give anew. */
+  takenBackAwards: list(id),
 }
 
 /** The campaign's own history: always there, empty at first. */

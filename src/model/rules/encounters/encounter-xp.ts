@@ -60,8 +60,10 @@ export const xpEventId = (receiptId: string) => `${receiptId}-event-0`
 /** What an encounter handed out, without experience that the DM has taken back since: that may be given anew. */
 export function standingAward({ journal }: Pick<CampaignTable, 'journal'>, award: EncounterAward): EncounterAward {
   const { xp, ...loot } = award
-  const told = xp && findById(journal.events, xpEventId(xp.id))
-  return told && isTakenBack(told) ? loot : award
+  if (!xp) return award
+  const eventId = xpEventId(xp.id)
+  const told = findById(journal.events, eventId)
+  return (told && isTakenBack(told)) || journal.takenBackAwards?.includes(eventId) ? loot : award
 }
 
 /** What players read as the reason of an award. */
