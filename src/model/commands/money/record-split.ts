@@ -51,7 +51,8 @@ export function writeSplitNote(context: CommandContext, plan: SplitPlan, sourceI
     return purse ? publicName(context.before, purse) : 'a removed purse'
   }
   const leftover = splitLeftoverText(plan, nameOf)
-  const told = (names: string) => [`${beginning} each to ${names}.`, leftover].filter(Boolean).join(' ')
+  const to = plan.n === 1 ? 'to' : 'each to'
+  const told = (names: string) => [`${beginning} ${to} ${names}.`, leftover].filter(Boolean).join(' ')
   const text = told(joinNames(plan.recipientIds.map(nameOf)))
   const npcId = plan.npc ? plan.recipientIds.find((purseId) => context.isNpc(purseId)) : undefined
   context.writeNote({
