@@ -12,6 +12,7 @@ import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { mergeSheet } from '../../rules/characters/merge-sheet.ts'
+import { readyLevel } from '../../rules/characters/experience.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { tellSheet } from '../../rules/encounters/party-combatants.ts'
@@ -590,6 +591,17 @@ describe('awards', () => {
       [19, 19],
       [1, 3],
     ])
+  })
+
+  test('whoever rose by a milestone that is taken back can return to the old level for good', () => {
+    const milestone = { ...award, unit: 'milestone', rule: 'each', amount: 1, purseIds: ['ana'] } as const
+    const twice = applyCommand(applyCommand(party, dm, { ...milestone, id: 'a' }), dm, { ...milestone, id: 'b' })
+    const risen = save(twice, dm, () => ({ level: 3 }), 'd')
+    const eventId = twice.journal.events.at(-1)?.id ?? ''
+    const undone = applyCommand(risen, dm, { id: 'undo', kind: 'xp-award-undo', eventId })
+    expect(undone.journal.news?.at(-1)?.text).toBe('Ana has earned level 2, until now 3')
+    const { sheet } = save(undone, dm, () => ({ level: 2 }), 'e').purses[0] ?? {}
+    expect(sheet && readyLevel(sheet)).toBeNull()
   })
 
   test.each([

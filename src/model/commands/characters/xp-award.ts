@@ -53,18 +53,20 @@ export const xpAwardUndo = defineCommand({
     const { award, summary, dmOnly, forParty } = event
     if (!award || isTakenBack(event)) return nothingChanged
     event.award = { ...award, gains: [] }
+    const [field, least] = award.unit === 'xp' ? (['xp', 0] as const) : (['milestoneLevel', 1] as const)
     for (const { purseId, gain, isFirst } of award.gains) {
       const was = findById(context.before.purses, purseId)?.sheet
       const purse = context.find('purses', purseId)
-      if (!was || !purse?.sheet) continue
-      const [field, least] = award.unit === 'xp' ? (['xp', 0] as const) : (['milestoneLevel', was.level] as const)
-      const left = Math.max(least, (was[field] ?? 0) - gain)
+      const earned = was?.[field]
+      if (earned === undefined || !purse?.sheet) continue
+      // Less than the level of whoever has risen since: back at the old one, they aren't told to rise again.
+      const left = Math.max(least, earned - gain)
+      const text = earnedText(was, { ...was, [field]: left })
       // The numbers on its sheets say how a party rises.
-      if (left === least && isFirst) delete purse.sheet[field]
+      if (isFirst && left <= (field === 'xp' ? least : was.level)) delete purse.sheet[field]
       else purse.sheet[field] = left
       purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
-      const earned = earnedText(was, purse.sheet)
-      if (earned) writeNews(context, purseId, { text: `${purse.name} ${earned}`, experience: true })
+      if (text) writeNews(context, purseId, { text: `${purse.name} ${text}`, experience: true })
     }
     context.writeEvent({ summary: `Voided ${summary}`, ...(dmOnly ? { dmOnly } : { forParty }) })
   },
