@@ -12,7 +12,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
-import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { importedSheetOf, sheetToRead } from '#model/rules/characters/character-sheet-view.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { lastRests } from '#model/rules/characters/rest.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
@@ -136,7 +136,7 @@ function playingDetail(playing: PlayingCharacter, id: string): SheetDetail {
   const purse = findById(table.purses, purseId) ?? refuseSheet()
   const isOwn = controls(playing)
   const isDm = seat.role === 'dm'
-  const body = characterSheetView(purse, table.holdings, importedSheetOf(table, purseId))
+  const body = sheetToRead(purse, table.holdings, importedSheetOf(table, purseId))
   const { attunementLimit } = purse
   return {
     id,

@@ -5,7 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { importedSheetOf, sheetToRead } from '#model/rules/characters/character-sheet-view.ts'
 import { lastRests } from '#model/rules/characters/rest.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { getSeat } from '#storage/device/seat.ts'
@@ -26,7 +26,7 @@ interface StoredSheet {
 function storedSheet(table: CampaignTable, purseId: string): StoredSheet | undefined {
   const purse = findById(table.purses, purseId)
   if (purse?.kind !== 'character') return undefined
-  return { purse, sheet: characterSheetView(purse, table.holdings, importedSheetOf(table, purseId)) }
+  return { purse, sheet: sheetToRead(purse, table.holdings, importedSheetOf(table, purseId)) }
 }
 
 /**

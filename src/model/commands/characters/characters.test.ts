@@ -594,12 +594,12 @@ describe('awards', () => {
   })
 
   test('whoever rose by a milestone that is taken back can return to the old level for good', () => {
-    const milestone = { ...award, unit: 'milestone', rule: 'each', amount: 1, purseIds: ['ana'] } as const
+    const milestone = { ...award, unit: 'milestone', rule: 'each', amount: 1 } as const
     const twice = applyCommand(applyCommand(party, dm, { ...milestone, id: 'a' }), dm, { ...milestone, id: 'b' })
     const risen = save(twice, dm, () => ({ level: 3 }), 'd')
     const eventId = twice.journal.events.at(-1)?.id ?? ''
     const undone = applyCommand(risen, dm, { id: 'undo', kind: 'xp-award-undo', eventId })
-    expect(undone.journal.news?.at(-1)?.text).toBe('Ana has earned level 2, until now 3')
+    expect(undone.journal.news?.at(-3)?.text).toBe('Ana has earned level 2, until now 3')
     const { sheet } = save(undone, dm, () => ({ level: 2 }), 'e').purses[0] ?? {}
     expect(sheet && readyLevel(sheet)).toBeNull()
   })

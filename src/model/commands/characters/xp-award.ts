@@ -57,10 +57,9 @@ export const xpAwardUndo = defineCommand({
     for (const { purseId, gain, isFirst } of award.gains) {
       const was = findById(context.before.purses, purseId)?.sheet
       const purse = context.find('purses', purseId)
-      const earned = was?.[field]
-      if (earned === undefined || !purse?.sheet) continue
+      if (!purse?.sheet || was?.[field] === undefined) continue
       // Less than the level of whoever has risen since: back at the old one, they aren't told to rise again.
-      const left = Math.max(least, earned - gain)
+      const left = Math.max(least, was[field] - gain)
       const text = earnedText(was, { ...was, [field]: left })
       // The numbers on its sheets say how a party rises.
       if (isFirst && left <= (field === 'xp' ? least : was.level)) delete purse.sheet[field]

@@ -1,3 +1,4 @@
+import { compareNames } from '../../base/compare-names.ts'
 import { emptyCoins } from '../../base/money/coins.ts'
 import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -35,6 +36,12 @@ export function characterSheetView(
     coins: { ...purse.coins },
     equipment: carriedBy(purse.id, holdings).toSorted(byId).map(equipmentLine),
   }
+}
+
+/** The same for a screen, with its things as people look for them. */
+export function sheetToRead(...[purse, holdings, imported]: Parameters<typeof characterSheetView>): CharacterSheet {
+  const sheet = characterSheetView(purse, holdings, imported)
+  return { ...sheet, equipment: sheet.equipment.toSorted((a, b) => compareNames(a.name, b.name)) }
 }
 
 function equipmentLine(holding: Holding): SheetEquipmentLine {

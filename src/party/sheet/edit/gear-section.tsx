@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { compareNames } from '#model/base/compare-names.ts'
 import { aroundNames } from '#model/base/text.ts'
 import { coinNames } from '#model/base/money/coins.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
@@ -22,7 +23,10 @@ export function GearSection({ open }: { open: OpenSheet }) {
   const { sheet, purse, holdings, change, mayChange } = open
   const inCampaign = useLedgerValue((table) => table.holdings)
   const held = useMemo(
-    () => holdings ?? inCampaign?.filter(({ purseId }) => purseId === purse?.id) ?? [],
+    () =>
+      (holdings ?? inCampaign?.filter(({ purseId }) => purseId === purse?.id) ?? []).toSorted((a, b) =>
+        compareNames(toldHolding(a).name, toldHolding(b).name),
+      ),
     [holdings, inCampaign, purse?.id],
   )
   return (
