@@ -42,11 +42,17 @@ describe('money as people write it', () => {
     ['3 po 5 pa', 350],
     ['5 pa', 50],
     ['50 Goldmünzen', 5000],
+    ['1 500 zł', 150_000],
+    ['2 sz 5 sm', 205],
+    ['2 gm 5 sm', 250],
+    ['Five gold and two silver', 520],
   ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
 
   test.each([
     ['1.250 gp', '1.250 gp can mean 1,250 gp or 1 gp, 2 sp, 5 cp: write which.'],
     ['10.000', '10.000 can mean 10,000 gp or 10 gp: write which.'],
+    ['5 sm', '5 sm can mean 5 sp or 5 cp: write which.'],
+    ['3 mo 5 mp', '3 mo 5 mp can mean 53 gp or 3 gp, 5 sp: write which.'],
     ['10000000001 gp', 'Enter at most 10,000,000,000 gp.'],
   ])('"%s" is asked about', (text, fault) => expect(readMoney(text, 'gp')).toEqual({ fault }))
 
@@ -66,6 +72,7 @@ describe('money as people write it', () => {
     '5 12 gp',
     '1e3',
     'ten gp',
+    'twenty five gold',
   ])('"%s" is refused', (text) => expect(readMoney(text, 'gp').fault).toMatch(/^Enter a valid amount/))
 
   test('a bare number counts the coins of its field', () => {

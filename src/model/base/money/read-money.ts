@@ -14,17 +14,33 @@ const countedCoin =
  * What can be meant in two ways is never guessed.
  */
 export function readMoney(text: string, bare: Coin, most = maxCopper): ReadMoney {
+  const [copper, other] = [text, inOtherBooks(text)].flatMap((written) => (written ? sumsOf(written, bare) : []))
+  if (copper === undefined) return { fault: 'Enter a valid amount, such as 1 gp 5 sp.' }
+  if (other !== undefined)
+    return { fault: `${text.trim()} can mean ${formatCopper(copper)} or ${formatCopper(other)}: write which.` }
+  return copper > most ? { fault: `Enter at most ${formatCopper(most)}.` } : { copper }
+}
+
+function sumsOf(text: string, bare: Coin): number[] {
   let sums = [0]
   for (const [count, coin] of partsOf(text, bare)) {
     const readings = readingsOf(count).flatMap((reading) => wholeCopper(reading, coinWorth[coin]) ?? [])
     // Two are enough to ask which one is meant.
     sums = sums.flatMap((sum) => readings.map((copper) => sum + copper)).slice(0, 2)
   }
-  const [copper, other] = sums
-  if (copper === undefined) return { fault: 'Enter a valid amount, such as 1 gp 5 sp.' }
-  if (other !== undefined)
-    return { fault: `${text.trim()} can mean ${formatCopper(copper)} or ${formatCopper(other)}: write which.` }
-  return copper > most ? { fault: `Enter at most ${formatCopper(most)}.` } : { copper }
+  return sums
+}
+
+/**
+ * Some coins have another worth across the border: "5 sm" is silver for Germans and copper for Poles, and the "mp" of "3 mo
+ * 5 mp" platinum for Italians and silver for Spaniards.
+ */
+function inOtherBooks(text: string): string | undefined {
+  const coins = new Set(text.toLowerCase().match(/\p{L}+/gu))
+  if (coins.size === 1 && coins.has('sm')) return text.replaceAll(/sm/gi, 'cp')
+  return coins.size === 2 && coins.has('mo') && coins.has('mp')
+    ? text.replaceAll(/m[op]/gi, (coin) => (/o/i.test(coin) ? 'gp' : 'sp'))
+    : undefined
 }
 
 /** How many coins of one kind there are. No coin has a fraction, so that "1.250" can only be a thousand and more. */
@@ -59,7 +75,7 @@ const metals = {
   cp: 'kupfer|koper|cuivre|cobre|rame|mied',
   sp: 'silber|zilver|argent|plata|prata|srebr',
   ep: '[eé]le[ck]tr',
-  gp: 'gold|goud|ouro|or|złot',
+  gp: 'gold|goud|ouro|or|złot|zł',
   pp: 'platin|platyn',
 }
 const metal = `(?:${Object.values(metals).join('|')})`
@@ -69,7 +85,7 @@ const coinInWords = [
   String.raw`${metal}(?:m(?:ü|ue)nzen?|st(?:ü|ue)cke?n?|stuk(?:ken)?)`,
   String.raw`(?:sztuk[ai]?|szt\.?|monet[ay]?) ${metal}\p{L}{1,4}|${metal}\p{L}{1,5} monet[ay]?`,
   // With a thing behind it, a metal is what that is made of.
-  String.raw`(?:silber|kupfer|platin|oro|ouro|plata|prata|cobre|złota|srebra|miedzi)(?!\p{L}|[^\S\n]+(?!(?:und|y|e|i|pro|je|por|za|la|al?)\s)\p{L})`,
+  String.raw`(?:silber|kupfer|platin|oro|ouro|plata|prata|cobre|złota|zł|srebra|miedzi)(?!\p{L}|[^\S\n]+(?!(?:und|y|e|i|pro|je|por|za|la|al?)\s)\p{L})`,
 ].join('|')
 const countedInWords = new RegExp(
   String.raw`(?<=\d[^\S\n]?)(?:${coinInWords})(?!\p{L})|(?<!\p{L})(?:${coinInWords})(?=[^\S\n]?[:=][^\S\n]?\d)`,
@@ -173,7 +189,14 @@ function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
   const typed = plainFigures(text)
   // Whoever plays from a book in another language writes its coins: "50 GM", "3 po 5 pa".
   const isNamed = /\p{L}/u.test(typed)
-  return countedIn(typed) ?? (isNamed ? countedIn(withOurCoins(withEnglishCoins(typed))) : undefined) ?? [[typed, bare]]
+  // Phones that listen write "five gold", and "25 gold".
+  const counted = typed.replaceAll(
+    /\p{L}+(?= (?:copper|silver|gold|platinum)\b)/giu,
+    (word) => `${numberInWords(word) || word}`,
+  )
+  return (
+    countedIn(counted) ?? (isNamed ? countedIn(withOurCoins(withEnglishCoins(typed))) : undefined) ?? [[typed, bare]]
+  )
 }
 
 /** Nothing where anything else stands there, too. */
