@@ -8,6 +8,7 @@ import { describeSurroundings } from '#platform/error-log.ts'
 import { closeNotices } from '#platform/notices.ts'
 import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
 import { tellWhatWasLeft } from '#platform/tell-after-load.ts'
+import { keepRewrittenTexts } from '#platform/keep-rewritten.ts'
 import { tellCutText } from '#platform/tell-cut-text.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
@@ -37,6 +38,7 @@ connectAccountService({
   disconnectOwnerWidget,
 })
 installNativeFetch()
+keepRewrittenTexts()
 tellCutText()
 tellWhatWasLeft()
 
