@@ -21,8 +21,10 @@ import type { StoredRoom } from './store/stored-room.ts'
 
 type Input = z.output<typeof roomInputs.history>
 
-/** So much text of pages that the device lacks goes into one answer. */
+/** So much text that the device lacks goes into one answer. */
 const mostAtOnce = 2_000_000
+/** So many milliseconds may pass before another session joins an answer: others at the table wait for this one. */
+const longAtOnce = 25
 
 /**
  * What a seat's view left out for being old. A cursor or an ended session that isn't this seat's to read is as good as
@@ -30,7 +32,7 @@ const mostAtOnce = 2_000_000
  */
 export async function readHistory(service: RoomService, input: Input): Promise<HistoryAnswer> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
-  if ('report' in input) return readReport(service, { room, seat, id: input.report })
+  if ('report' in input) return readReports(service, { room, seat, ids: [input.report, ...(input.next ?? [])] })
   return briefly(() => {
     const view = viewOf(room, seat)
     return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
@@ -56,16 +58,34 @@ function readPages(
   return answered.length > 0 ? { pages: answered } : { missing: true }
 }
 
-async function readReport(
+/** The first session, and of the others as many as make little difference. */
+async function readReports(
   { db }: RoomService,
-  { room, seat, id }: { room: StoredRoom; seat: Seat; id: string },
+  { room, seat, ids }: { room: StoredRoom; seat: Seat; ids: readonly string[] },
 ): Promise<HistoryAnswer> {
-  const report = findById(room.table.journal.reports ?? [], id)
-  if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
+  const shown = viewOf(room, seat).journal.reports ?? []
+  const stored = room.table.journal.reports ?? []
+  const [first, ...others] = ids.map((id) => findById(shown, id) && findById(stored, id))
+  if (!first) return { missing: true }
   return fillAnswer(room.code, async (most) => {
-    const value = await readSession(db, { room, seat, report })
-    const whole = await withImagesInText(db, room.code, value.snapshot, most)
-    return { report: id, hash: hashText(value.snapshot), value: { ...value, snapshot: whole } }
+    const begun = performance.now()
+    const read = async (report: CampaignReport) => {
+      const value = await readSession(db, { room, seat, report })
+      return { ...value, snapshot: await withImagesInText(db, room.code, value.snapshot, most) }
+    }
+    const value = await read(first)
+    const next: CampaignReport[] = []
+    let { length } = value.snapshot
+    for (const report of others) {
+      if (length > mostAtOnce || performance.now() - begun > longAtOnce) break
+      if (!report || report.awaited) continue
+      // Asked for by itself, it tells what is wrong with it.
+      const another = await read(report).catch(() => undefined)
+      if (!another) break
+      next.push(another)
+      length += another.snapshot.length
+    }
+    return { report: first.id, hash: hashText(value.snapshot), value, ...(next.length > 0 && { next }) }
   })
 }
 

@@ -45,7 +45,9 @@ describe.each(testDatabases)('map pictures on %s', (database) => {
       ...dm,
       tabletopProtocol: 12,
       report: session?.id ?? '',
+      next: ['no session'],
     })
+    expect(archive).not.toHaveProperty('next')
     const { snapshot = '' } = 'value' in archive ? archive.value : {}
     expect((JSON.parse(snapshot) as CampaignTable).journal.world?.maps[0]?.image === image('A')).toBe(true)
   })

@@ -143,10 +143,10 @@ export interface HistoryHeads extends Readonly<Record<HistoryList, string | null
 /** Without its items when the device holds them. */
 export type AnsweredPage = Omit<HistoryPage, 'items'> & Partial<Pick<HistoryPage, 'items'>>
 
-/** Earlier pages, or an ended session; or that it isn't there any more. */
+/** Earlier pages, or an ended session with some that were asked for ahead; or that it isn't there any more. */
 export type HistoryAnswer =
   | { pages: readonly AnsweredPage[] }
-  | { report: string; hash: string; value: CampaignReport }
+  | { report: string; hash: string; value: CampaignReport; next?: readonly CampaignReport[] }
   | { missing: true }
 
 export const unchangedProtocol = 'coinreckon.room.unchanged.v1'

@@ -14,6 +14,9 @@ import { open5eQuerySchema } from '../open-rules/open5e-search.ts'
 /** How many section hashes a request may carry. */
 export const sectionHashLimit = 4000
 
+/** How many ended sessions may be asked for ahead. */
+export const mostSessionsAhead = 30
+
 const code = z.string().max(12)
 const sessionId = z.string().max(150).optional()
 const hashes = z.array(z.string().max(64)).max(sectionHashLimit)
@@ -106,7 +109,12 @@ export const roomInputs = {
       held: z.array(z.string().max(64)).max(512),
       bulk: z.boolean().optional(),
     }),
-    seat.extend({ tabletopProtocol: protocol(historyProtocol), report: id }),
+    seat.extend({
+      tabletopProtocol: protocol(historyProtocol),
+      report: id,
+      /** Those that are asked for next: a few come along. */
+      next: z.array(id).max(mostSessionsAhead).optional(),
+    }),
   ]),
   /** The text of an ended session that the room still lacks, packed with gzip, as base64. */
   session: seat.extend({ report: id, packed: z.string() }),

@@ -1,4 +1,5 @@
 import type { HistoryAnswer } from '#contract/rooms/room-answers.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { validateRoomTable } from '#model/view/room-table.ts'
@@ -19,9 +20,10 @@ const readSoundHistory: HistoryReader = async (question) => {
   const sound = (part: Partial<CampaignTable>) =>
     validateRoomTable({ ...emptyRoomTable(), ...part }) ?? refuse(incompleteRoomResponseMessage)
   if ('value' in answer) {
-    const [value] =
-      sound({ journal: { sessions: [], requests: [], events: [], reports: [answer.value] } }).journal.reports ?? []
-    return value?.id === answer.report ? { ...answer, value } : refuse(incompleteRoomResponseMessage)
+    const sent = [answer.value, ...(answer.next ?? [])]
+    const { reports = [] } = sound({ journal: { sessions: [], requests: [], events: [], reports: sent } }).journal
+    const value = findById(reports, answer.report) ?? refuse(incompleteRoomResponseMessage)
+    return { ...answer, value, next: reports.filter((report) => report !== value) }
   }
   if (!('pages' in answer) || !('list' in question)) return answer
   const { list } = question

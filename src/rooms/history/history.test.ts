@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { HistoryPage } from '#contract/rooms/history-pages.ts'
 import type { AnsweredPage, HistoryAnswer, HistoryHeads } from '#contract/rooms/room-answers.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { clearHistory, getHistoryState, hasUnloadedHistory, subscribeHistory } from './held-history.ts'
 import {
@@ -32,7 +33,7 @@ const answer = async (question: Parameters<HistoryReader>[0]): Promise<HistoryAn
   return { pages: [question.held.includes(page.hash) ? held : (page as AnsweredPage)] }
 }
 
-function record(heads: Partial<HistoryHeads> = {}, reports: (typeof report)[] = []): void {
+function record(heads: Partial<HistoryHeads> = {}, reports: CampaignReport[] = []): void {
   const history = { projection: 'p', ledger: null, notes: null, ...heads }
   recordRoomHistory(seat, { history, table: campaign({ journal: { reports } }) })
 }
@@ -97,6 +98,21 @@ test('everything loads step by step, and tells how far it is', async () => {
   await loadAllHistory()
   expect([...steps]).toEqual(['0 of 2', '1 of 3', '2 of 4', '3 of 4', '4 of 4'])
   expect([hasUnloadedHistory(), getHistoryState().all]).toEqual([false, null])
+})
+
+test('of all ended sessions, some come along with the one before', async () => {
+  const ids = ['a', 'b', 'c', 'd']
+  const kept = (id: string) => ({ ...whole, id })
+  read.mockImplementation(async (question) => {
+    if (!('report' in question)) return { missing: true }
+    const next = question.next?.slice(0, 1).map(kept) ?? []
+    return { report: question.report, hash: 'h', value: kept(question.report), next }
+  })
+  const reports = ids.map((id) => ({ ...report, id }))
+  record({}, reports)
+  await loadAllHistory()
+  expect(read.mock.calls.map(([question]) => 'report' in question && question.report)).toEqual(['a', 'c'])
+  expect(mergeLoadedHistory(campaign({ journal: { reports } })).journal.reports).toEqual(ids.map(kept))
 })
 
 test('an ended session that loads already isn’t asked for twice, and everything waits for it', async () => {

@@ -1,4 +1,5 @@
 import type { HistoryAnswer, HistoryList, SeatCredential } from '#contract/rooms/room-answers.ts'
+import { mostSessionsAhead } from '#contract/rooms/room-inputs.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -12,7 +13,9 @@ import {
   tellHistory,
 } from './held-history.ts'
 
-type HistoryQuestion = { list: HistoryList; before: string; held: string[]; bulk?: true } | { report: string }
+type HistoryQuestion =
+  | { list: HistoryList; before: string; held: string[]; bulk?: true }
+  | { report: string; next?: string[] }
 
 export type HistoryReader = (question: SeatCredential & HistoryQuestion) => Promise<HistoryAnswer>
 
@@ -88,16 +91,16 @@ async function loadPages(begun: History, name: HistoryList, question: { before: 
   return chainOf(begun[name]).next !== null
 }
 
-/** Loads an ended session. One that loads already comes by itself. */
-export async function loadArchivedReport(id: string): Promise<void> {
+/** Loads an ended session, and some of the `next` ones along with it. One that loads already comes by itself. */
+export async function loadArchivedReport(id: string, next: readonly string[] = []): Promise<void> {
   const begun = historyOf()
   const { reports, reportsLoading, projection } = begun
   if (reports.has(id) || reportsLoading.has(id)) return
   const loadReport = async () => {
-    const answer = await ask(begun, { report: id })
+    const answer = await ask(begun, { report: id, ...(next.length > 0 && { next: next.slice(0, mostSessionsAhead) }) })
     if (historyOf() !== begun || projection !== begun.projection) return
     if (!('value' in answer)) refuse(movedOn)
-    reports.set(id, answer.value)
+    for (const report of [answer.value, ...(answer.next ?? [])]) reports.set(report.id, report)
   }
   begun.reportError = null
   const loading = load(begun, loadReport, (error) => {
@@ -123,9 +126,9 @@ export async function loadAllHistory(): Promise<void> {
   try {
     for (const name of historyLists)
       while (historyOf() === begun && hasMore(name)) count(1, (await loadEarlierHistory(name, { bulk: true })) ? 1 : 0)
-    for (const id of unloaded) {
+    for (const [index, id] of unloaded.entries()) {
       if (historyOf() !== begun) return
-      await (begun.reportsLoading.get(id) ?? loadArchivedReport(id))
+      await (begun.reportsLoading.get(id) ?? loadArchivedReport(id, unloaded.slice(index + 1)))
       count(1, 0)
     }
   } finally {
