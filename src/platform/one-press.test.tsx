@@ -223,3 +223,36 @@ test('a press that lands three times, and a little beside, counts once; whoever 
   }
   expect(counts).toEqual([1, 1, 1, 1, 2])
 })
+
+test('a row that has just slid under a thumb, since one above it came or went, isn’t the one that was meant', async () => {
+  const pressed: string[] = []
+  const list = (...names: string[]) => (
+    <ul>
+      {names.map((name) => (
+        <li key={name}>
+          <button onClick={() => pressed.push(name)}>{name}</button>
+        </li>
+      ))}
+    </ul>
+  )
+  document.elementFromPoint = () => null
+  const { rerender } = render(list('Rope', 'Boat', 'Lamp'))
+  const tap = async (name: string) => {
+    // The page hears of a change before the next press.
+    await Promise.resolve()
+    const button = screen.getByRole('button', { name })
+    fireEvent.pointerDown(button, { pointerType: 'touch' })
+    fireEvent.click(button, { detail: 1 })
+  }
+  await unhurried()
+  rerender(list('Boat', 'Lamp'))
+  await tap('Lamp')
+  await unhurried()
+  rerender(list('Ring', 'Boat', 'Lamp'))
+  await tap('Boat')
+  expect(pressed).toEqual([])
+  await unhurried()
+  rerender(list('Ring', 'Boat', 'Lamp', 'Cup'))
+  await tap('Boat')
+  expect(pressed).toEqual(['Boat'])
+})

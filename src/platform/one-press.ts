@@ -131,6 +131,8 @@ interface Spot {
 
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
+/** The rows that others came above, or left, a moment ago: with all below them, they have slid to another place. */
+let slides: { row: Element; at: number }[] = []
 let pressedAt = -Infinity
 let wentOnAt = -Infinity
 /** Whether somebody may be tapping on. */
@@ -150,13 +152,33 @@ const patience = 5000
 function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerEvent): boolean {
   if (pointerType !== 'touch' || !(target instanceof Element)) return false
   const isNew = (since = -Infinity) => timeStamp < since + glance
-  if (isNew(arrivals.get(layerOf(target)))) return true
+  if (isNew(arrivals.get(layerOf(target))) || slides.some(({ row, at }) => isNew(at) && isInOrBelow(row, target)))
+    return true
   const last = spot
   if (!last || buttonOf(target) === last.pressed) return false
   const isThere = Math.hypot(clientX - last.x, clientY - last.y) < strayReach
   look(last)
   // Its neighbour, which has been there all along, may lie as near.
   return isThere && last.under !== last.pressed && isNew(last.since)
+}
+
+/** Whether something is in a row, or in one that follows it in its list. */
+function isInOrBelow(row: Element, target: Element): boolean {
+  const isFollowing = (row.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
+  if (!isFollowing || !row.parentElement?.contains(target)) return false
+  // What lies on a map keeps its place, whoever comes and goes.
+  return !['absolute', 'fixed'].includes(getComputedStyle(row).position)
+}
+
+function watchRows(changes: readonly MutationRecord[]): void {
+  const at = performance.now()
+  slides = slides.filter((slide) => at < slide.at + glance)
+  for (const { addedNodes, removedNodes, nextSibling } of changes) {
+    const changed = addedNodes[0] ?? removedNodes[0]
+    const row = changed?.isConnected ? changed.nextSibling : nextSibling
+    if (row instanceof Element && row.matches('li, article, section, tr') && changed?.nodeName === row.nodeName)
+      slides.push({ row, at })
+  }
 }
 
 function layerOf(element: Element): Element {
@@ -268,6 +290,7 @@ if (typeof document !== 'undefined') {
     if (isTapping()) return
     for (const { addedNodes } of changes) for (const layer of addedNodes) arrivals.set(layer, performance.now())
   }).observe(document.body, { childList: true })
+  new MutationObserver(watchRows).observe(document.body, { childList: true, subtree: true })
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
   for (const type of ['input', 'change']) window.addEventListener(type, forgetHaste, capture)
