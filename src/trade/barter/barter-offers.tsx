@@ -77,7 +77,8 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
         .filter((offer) => !isNext(offer))
         .map((offer) => (
           <FoldSection
-            key={offer.id}
+            // A counteroffer folds it: whoever was about to accept the last one for somebody else hasn't read this.
+            key={`${offer.id}/${offer.revision}`}
             look="line"
             title={<Names table={table} offer={offer} />}
             hint={

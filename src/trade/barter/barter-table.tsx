@@ -37,7 +37,8 @@ export function BarterTable({ dm }: FeatureProps) {
   const leave = useWayBack(isWriting)
   if (!table) return <Waits />
   const trades = shownTrades(table, seat)
-  const pending = trades.filter(({ status }) => status === 'pending').toReversed()
+  // The latest come last: on top, they would push the others away under a finger that is about to accept one.
+  const pending = trades.filter(({ status }) => status === 'pending')
   const decided = trades.filter(({ status }) => status !== 'pending').toReversed()
   const asked = dm ? waitingAttempts(table) : []
   const isQuiet = pending.length === 0 && asked.length === 0
