@@ -884,9 +884,13 @@ test('a pasted list becomes a line of loot each, with what its notes ask for', a
   ])
   screen.getByText('· has notes · requires attunement')
   await userEvent.click(screen.getAllByLabelText('Item name')[0] ?? expect.fail())
-  await userEvent.paste('Ana: cloak\nRuby 50 gp')
-  const [cloak, ruby] = [1, 2].map((place) => screen.getByLabelText(`Recipient for item ${place}`))
-  expect([cloak, ruby].map((one) => (one as HTMLSelectElement).value)).toEqual(['ana', ''])
+  await userEvent.paste('Ana: potion of healing\nRuby 50 gp')
+  const recipients = [1, 2].map(
+    (place) => screen.getByLabelText<HTMLSelectElement>(`Recipient for item ${place}`).value,
+  )
+  expect(recipients).toEqual(['ana', ''])
+  // The rules say what a potion is worth.
+  await waitFor(() => expect(values('Value each (gp)').slice(0, 2)).toEqual(['50', '50']))
 })
 
 test('a refused value stays to be mended, and the loot is worth what it was', async () => {

@@ -11,6 +11,7 @@ import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
 import { ownersAmong } from '#party/actions/owners-of-goods.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
+import { valueByRules } from '#party/items/value-by-rules.ts'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
 import { asTyped } from '#ui/controls/as-typed.ts'
@@ -56,17 +57,31 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
   const edit: Edit = (next) =>
     change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
   const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
-  const paste = (event: ClipboardEvent) => {
+  const paste = async (event: ClipboardEvent) => {
     const [fund] = purses.filter(({ kind }) => kind === 'party')
-    // Lists of what somebody has also name what is used up.
-    const goods = pastedGoods(event, { name, notes, owner: '' }, false, ownersAmong(purses, fund))
-      ?.map(lootFromPasted)
-      .filter((good) => good.quantity > 0)
-    if (!goods?.length) return
-    if (goods.length > room + 1)
-      return toast.warning(`There is room for ${countOf(room + 1, 'more item')} here, and you pasted ${goods.length}.`)
-    const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name))
-    change((now) => ({ ...now, loot: now.loot.flatMap((other) => (other.id === id ? lines : other)) }))
+    const goods = pastedGoods(event, { name, notes, owner: '' }, false, ownersAmong(purses, fund)) ?? []
+    const found = goods
+      .map((good) => ({ good, fields: lootFromPasted(good) }))
+      // Lists of what somebody has also name what is used up.
+      .filter(({ fields }) => fields.quantity > 0)
+      .map(({ good, fields }) => ({ good, row: nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name) }))
+    if (found.length === 0) return
+    if (found.length > room + 1)
+      return toast.warning(`There is room for ${countOf(room + 1, 'more item')} here, and you pasted ${found.length}.`)
+    const rows = found.map(({ row }) => row)
+    change((now) => ({ ...now, loot: now.loot.flatMap((other) => (other.id === id ? rows : other)) }))
+    const byRules = await valueByRules().catch(() => undefined)
+    for (const { good, row } of found) {
+      const { unitCopper: worth, notes: source } = lootFromPasted(byRules?.(good) ?? good)
+      // Somebody may have written in it by now.
+      const isAsPasted = (now: EncounterLoot) =>
+        now.id === row.id && now.name === row.name && now.notes === row.notes && now.unitCopper === row.unitCopper
+      if (worth !== row.unitCopper)
+        change((now) => ({
+          ...now,
+          loot: now.loot.map((one) => (isAsPasted(one) ? { ...one, unitCopper: worth, notes: source } : one)),
+        }))
+    }
   }
   const isLost = isInReview && !pool && !purses.some((purse) => purse.id === purseId)
   return (
@@ -89,7 +104,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
           aria-invalid={name === ''}
           maxLength={120}
           value={name}
-          onPaste={paste}
+          onPaste={(event) => void paste(event)}
           onChange={(text) => edit((now) => nameLoot(now, text))}
         />
       </FormEntry>

@@ -12,7 +12,6 @@ import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-deta
 import { namesMoney, sumNamed } from '#model/rules/items/names-money.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
-import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -34,6 +33,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyField } from '#ui/money/money-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
+import { valueByRules } from '../items/value-by-rules.ts'
 import { useFoundCoins } from '../split/use-found-coins.ts'
 import { FoundCoinsForm } from './found-coins-form.tsx'
 import { ownersAmong } from './owners-of-goods.ts'
@@ -70,18 +70,6 @@ const pasted = ({ name, price, quantity, notes = '', category = '', owner, detai
   ...(owner && { ownerId: owner }),
   ...(details && { details }),
 })
-
-/** Lists of treasure seldom say what a potion or a wand is worth: the rules do. */
-async function valueByRules(): Promise<(good: PastedGoods) => PastedGoods> {
-  const valuer = await loadItemValuer()
-  return (good) => {
-    const { name, price, quantity, notes = '' } = good
-    const lot = { name, quantity: readNumber(quantity).number ?? 1, weight: 0, equipped: false, notes }
-    const [line] = price ? [] : valuer([lot], '2014').equipment
-    if (!line?.unitCopper || line.name !== name) return good
-    return { ...good, price: formatCopper(line.unitCopper), notes: line.notes }
-  }
-}
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm(props: LinkedActionProps) {
