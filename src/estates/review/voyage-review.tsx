@@ -47,6 +47,14 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
   )
 }
 
+/** What follows where a voyage doesn't go on by itself once its obstacle is gone. */
+const nextAfter: ReadonlyMap<string, string> = new Map([
+  // Whoever repairs a ship that can't sail takes it to a port, and the voyage ends there.
+  [remedied('Repair disabled hull, helm or movement components first.'), ''],
+  // A new captain has to be named.
+  [remedied('An unattended voyage needs an active, paid captain with manager authority.'), ' Then resume the voyage.'],
+])
+
 /** A ship that stopped at sea. What only takes money goes on from here. */
 export function HeldVoyageReview(props: ReviewCardProps) {
   const voyage = useVoyage(props.row.id)
@@ -60,9 +68,7 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
     const vessel = readFleet(table.journal.fleet).vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
     return vessel && voyageObstacle(table, vessel, planned)
   })
-  // Whoever repairs a ship that can't sail takes it to a port, and the voyage ends there.
-  const endsInPort = obstacle === remedied('Repair disabled hull, helm or movement components first.')
-  const goesOn = endsInPort ? '' : ' The voyage then goes on by itself.'
+  const next = obstacle && (nextAfter.get(obstacle) ?? ' The voyage then goes on by itself.')
   const resume = async () => ({
     ...(await command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })),
     ended: 'resolved' as const,
@@ -74,7 +80,7 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
       label="Ships"
       approveLabel="Resume voyage"
       onApprove={resume}
-      {...(obstacle && { approveBlocked: withRemedy(obstacle) + goesOn })}
+      {...(obstacle && { approveBlocked: withRemedy(obstacle) + next })}
       receiptHref={link}
       receiptLabel="View ship"
     >

@@ -4,7 +4,6 @@ import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -36,7 +35,7 @@ import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { BerthFeeLine } from '../berth-fee-line.tsx'
 import { PortsToCome } from '../ports-to-come.tsx'
 import type { ShipProps } from '../ship-management.tsx'
-import { VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
+import { hiredCaptains, VoyageCaptain, VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
 
 interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'routeNotes'> {
@@ -186,11 +185,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           purses={payers}
           onChange={(chosen) => change({ payerId: chosen })}
         />
-        <SearchSelectField
-          label="Authorized hired captain"
-          {...edit.field('captainId')}
-          options={[{ value: '', label: 'Character crew will sail' }, ...captainOptions(table, id)]}
-        />
+        <VoyageCaptain captains={hiredCaptains(table, id)} {...edit.field('captainId')} />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">
           <LongTextField label="Route / travel notes" rows={2} maxLength={2000} {...edit.field('routeNotes')} />
@@ -224,13 +219,6 @@ function useVoyageDraft(shipId: string) {
 function seaCharts({ journal }: CampaignTable, ports: readonly (string | null | undefined)[]) {
   return readWorld(journal.world).maps.filter(
     ({ grid, anchors }) => grid && ports.every((port) => anchors.some(({ locationId }) => locationId === port)),
-  )
-}
-
-function captainOptions({ journal }: CampaignTable, shipId: string) {
-  return readPropertyOperations(journal.propertyOperations).staff.flatMap(
-    ({ id, propertyId, manager, status, name, role }) =>
-      propertyId === shipId && manager && status === 'active' ? { value: id, label: `${name} · ${role}` } : [],
   )
 }
 

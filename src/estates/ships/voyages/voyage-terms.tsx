@@ -1,6 +1,8 @@
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { useTable } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -9,19 +11,22 @@ import { remeasuredVoyage } from '#model/rules/fleet/voyage-duration.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import './voyages.css'
 
 /**
- * The voyage as the DM lets it go: with the fields for its budget, where that doesn't last, for its crew, where nobody
- * sails, and for its berth, where that is taken. Players can put only their own characters to work. A ship that stopped is
- * offered what the rest of its way costs.
+ * The voyage as the DM lets it go: with the fields for its budget, where that doesn't last, for its captain and crew, where
+ * nobody sails, and for its berth, where that is taken. Players can put only their own characters to work. A ship that
+ * stopped is offered what the rest of its way costs.
  */
 export function useVoyageTerms(stored: Voyage) {
   const table = useTable()
   const [typed, setTyped] = useState<number>()
   const [chosen, setChosen] = useState<readonly string[]>()
+  const [captain, setCaptain] = useState<string>()
   const [moorsFreely, setMoorsFreely] = useState(true)
   const fleet = readFleet(table?.journal.fleet)
   const vessel = fleet.vessels.find(({ propertyId }) => propertyId === stored.propertyId)
@@ -36,11 +41,16 @@ export function useVoyageTerms(stored: Voyage) {
     fleet.aboard.some(({ purseId, propertyId }) => purseId === id && propertyId === voyage.propertyId),
   )
   const sails = ({ id }: Purse) => (chosen ?? voyage.crewPurseIds).includes(id)
+  const crewPurseIds = aboard.filter(sails).map(({ id }) => id)
+  const captains = hiredCaptains(table, voyage.propertyId)
+  // Whoever was hired since the last one left takes over.
+  const usual = crewPurseIds.length > 0 ? voyage.captainId : chosenOrOnly(captains, '', voyage.captainId ?? '')?.id
+  const captainId = captain ?? usual ?? ''
   const planned = {
     ...voyage,
     budgetCopper: typed ?? offered,
     // Whoever went ashore since is no crew any more.
-    ...(lacksCrew && { crewPurseIds: aboard.filter(sails).map(({ id }) => id) }),
+    ...(lacksCrew && { crewPurseIds, captainId: captainId || null }),
     ...(lacksBerth && moorsFreely && { destinationFacilityId: null }),
   }
   // One that stopped says itself why.
@@ -52,6 +62,9 @@ export function useVoyageTerms(stored: Voyage) {
         {(isStopped || voyage.budgetCopper < cost) && (
           <CoinAmountField label="Maximum travel budget (cp)" value={planned.budgetCopper} onChange={setTyped} />
         )}
+        {lacksCrew && captains.length > 0 && (
+          <VoyageCaptain captains={captains} value={captainId} onChange={setCaptain} />
+        )}
         {lacksCrew && <VoyageCrew aboard={aboard} crew={planned.crewPurseIds} set={setChosen} />}
         {lacksBerth && (
           <CheckboxRow label="Moors in port without a berth" checked={moorsFreely} onChange={setMoorsFreely} />
@@ -62,6 +75,31 @@ export function useVoyageTerms(stored: Voyage) {
       </div>
     ),
   }
+}
+
+/** Those whom a ship's owner lets decide aboard. */
+export function hiredCaptains({ journal }: Pick<CampaignTable, 'journal'>, shipId: string) {
+  return readPropertyOperations(journal.propertyOperations).staff.filter(
+    ({ propertyId, manager, status }) => propertyId === shipId && manager && status === 'active',
+  )
+}
+
+interface VoyageCaptainProps extends Pick<ComponentProps<typeof SearchSelectField>, 'value' | 'onChange'> {
+  captains: ReturnType<typeof hiredCaptains>
+}
+
+/** Who commands a ship on which no character sails. */
+export function VoyageCaptain({ captains, ...field }: VoyageCaptainProps) {
+  return (
+    <SearchSelectField
+      label="Authorized hired captain"
+      {...field}
+      options={[
+        { value: '', label: 'Character crew will sail' },
+        ...captains.map(({ id, name, role }) => ({ value: id, label: `${name} · ${role}` })),
+      ]}
+    />
+  )
 }
 
 interface VoyageCrewProps {

@@ -9,6 +9,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { chart, coast } from '#model/testing/sea-chart.ts'
 import { fleetOf, gull, gullOf, voyage } from '#model/testing/ship.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
+import { manager } from '#model/testing/working-mill.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -199,6 +200,22 @@ test('a ship that ran out of money at sea waits for the DM, who lets it go on wi
   await userEvent.keyboard('{Enter}')
   await screen.findByText('Done')
   expect(await voyages()).toMatchObject([{ status: 'active', budgetCopper: 90 }])
+})
+
+test('a ship whose captain was dismissed at sea goes on under the one who was hired since', async () => {
+  const message = 'An unattended voyage needs an active, paid captain with manager authority.'
+  const captain = manager({ propertyId: 'gull', role: 'Captain' })
+  const staff = [
+    { ...captain, id: 'red', status: 'dismissed' as const },
+    { ...captain, id: 'blue', name: 'Blue' },
+  ]
+  await open(atSea({ staff, crossing: { status: 'blocked', captainId: 'red', crewPurseIds: [], message } }))
+  const card = await screen.findByRole('article', { name: 'Ships: Gull, Voyage to Mill held up' })
+  expect(within(card).getByLabelText<HTMLInputElement>('Authorized hired captain').value).toBe('Blue · Captain')
+  within(card).getByRole('button', { name: 'Resume voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await screen.findByText('Done')
+  expect(await voyages()).toMatchObject([{ status: 'active', captainId: 'blue' }])
 })
 
 test('where a port has no berth for a ship, the DM lets it moor without one', async () => {
