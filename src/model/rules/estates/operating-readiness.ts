@@ -57,14 +57,9 @@ export function standstill(
   return staffMinimumMet(operations, rules, site, 'operation') ? undefined : 'the property lacks staff'
 }
 
-/** For how long the oldest part of what a schedule owes has been due. */
-function daysSinceDue({ arrears, copper, periodDays, carryDays }: FinanceRule): number {
-  return carryDays + (Math.ceil(arrears / copper) - 1) * periodDays
-}
-
 /**
- * Why a tenant pays no rent; nothing when they pay. What fell due since they last did, the next rent may pay: else whoever
- * spent the last coin on a house would never get any.
+ * Why a tenant pays no rent; nothing when they pay. Whoever owes something as the period begins gets none. What falls due
+ * within it, the rent may pay: else whoever spent the last coin on a house would never get any.
  */
 export function rentPause(
   { active, occupied }: Pick<PropertyRental, 'active' | 'occupied'>,
@@ -76,8 +71,7 @@ export function rentPause(
   if (!occupied) return 'nobody lives there'
   if (!active) return "the rental schedules aren't active"
   const rent = rules.find((rule) => rule.holdingId === site.propertyId && rule.estateOperation === 'rent')
-  const older = rules.filter((rule) => daysSinceDue(rule) >= (rent?.carryDays ?? 0))
-  return standstill(operations, older, site, property)
+  return standstill(operations, rent && rent.carryDays > 0 ? [] : rules, site, property)
 }
 
 /** What schedules live on, as it is on a day. */

@@ -116,6 +116,7 @@ describe('rent', () => {
     rentals = [rental],
     condition = 'ready' as PropertyCondition,
     arrears = 0,
+    carryDays = 0,
     templates = [] as object[],
     wages = [] as FinanceRule[],
     copper = 10_000,
@@ -123,7 +124,7 @@ describe('rent', () => {
     const staff = wages.map(() => ({ ...greta, role: 'Miller' }))
     const journal = {
       propertyOperations: readPropertyOperations({ sites: [site], rentals, templates, staff }),
-      finance: { day: 0, loans: [], downtime: [], rules: [rent, { ...upkeep, arrears }, ...wages] },
+      finance: { day: 0, loans: [], downtime: [], rules: [{ ...rent, carryDays }, { ...upkeep, arrears }, ...wages] },
     }
     const mill = holding({ id: 'mill', kind: 'property', property: { type: 'workshop', condition } })
     return quoteDowntimeFinances(campaign({ purses: [purse({ copper })], holdings: [mill], journal }), 7)
@@ -145,6 +146,9 @@ describe('rent', () => {
       [35, 0],
     ])
   })
+
+  test('comes at the end of its period, however much fell due within it before the terms were changed', () =>
+    expect(collected({ carryDays: 6, arrears: 900, copper: 0 }).lines).toMatchObject([{ id: 'r', paid: 100 }]))
 
   test.each([
     ['nobody lives there', { rentals: [{ ...rental, occupied: false }] }],
