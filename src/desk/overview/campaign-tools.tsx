@@ -4,6 +4,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { assertOutsideRoom } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -49,13 +50,14 @@ function CampaignCopies() {
   const { download, restoreFile } = useLedgerActions()
   const { isBusy, report } = useAction()
   const restore = async (file: File) => {
+    assertOutsideRoom()
     const isSure = await askToLoseCampaign(getActiveCampaign(), {
       title: 'Replace this campaign?',
       body: `${file.name} replaces the open campaign in this browser on this device.\n\nAs long as there is room, what it replaces stays under “Settings → Device backups”.`,
       confirmLabel: 'Restore',
       isKept: true,
     })
-    if (isSure) await report(() => restoreFile(file), 'That copy could not be restored.')
+    if (isSure) await restoreFile(file)
   }
   return (
     <>
@@ -66,7 +68,7 @@ function CampaignCopies() {
         label="Copy to restore"
         accept="application/json,.json"
         disabled={isBusy}
-        onChoose={(file) => void restore(file)}
+        onChoose={(file) => void report(() => restore(file), 'That copy could not be restored.')}
       >
         Restore a copy
       </FileButton>
