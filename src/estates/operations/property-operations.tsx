@@ -120,6 +120,7 @@ function useRunningParts(
   const work = state.jobs.filter((job) => isHere(job) && openWork.has(job.status))
   const blocked = work.filter(({ status }) => status === 'blocked').length
   const posts = state.staff.filter((contract) => isHere(contract) && contract.status === 'active').length
+  const orders = state.standingOrders.filter((order) => isHere(order) && order.active).length
   const rental = state.rentals.find((one) => isHere(one) && one.incomeCopper > 0)
   const isPaused = rental !== undefined && rentPause(rental, state, finance.rules, site, holding) !== undefined
   const parts: (PropertyPart | false)[] = [
@@ -179,21 +180,22 @@ function useRunningParts(
       icon: 'Orders',
       name: 'Letters & manager orders',
       short: 'Letters',
-      ...onTheRoad(state.letters.filter(isHere), finance.day),
+      ...onTheRoad(state.letters.filter(isHere), finance.day, orders > 0 ? countOf(orders, 'order') : undefined),
       content: <PropertyLetters holding={holding} state={state} />,
     },
   ]
   return parts.filter((part) => part !== false)
 }
 
-/** How much is on its way, or stuck. */
+/** How much is on its way, or stuck; what there is `otherwise`. */
 function onTheRoad(
   records: Parameters<typeof roadHint>[0],
   day: number,
+  otherwise = 'none',
 ): Pick<PropertyPart, 'state' | 'told' | 'tone'> {
   const countBy = (wanted: string) => records.filter(({ status }) => status === wanted).length
   const stuck = countBy('blocked')
   if (stuck > 0) return { state: `${stuck} blocked`, told: roadHint(records, day), tone: 'loss' }
   const coming = countBy('in-transit')
-  return coming > 0 ? { state: `${coming} on the road`, told: roadHint(records, day) } : { state: 'none' }
+  return coming > 0 ? { state: `${coming} on the road`, told: roadHint(records, day) } : { state: otherwise }
 }
