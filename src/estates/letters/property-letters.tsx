@@ -16,6 +16,7 @@ import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { managersOf } from '../managers.ts'
 import { byArrival } from '../on-the-road.tsx'
 import type { PropertyPart } from '../operations/property-part.ts'
 import { PurseField } from '../operations/purse-field.tsx'
@@ -37,9 +38,7 @@ export function PropertyLetters({ holding, state }: Omit<PropertyPart, 'site'>) 
     finance: parseFinance(journal.finance),
   }))
   const senders = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
-  const managers = state.staff.filter(
-    (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
-  )
+  const managers = managersOf(state, holding.id)
   const [managerId, setManager] = useFirstChoice(managers[0]?.id)
   const written = useDraft({
     form: `letter/${holding.id}`,

@@ -5,6 +5,7 @@ import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { resumedOrder } from '../managers.ts'
 import { inDays } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -28,6 +29,7 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
   const { order, active, nextDay, periodDays, receipt } = standing
   // One that was paused when its day came is made up for on the next.
   const runsOn = Math.max(nextDay, day + 1)
+  const resumed = resumedOrder(names.operations, standing)
   return (
     <article className="work-record letter" data-status={active ? 'active' : 'paused'}>
       <FantasyIcon ui="Orders" size={40} />
@@ -36,7 +38,7 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
           <span className="work-word">{order.kind} standing order</span>
           <WorkState state={active ? 'active' : 'paused'} />
         </h5>
-        <OrderWords of={standing} names={names} />
+        <OrderWords of={active ? standing : resumed} names={names} />
         {active && (
           <strong className="letter-next">
             {receipt === notRunYet ? 'First runs' : 'Again'} {inDays(runsOn - day)}
@@ -53,11 +55,15 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
               title="Change standing order"
               label={active ? 'Pause order' : 'Resume order'}
               look="action"
-              command={() => ({ kind: 'estate-order', before: standing, order: { ...standing, active: !active } })}
+              command={() => ({
+                kind: 'estate-order',
+                before: standing,
+                order: active ? { ...standing, active: false } : resumed,
+              })}
             />
             {spendsMoney(order) && (
               <SmallFold title="Change spending cap" isQuiet>
-                <SpendingCapForm standing={standing} />
+                <SpendingCapForm standing={standing} resumed={resumed} />
               </SmallFold>
             )}
           </div>
@@ -67,7 +73,7 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
   )
 }
 
-function SpendingCapForm({ standing }: { standing: StandingOrder }) {
+function SpendingCapForm({ standing, resumed }: Record<'standing' | 'resumed', StandingOrder>) {
   const { id, budgetCopper } = standing
   const edit = useDraft({ form: `spending-cap/${id}`, subject: 'spending cap', stored: { budgetCopper } })
   return (
@@ -80,7 +86,7 @@ function SpendingCapForm({ standing }: { standing: StandingOrder }) {
       command={() => ({
         kind: 'estate-order',
         before: standing,
-        order: { ...standing, ...edit.draft, active: true },
+        order: { ...resumed, ...edit.draft },
       })}
     >
       <CoinAmountField label="Order spending cap (copper)" {...edit.field('budgetCopper')} />

@@ -16,6 +16,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { spendsMoney } from '../letters/order-text.ts'
 import { OrderWords } from '../letters/order-words.tsx'
+import { resumedOrder } from '../managers.ts'
 import { PropertyArrears } from '../operations/property-arrears.tsx'
 import { PropertySetupPrompt } from '../operations/property-setup-prompt.tsx'
 import { ShipArrearsForm } from '../ships/ship-expenses.tsx'
@@ -55,8 +56,9 @@ export function OrderReview(props: ReviewCardProps) {
   const [cap, setCap] = useState<number>()
   if (!order) return null
   const budgetCopper = cap ?? order.budgetCopper
+  const resumed = { ...resumedOrder(shown.operations, order), budgetCopper }
   const end = (active: boolean) => () =>
-    settle({ kind: 'estate-order', before: order, order: { ...order, budgetCopper, active } })
+    settle({ kind: 'estate-order', before: order, order: active ? resumed : { ...order, budgetCopper, active } })
   return (
     <ReviewDecisionCard
       {...props}
@@ -67,7 +69,7 @@ export function OrderReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View orders"
     >
-      <OrderWords of={order} names={shown} />
+      <OrderWords of={resumed} names={shown} />
       <p>{withRemedy(order.receipt)}</p>
       {spendsMoney(order.order) && (
         <div className="max-w-60 pt-2">

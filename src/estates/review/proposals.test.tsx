@@ -171,6 +171,23 @@ test('an order that ran into its cap gets a larger one where it is resumed', asy
   expect((await stored()).standingOrders).toMatchObject([{ ...order, budgetCopper: 900, active: true }])
 })
 
+test('an order whose manager has left goes on with the next one', async () => {
+  const order = { id: 'o', propertyId: 'mill', managerId: 'greta', order: { kind: 'report' }, budgetCopper: 0 } as const
+  const receipt = 'Current ownership, manager or wage requirements block this order.'
+  await open({
+    staff: [
+      { ...greta, status: 'dismissed' },
+      { ...greta, id: 'hans', name: 'Hans' },
+    ],
+    standingOrders: [{ ...order, periodDays: 7, nextDay: 9, active: false, held: true, receipt }],
+  })
+  show(Queue)
+  await screen.findByText('To Hans:')
+  fireEvent.click(screen.getByRole('button', { name: 'Resume order' }))
+  await screen.findByText('Done')
+  expect((await stored()).standingOrders).toMatchObject([{ active: true, managerId: 'hans' }])
+})
+
 test('wages that nobody paid and work that stands still are set right from where the DM reads of them', async () => {
   const terms = { name: 'Greta: Manager', copper: 30, periodDays: 7, active: true, carryDays: 0, arrears: 30 }
   const wages = { ...terms, id: wageRuleId('greta'), purseId: 'fund', holdingId: 'mill', kind: 'expense' } as const

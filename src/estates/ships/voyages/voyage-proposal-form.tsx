@@ -4,6 +4,7 @@ import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -30,12 +31,13 @@ import { NumberField } from '#ui/controls/number-input.tsx'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { managersOf } from '../../managers.ts'
 import { PurseField } from '../../operations/purse-field.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { BerthFeeLine } from '../berth-fee-line.tsx'
 import { PortsToCome } from '../ports-to-come.tsx'
 import type { ShipProps } from '../ship-management.tsx'
-import { hiredCaptains, VoyageCaptain, VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
+import { VoyageCaptain, VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
 
 interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'routeNotes'> {
@@ -185,7 +187,10 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           purses={payers}
           onChange={(chosen) => change({ payerId: chosen })}
         />
-        <VoyageCaptain captains={hiredCaptains(table, id)} {...edit.field('captainId')} />
+        <VoyageCaptain
+          captains={managersOf(readPropertyOperations(table.journal.propertyOperations), id)}
+          {...edit.field('captainId')}
+        />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">
           <LongTextField label="Route / travel notes" rows={2} maxLength={2000} {...edit.field('routeNotes')} />

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react'
 import { useTable } from '#ledger/use-ledger.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
@@ -15,6 +15,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { SearchSelectField } from '#ui/controls/search-select.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { managersOf } from '../../managers.ts'
 import './voyages.css'
 
 /**
@@ -42,7 +43,7 @@ export function useVoyageTerms(stored: Voyage) {
   )
   const sails = ({ id }: Purse) => (chosen ?? voyage.crewPurseIds).includes(id)
   const crewPurseIds = aboard.filter(sails).map(({ id }) => id)
-  const captains = hiredCaptains(table, voyage.propertyId)
+  const captains = managersOf(readPropertyOperations(table.journal.propertyOperations), voyage.propertyId)
   // Whoever was hired since the last one left takes over.
   const usual = crewPurseIds.length > 0 ? voyage.captainId : chosenOrOnly(captains, '', voyage.captainId ?? '')?.id
   const captainId = captain ?? usual ?? ''
@@ -77,15 +78,8 @@ export function useVoyageTerms(stored: Voyage) {
   }
 }
 
-/** Those whom a ship's owner lets decide aboard. */
-export function hiredCaptains({ journal }: Pick<CampaignTable, 'journal'>, shipId: string) {
-  return readPropertyOperations(journal.propertyOperations).staff.filter(
-    ({ propertyId, manager, status }) => propertyId === shipId && manager && status === 'active',
-  )
-}
-
 interface VoyageCaptainProps extends Pick<ComponentProps<typeof SearchSelectField>, 'value' | 'onChange'> {
-  captains: ReturnType<typeof hiredCaptains>
+  captains: readonly EstateStaff[]
 }
 
 /** Who commands a ship on which no character sails. */
