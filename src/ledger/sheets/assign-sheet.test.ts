@@ -7,6 +7,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { sendCommand } from '../run.ts'
 import { followCampaign, getSnapshot } from '../snapshot.ts'
 import { linkToDevice } from './assign-sheet.ts'
 import { linkSheet, readSheetLinks, sheetLinksKey } from './sheet-links.ts'
@@ -59,11 +60,11 @@ test('no two accounts and campaigns share their links', () => {
 
 test('a character’s own sheet is replaced only when the user says so, and a linked one never', async () => {
   const own = { ...blankCharacterSheet(), name: 'Ana', notes: 'Owes Ben' }
-  await changeCampaign(() => campaign({ purses: [purse({ sheet: own }), purse({ id: 'ben', name: 'Ben' })] }))
+  await changeCampaign(() => campaign({ purses: [purse({ sheet: own }), purse({ id: 'ben' }), purse({ id: 'dora' })] }))
   const close = followCampaign()
   await expect.poll(() => getSnapshot().ready).toBe(true)
   const campaignId = getActiveCampaignId()
-  const purses = ['ana', 'ben'].map((id) => ({ id, name: id }))
+  const purses = ['ana', 'ben', 'dora'].map((id) => ({ id, name: id }))
   const link = (sheetId: string, purseId: string, answer = false) => {
     const mayReplace = vi.fn(async () => answer)
     const device = { campaignId, name: 'Saltmarsh', ownerId: 'kim', purses }
@@ -78,6 +79,10 @@ test('a character’s own sheet is replaced only when the user says so, and a li
 
   expect(await link('mira', 'ana', true)[0]).toBe(true)
   expect(await ana()).toMatchObject({ name: 'Mira', profileId: 'mira', coins: purse().coins })
+  await sendCommand({ kind: 'character', purseId: 'ana', before: mira, sheet: { ...mira, level: 5 } })
+  expect(await link('mira', 'ana', true)[0]).toBe(true)
+  expect(await ana()).toMatchObject({ sheet: { level: 5 } })
+
   const [refused, notAsked] = link('cleo', 'ana', true)
   await expect(refused).rejects.toThrow('already has a linked sheet')
   expect(notAsked).not.toHaveBeenCalled()
@@ -86,6 +91,9 @@ test('a character’s own sheet is replaced only when the user says so, and a li
   const [blank, unasked] = link('cleo', 'ben')
   expect(await blank).toBe(true)
   expect(unasked).not.toHaveBeenCalled()
+
+  expect(await link('cleo', 'dora')[0]).toBe(true)
+  expect(await stored('ben')).not.toHaveProperty('profileId')
   close()
 })
 

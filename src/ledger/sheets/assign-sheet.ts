@@ -24,7 +24,8 @@ export interface DeviceSheetCampaign {
   name: string
   /** The account whose characters these are. */
   ownerId: string
-  purses: readonly { id: string; name: string }[]
+  /** With the account's character that each of them plays. */
+  purses: readonly { id: string; name: string; profileId?: string | undefined }[]
 }
 
 interface DeviceLink {
@@ -57,19 +58,22 @@ export async function linkToDevice({ device, sheetId, purseId, mayReplace }: Dev
   // Before anything is written: the character may play another sheet.
   linksWith(link)
   const purse = findById(getSnapshot().table?.purses ?? [], purseId) ?? refuse('Character no longer exists.')
-  if (hasOwnSheet(purse, sheetId) && !(await mayReplace(purse))) return false
-  const { body } = await SheetRouter('sheets/detail', { id: sheetId })
-  assertOpen()
-  linksWith(link)
-  await runEdit(({ importCharacterProfile }) => importCharacterProfile(purseId, sheetId, body))
+  // Whoever plays it already has gone on since: the account's sheet is that of the first day.
+  if (purse.profileId !== sheetId) {
+    if (hasOwnSheet(purse) && !(await mayReplace(purse))) return false
+    const { body } = await SheetRouter('sheets/detail', { id: sheetId })
+    assertOpen()
+    linksWith(link)
+    await runEdit(({ importCharacterProfile }) => importCharacterProfile(purseId, sheetId, body))
+  }
   linkSheet(link)
   notifyCharacterSheetChange()
   return true
 }
 
 /** Whether somebody has filled in the character's sheet in the campaign itself. */
-function hasOwnSheet({ name, portrait = '', sheet, profileId }: Purse, sheetId: string): boolean {
-  if (!sheet || profileId === sheetId) return false
+function hasOwnSheet({ name, portrait = '', sheet }: Purse): boolean {
+  if (!sheet) return false
   const blank = { ...sheetWithoutPossessions(blankCharacterSheet()), name: sheet.name }
   return portrait !== '' || name !== sheet.name || !sameParts(sheet, blank)
 }

@@ -5,7 +5,6 @@ import type { SheetCampaign, SheetDetail } from '#contract/accounts/sheets.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { addToCampaign, assignSheet, type DeviceSheetCampaign, linkToDevice } from '#ledger/sheets/assign-sheet.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { readSheetLinks } from '#ledger/sheets/sheet-links.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
@@ -54,17 +53,19 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
   const { id, campaign_code, purse_id, campaign } = detail
   const isDm = useSeat().role === 'dm'
   const deviceCode = device && `device:${device.campaignId}`
-  const link = device && readSheetLinks(device.ownerId, device.campaignId).find(({ sheetId }) => sheetId === id)
-  const [code, setCode] = useState(campaign_code || (link && deviceCode) || '')
-  const [purseId, setPurseId] = useState(purse_id || (link?.purseId ?? ''))
+  const played = device?.purses.find(({ profileId }) => profileId === id)
+  const placeCode = campaign_code || (played && deviceCode) || ''
+  const placePurse = purse_id || (played?.id ?? '')
+  const [code, setCode] = useState(placeCode)
+  const [purseId, setPurseId] = useState(placePurse)
   const { isBusy, fault: error, carryOut } = useAction()
-  // Another device, or the DM's answer, may have put the character somewhere else.
-  const place = `${campaign_code} ${purse_id}`
+  // This button, another device or the DM's answer may have put the character somewhere else.
+  const place = `${placeCode} ${placePurse}`
   const [followed, setFollowed] = useState(place)
   if (followed !== place) {
     setFollowed(place)
-    setCode(campaign_code)
-    setPurseId(purse_id)
+    setCode(placeCode)
+    setPurseId(placePurse)
   }
   // Kept until there is an answer: a second try is the same request.
   const asked = useRef({ wish: '', requestKey: '' })
@@ -100,7 +101,7 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
 
   return (
     <EditGroup title="Campaign assignment">
-      {isDm && !campaign && !campaign_code && !link && (
+      {isDm && !campaign && !placeCode && (
         <Button
           variant="secondary"
           disabled={isOff}

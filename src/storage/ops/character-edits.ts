@@ -68,7 +68,10 @@ export function importCharacterProfile(
 ): CampaignEdit {
   return (context) => {
     const hasSheet = findById(context.before.purses, purseId)?.sheet !== undefined
-    if (!keepExisting || !hasSheet) putProfile(context, { purseId, profileId, sheet })
+    if (keepExisting && hasSheet) return
+    // It plays as one of them at a time.
+    detachProfile(context, profileId)
+    putProfile(context, { purseId, profileId, sheet })
   }
 }
 
