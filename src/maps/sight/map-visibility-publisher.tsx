@@ -12,6 +12,7 @@ import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missin
 import { dropUnnamedMedia } from '#storage/map-assets/drop-unnamed-media.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { cleanEarlierMedia } from '../media/clean-earlier-media.ts'
+import { keepOriginals } from '../media/keep-originals.ts'
 import {
   failureNotice,
   playerViewStatus,
@@ -71,7 +72,11 @@ export function MapVisibilityPublisher() {
         const delay = renderDelay(playerViewStatus.read(), performance.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return
-        if (delay === undefined) return await alone(cycle.signal, () => tidyMedia(cycle.signal))
+        if (delay === undefined) {
+          await alone(cycle.signal, () => tidyMedia(cycle.signal))
+          // It may take minutes, and no picture waits for it.
+          return await keepOriginals()
+        }
         await new Promise((done) => setTimeout(done, delay))
         if (cycle.signal.aborted) return
         await alone(cycle.signal, async () => {

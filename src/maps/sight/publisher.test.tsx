@@ -13,6 +13,8 @@ import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, dm, mapRecord, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 import { toast } from '#platform/toasts.ts'
+import type * as MapAssets from '#rooms/map-assets.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { cacheMapAsset, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
@@ -39,10 +41,18 @@ vi.mock('./render-player-view.ts', () => ({
 let drawingMs = 0
 
 let takesFiles = true
-vi.mock('#rooms/map-assets.ts', async (original) => ({
-  ...(await original<object>()),
-  uploadMapAsset: async () => takesFiles || refuse('No room for files.'),
-}))
+const fetched: string[] = []
+vi.mock('#rooms/map-assets.ts', async (original) => {
+  const real = await original<typeof MapAssets>()
+  return {
+    ...real,
+    uploadMapAsset: async () => takesFiles || refuse('No room for files.'),
+    loadMapAsset: async (...file: Parameters<typeof real.loadMapAsset>) => {
+      fetched.push(file[0])
+      return real.loadMapAsset(...file)
+    },
+  }
+})
 
 beforeEach(async () => {
   takesFiles = true
@@ -138,6 +148,19 @@ test('a photo that an earlier version kept as it was loses what it tells beside 
   )
   const kept = await readCachedMapAsset(named()?.id ?? '')
   expect(kept?.manifest.bytes).toBe(4)
+})
+
+test('the files of maps that another device brought into the room are fetched before anybody opens them', async () => {
+  await openHall()
+  const media = { id: 'far', sha256: '0'.repeat(64), mime: 'image/png' as const, width: 4, height: 3 }
+  const maps = ['inn', 'mine'].map((id) => mapRecord(id, { tabletop: { media: { ...media, id } } }))
+  await changeCampaign(() => campaign({ journal: { world: { ...emptyWorld(), maps } } }))
+  await showNewest()
+  setSeat(defaultSeat)
+  publishRoomState({ joined: true })
+  onTestFinished(publishNoRoom)
+  render(<MapVisibilityPublisher />)
+  await waitFor(() => expect(fetched).toEqual(['inn', 'mine']))
 })
 
 function Phone() {

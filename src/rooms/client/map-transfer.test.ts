@@ -173,6 +173,29 @@ test('the DM’s other device makes a whole backup, and keeps the files when the
   expect(await opened(tablet)).toEqual(['coast800005', 'lair800004'])
 })
 
+test('a device whose room another one has closed draws anew what players saw in pictures of that one', async () => {
+  const { dm, code, coast, coastFile } = await openTable()
+  const tablet = await openWindow(server.app, dm.account)
+  await takeUpRoom(tablet, code)
+  const cave = await fileOf('cave')
+  const frames = [coastFile, cave].map(({ manifest }, index) => {
+    const audience = index === 0 ? 'party' : 'purse:ana'
+    return { id: manifest.id, audience, revision: 0, media: mapMediaRef(manifest) }
+  })
+  const drawn = { ...coast, tabletop: tabletopSettingsSchema.parse({ ...coast.tabletop, frames }) }
+  await tablet.run(async ({ changeCampaign, cacheMapAsset }) => {
+    await cacheMapAsset(cave)
+    await changeCampaign((table) => ({
+      ...table,
+      journal: { ...table.journal, world: { ...emptyWorld(), maps: [drawn] } },
+    }))
+  })
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  await tablet.run(({ pollRoom }) => pollRoom())
+  const { journal } = await tablet.run(({ readCampaign }) => readCampaign())
+  expect(journal.world?.maps[0]?.tabletop?.frames.map(({ audience }) => audience)).toEqual(['purse:ana'])
+})
+
 test('a map is saved soon where the room says nothing, and its file follows', async () => {
   const { dm, lacking } = await openTable()
   const file = await fileOf('reef')

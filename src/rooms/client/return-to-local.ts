@@ -1,3 +1,4 @@
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
 import { forgetHeldEncounters } from '#storage/db/held-encounters.ts'
@@ -6,6 +7,7 @@ import { forgetDone } from '#storage/device/room/done-at.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { keptMapAssets } from '#storage/map-assets/kept-map-assets.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
@@ -27,6 +29,7 @@ export async function resetToLocal(wipe: boolean, knownUntil = 0): Promise<void>
   const seat = readRoomSeat()
   if (seat?.role === 'dm' && !wipe) {
     await takeEncountersHome(seat)
+    await forgetLostViews().catch(() => undefined)
     await noteLeaving(knownUntil).catch(() => undefined)
   }
   // A guest's device has none of the room's pictures.
@@ -53,6 +56,21 @@ async function takeEncountersHome({ code, revision }: RoomSeat): Promise<void> {
   } catch {
     // What the device holds of them is in its copies all the same.
   }
+}
+
+/** What another device of the DM drew for players goes with the room: this one draws it anew. */
+async function forgetLostViews(): Promise<void> {
+  const kept = await keptMapAssets()
+  const withViewsOfHere = (map: MapRecord): MapRecord => {
+    const { frames = [] } = map.tabletop ?? {}
+    const here = frames.filter(({ media }) => kept.has(media.id))
+    return map.tabletop && here.length < frames.length ? { ...map, tabletop: { ...map.tabletop, frames: here } } : map
+  }
+  await changeCampaign((table) => {
+    const { world } = table.journal
+    if (!world) return table
+    return { ...table, journal: { ...table.journal, world: { ...world, maps: world.maps.map(withViewsOfHere) } } }
+  })
 }
 
 /** A room's campaign without anything in it. */
