@@ -54,9 +54,9 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
       map: mapWithRoster(table, map, id, body.combatants, randomId),
     }
   }
-  const tellOfParty = () => {
+  const tellOfOldTokens = () => {
     const next = bringPartyAlong(map.id)
-    if (next) toastWithActions(`The party fights on ${map.name}`, { next })
+    if (next) toastWithActions(`Everybody fights on ${map.name}`, { next })
   }
   return (
     <FoldSection title="Use encounter roster">
@@ -93,7 +93,7 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
               variant="secondary"
               edit={null}
               submit={submit}
-              onDone={tellOfParty}
+              onDone={tellOfOldTokens}
             >
               <p className="small hint">
                 Imports token names and identities from the saved encounter. Players see the party’s characters at once;

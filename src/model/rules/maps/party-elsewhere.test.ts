@@ -98,6 +98,34 @@ test.each([
   expect(partyElsewhere(now, mapOf(now, id)).commands).toEqual([])
 })
 
+test('a fight that goes on on another map leaves nobody on the last one', () => {
+  const foe = (id: string, encounterId = 'ambush') => ({
+    ...token(id, 5),
+    kind: 'creature',
+    encounterId,
+    combatantId: id,
+  })
+  const withFoes = (id: string, foes: object[]) => ({ ...mapOf(table({}), id), tokens: foes })
+  const maps = [withFoes('streets', [foe('wolf'), foe('boar'), foe('rat', 'cellar')]), withFoes('reef', [foe('wolf')])]
+  const fight = {
+    id: 'fight',
+    encounterId: 'ambush',
+    encounterRevision: 0,
+    mode: 'grid',
+    phase: 'active',
+    scaleConfirmed: true,
+    showPlayers: true,
+    returnMapId: 'streets',
+    returnCamera: { x: 0.5, y: 0.5, zoom: 1 },
+  }
+  const leftBehind = (mapId: string) => {
+    const now = table({}, { maps, combat: { ...fight, mapId } })
+    return partyElsewhere(now, mapOf(now, 'reef')).commands
+  }
+  expect(leftBehind('reef')).toMatchObject([{ remove: [{ mapId: 'streets', tokenId: 'wolf' }] }])
+  expect(leftBehind('streets')).toEqual([])
+})
+
 test('players see their own side of a fight at once, and nobody who lies in wait', () => {
   const villain = purse({ id: 'villain', name: 'Duke', nonParty: true, control: 'npc' })
   const squire = purse({ id: 'squire', name: 'Squire', control: 'npc' })

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
@@ -10,7 +11,7 @@ import { placeOnMap } from './place-on-map.ts'
 import { inParts, type TokenPlacement } from './token-placements.ts'
 import { tokenOf } from './token-squares.ts'
 
-/** What of the party is still elsewhere, though the DM has set it down on a map. */
+/** What of the party, and of those who fight it, is still elsewhere, though the DM has set it down on a map. */
 export interface PartyElsewhere {
   /** The groups that the campaign has at another place. */
   groupIds: string[]
@@ -52,11 +53,18 @@ export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsew
     return counted.filter(({ id }) => tokenOf(map, id)).length * 2 > counted.length
   }
   const moving = [...groupIds].filter((id) => groupShipId(table, id) === undefined && isMostlyHere(id))
-  const left = readWorld(table.journal.world).maps.flatMap((other) => {
-    const { grid } = other
+  const { maps, combat } = readWorld(table.journal.world)
+  // Where a fight goes on on another map, its enemies have come along.
+  const isFighting = ({ encounterId }: MapToken) => combat?.mapId === map.id && encounterId === combat.encounterId
+  const fighters = new Set(map.tokens?.filter(isFighting).map(({ combatantId }) => combatantId))
+  const isHere = (token: MapToken) =>
+    token.kind === 'character'
+      ? purseIds.includes(token.entityId ?? '')
+      : isFighting(token) && fighters.has(token.combatantId)
+  const left = maps.flatMap((other) => {
+    const { grid, tokens = [] } = other
     if (other.id === map.id || !grid || isLand(other)) return []
-    const tokens = purseIds.flatMap((purseId) => tokenOf(other, purseId) ?? [])
-    return tokens.map((before) => ({ map: other, mapId: other.id, grid, tokenId: before.id, before }))
+    return tokens.filter(isHere).map((before) => ({ map: other, mapId: other.id, grid, tokenId: before.id, before }))
   })
   const { id: mapId, grid } = map
   const removals = inParts(left).map((part): TokenPlacement[] => {
