@@ -33,27 +33,36 @@ export function countMissingViews(): number {
 }
 
 /** Players who are there wait for theirs, and for the maps that are played on before all others. */
-function mostAwaited(table: CampaignTable): MissingView | undefined {
+function mostAwaited(table: CampaignTable, failed: ReadonlyMap<string, unknown>): MissingView | undefined {
   const seated = new Set(getRoomState().seats.map(({ purseId }) => `purse:${purseId}`))
   const { activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
   const isPlayed = ({ map: { id, tokens } }: MissingView) =>
     id === activeMapId || tokens?.some(({ kind }) => kind === 'character') === true
-  const missing = missingViews(table)
+  const missing = missingViews(table).filter(({ map }) => !failed.has(map.id))
   const played = missing.filter(isPlayed)
   const next = played.length > 0 ? played : missing
   return next.find(({ audience }) => seated.has(audience)) ?? next[0]
 }
 
-/** Draws and publishes every picture that players lack, until a change of the campaign makes it pointless. */
+/**
+ * Draws and publishes every picture that players lack, until a change of the campaign makes it pointless. A map that can't be
+ * drawn here, such as one too large for this device, keeps back no other.
+ */
 export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
+  const faults = new Map<string, unknown>()
   let isGoingOn = true
   while (isGoingOn && !signal.aborted) {
     // Everything in a picture comes from one state of the campaign, as does the revision that it goes by.
     const table = getWholeTable()
-    const next = table && mostAwaited(table)
-    if (!table || !next) return
-    isGoingOn = await publishView(table, next)
+    const next = table && mostAwaited(table, faults)
+    if (!table || !next) break
+    try {
+      isGoingOn = await publishView(table, next)
+    } catch (error) {
+      faults.set(next.map.id, error)
+    }
   }
+  for (const fault of faults.values()) throw fault
 }
 
 async function publishView(table: CampaignTable, { map, audience }: MissingView): Promise<boolean> {

@@ -6,7 +6,7 @@ import { runCommand } from '#ledger/run.ts'
 import { followCampaign, getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { refuse } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
@@ -26,8 +26,9 @@ import { MapVisibilityPublisher } from './map-visibility-publisher.tsx'
 
 /** Only browsers draw. */
 vi.mock('./render-player-view.ts', () => ({
-  mapPicture: () => ({ name: 'hall' }),
-  renderPlayerView: async (_picture: unknown, _map: unknown, _eyes: unknown, isHasty = false) => {
+  mapPicture: ({ id }: MapRecord) => ({ name: id }),
+  renderPlayerView: async ({ name }: { name: string }, _map: unknown, _eyes: unknown, isHasty = false) => {
+    must(name !== 'huge', 'This device cannot render player visibility.')
     if (!isHasty) await new Promise((done) => setTimeout(done, drawingMs))
     const side = isHasty ? 5 : 10
     return createMapAssetBundle(new Blob([randomId()], { type: 'image/webp' }), {
@@ -112,6 +113,19 @@ test('the maps that are played on come first', async () => {
   onTestFinished(subscribeSnapshot(() => void steps.add(drawn().join())))
   render(<MapVisibilityPublisher />)
   await waitFor(() => expect([...steps]).toEqual(['hall', 'cellar,hall']))
+})
+
+test('a map that this device can’t draw keeps back no other', async () => {
+  await openHall()
+  await changeCampaign((table) => {
+    const world = { ...readWorld(table.journal.world), maps: ['huge', 'inn'].map((id) => ({ ...hall, id })) }
+    return { ...table, journal: { ...table.journal, world } }
+  })
+  await showNewest()
+  render(<MapVisibilityPublisher />)
+  const drawn = () => readWorld(getSnapshot().table?.journal.world).maps.map(({ tabletop }) => tabletop?.frames.length)
+  await waitFor(() => expect(drawn()).toEqual([0, 1]))
+  await waitFor(() => expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/cannot render/) }]))
 })
 
 test('after something was covered, a slow device sends a small picture first', async () => {
