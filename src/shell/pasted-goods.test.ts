@@ -153,6 +153,10 @@ test.each([
     ],
   ],
   ['[19:04, 12/3/2026] Dana: 3 potions\n[12.03.26, 19:05:01] Tom K.: - Rope 1gp', ['potions |  | 3', 'Rope | 1gp | ']],
+  ['12.03.26, 19:04 - Ania: 2 liny (1 sz każda)\n12.03.26, 19:05 - Jan K.: 35 sz', ['liny | 1 gp | 2', '35 gp |  | ']],
+  ['We found 120 gp, 35 sp and 12 cp', ['120 gp, 35 sp and 12 cp |  | ']],
+  ['Encontramos 120 po y un anillo', ['120 gp |  | ', 'un anillo |  | ']],
+  ['3 gemas de 50 po cada una\nBolsa de 20 po', ['gemas | 50 gp | 3', 'Bolsa de 20 gp |  | ']],
   [
     'Shield - 10 gp, -10%\nChain mail 75 gp → 60 gp\nStable 5 sp – 1 gp\nBox 2d6 x 10 gp\nBoat 1.5k gp',
     [

@@ -6,7 +6,7 @@ import { namesDebt, sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
-import { goodsInLine, groupLine, headLine, lineOfList, sumLine } from '#model/rules/items/line-of-list.ts'
+import { goodsInLine, groupLine, headLine, isSum, lineOfList, sumLine } from '#model/rules/items/line-of-list.ts'
 import { cellsOf, goodsOfTable, headsPrices, withCoinsInOne } from './table-of-goods.ts'
 
 /** Goods as the three fields of a form hold them. */
@@ -97,10 +97,13 @@ export function pastedGoods(
 ): PastedGoods[] | undefined {
   const text = plainText(event)
   const line = text.trim()
+  const alone = lineOfList(line, false)
   const isMore =
     /\t|\n/.test(line) ||
     goodsInLine(line).length > 1 ||
-    lineOfList(line, false).price !== '' ||
+    alone.price !== '' ||
+    // Of "We found 12 gp", the coins are meant.
+    (isSum(alone.name) && !isSum(line)) ||
     [nameBefore, nameBehind].some((end) => ownerApart(line, end, owners)[1])
   // One message of a chat is one line by now, which the field alone would get with its head.
   if (!isMore && !hasChatHead(event)) return undefined

@@ -9,10 +9,11 @@ export function cutText(text: string, length: number): string {
 /**
  * What people put before each line of a list: "- Rope", "• Rope", "1. Rope", "[x] Rope", and the Japanese without a blank:
  * "・ロープ", "１．ロープ". Word processors take theirs from fonts of signs, whose letters mean nothing elsewhere. Several
- * messages copied out of a chat each begin with when they were sent, and by whom: "[19:04, 12/3/2026] Dana: Rope".
+ * messages copied out of a chat each begin with when they were sent, and by whom: "[19:04, 12/3/2026] Dana: Rope",
+ * "12.03.26, 19:04 - Dana: Rope".
  */
 export const listMark =
-  /^[^\S\n]*(?:(?:[-*·•●○◦■▪‣–—☐☑✓\p{Co}]|\[[ x]?\]|\[[^\]\n]*\d:\d\d[^\]\n]*\][^:\n]{1,40}:|\d{1,2}[.)])[^\S\n]+|(?:・|\p{Nd}{1,2}[．、])[^\S\n]*)+(?=\S)/gimu
+  /^[^\S\n]*(?:(?:[-*·•●○◦■▪‣–—☐☑✓\p{Co}]|\[[ x]?\]|(?:\[[^\]\n]*\d:\d\d[^\]\n]*\]|[\d./]{6,10},? \d\d?:\d\d(?:\s?[ap]m)? -)[^:\n]{1,40}:|\d{1,2}[.)])[^\S\n]+|(?:・|\p{Nd}{1,2}[．、])[^\S\n]*)+(?=\S)/gimu
 
 /** Whether nothing of a text can be seen, though something is there: what joins letters or turns their direction, alone. */
 export function isInvisible(text: string): boolean {

@@ -22,7 +22,7 @@ const metal = 'platinum|gold|electrum|silver|copper'
 const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
 const price = String.raw`\d[\d.,'’]*\s*${coin}`
 const amount = String.raw`${price}(?:[,\s]*(?:(?:and|&|\+)\s+)?${price})*`
-const each = String.raw`(?:\s*(?:/\s*|(?:per|a|pro|par|por|la|das|za)\s+|l['’])?(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|sztukę|szt)(?!\p{L})\.?)`
+const each = String.raw`(?:\s*(?:/\s*|(?:per|a|pro|par|por|la|das|za)\s+|l['’])?(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|każd[aey]|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
 const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
 const inStock =
@@ -54,7 +54,7 @@ const weightBehind = part(String.raw`(?:${sign}|\s)\s*(\.?[\d¼½¾][\d.,/¼½¾
 /** With dollars behind it where we printed the list. */
 const priceBehind = part(
   // "5 sp – 1 gp" is no price.
-  String.raw`(?:(?<!\d\s*${coin})${sign}|${noSign})\s*(?:for(?=.*${each})\s+|${worth})(${amount})`,
+  String.raw`(?:(?<!\d\s*${coin})${sign}|${noSign})\s*(?:(?:for|de)(?=.*${each})\s+|${worth})(${amount})`,
   String.raw`${each}?\s*[)\]]?(?:\(about [^()]*\))?[.—–-]?$`,
 )
 /** What inns and ferries charge for: "Bed 5 sp/night". */
@@ -90,9 +90,12 @@ const ofWeapons = part(
   String.raw`\s${fightColumns}(?!.*${price}.*${price})`,
   String.raw`(?:.*?(\s[\d.,/½¼]+ lbs?\b\.?))?(?:(?!${price}).)*(\s${amount})?$`,
 )
+/** "We found 12 gp" is no thing that is worth them. */
+const finding = String.raw`(?:\p{L}+ )?(?:found|finds?|findet|trouv(?:ez|ons)|encontr(?:áis|amos)|znaleźli(?:śmy|ście)|znajdujecie)(?!\p{L}):?`
+const findingBefore = part(String.raw`^${finding}\s+(?=\d)`)
 /** "120 gp, 45 sp, 2 potions and a ring": what the party found may begin with its coins. No price has 45 sp beside gold. */
 const coinsBefore = part(
-  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p(?:, \d{2,} ?[sc]p\b| \d{2,} ?[sc]p,(?!.*(?::|${price}))))|(?:\p{L}+ )?(?:found|finds?|findet|trouvez|encontráis)(?!\p{L}):?)\s*)?`,
+  String.raw`^(?:(?:[^\d,:]*\b(?:loot|treasure|hoard|chest)\b[^\d,:]*(?::|\s[–—-])|[^\d,:]+:(?=\s*\d+ ?[gp]p(?:, \d{2,} ?[sc]p\b| \d{2,} ?[sc]p,(?!.*(?::|${price}))))|${finding})\s*)?`,
   String.raw`(?:(${amount})\s*(?:[,+&]|(?:and|und|et|y|e|i)(?=\s))\s*(?!${price}|${each})(?=[+\d]|\p{L}))?`,
 )
 /** "2 potions, a ring and 35 gp": or it ends with them. */
@@ -164,7 +167,8 @@ export function lineOfList(
     .replace(countBeforeNote, '$2 $1')
     .trim()
     .replace(coinsTold, '$2 $1')
-  if (isSum(written)) return { name: withOurCoins(written), price: '', quantity: '' }
+  const sum = written.replace(findingBefore, '')
+  if (isSum(sum)) return { name: withOurCoins(sum), price: '', quantity: '' }
   const [columns = '', heavy = '', dear = ''] = hasPrice.test(written) ? (ofWeapons.exec(written) ?? []) : []
   const line = written.slice(0, written.length - columns.length) + heavy + dear
   const notes = columns.replace(heavy, '').replace(dear, '').trim()
