@@ -82,7 +82,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
             {unplaced.length === 1 ? 'has' : 'have'} no token on this map.
           </p>
           <WorldActionForm
-            label={unplaced.length === 1 ? 'Place it' : 'Place them'}
+            label="Place on the map"
             variant="secondary"
             submit={place}
             onDone={() => toast('Placed on the first free squares. Enemies stay hidden until you show them.')}

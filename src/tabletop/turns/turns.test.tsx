@@ -190,7 +190,7 @@ test('creatures of a fight that have no token on its squares are told, and broug
   const onSquares = { mode: 'grid', scaleConfirmed: true, gridFingerprint: canonicalJson(map.grid) } as const
   await change(() => ({ combat: { ...combatOn('bridge', id), ...onSquares } }))
   expect((await screen.findByText(missing)).textContent).toBe('2 combatants have no token on this map.')
-  fireEvent.click(screen.getByRole('button', { name: 'Place them' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Place on the map' }))
   await told('Placed on the first free squares. Enemies stay hidden until you show them.')
   expect((await stored()).slice(3).map(({ combatantId, visibility }) => [combatantId, visibility])).toEqual([
     ['orc', 'dm'],
