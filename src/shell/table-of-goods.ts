@@ -216,7 +216,7 @@ function withoutTitles(rows: readonly Row[]): Row[] {
 
 /** "Buy" and "Sell": whether of the shop or of its customers, what they pay is the dearer. */
 function withoutLowerPrices(head: Row, rows: readonly Row[]): readonly Row[] {
-  const [dearest, ...others] = head
+  const [, ...others] = head
     .flatMap((heading, at) => (/\b(?:buy|sell|wholesale|retail)\b/i.test(heading) ? [{ heading, at }] : []))
     .map(({ heading, at }) => ({
       at,
@@ -225,7 +225,6 @@ function withoutLowerPrices(head: Row, rows: readonly Row[]): readonly Row[] {
     // "What we sell" heads the names.
     .filter(({ copper }) => copper > 0)
     .toSorted((one, other) => other.copper - one.copper)
-  if (!dearest || others.length === 0) return rows
   return rows.map((cells) => cells.map((cell, at) => (others.some((other) => other.at === at) ? '' : cell)))
 }
 
