@@ -13,15 +13,22 @@ interface RecapButtonProps {
   session: PlaySession
   /** What the session left behind when it ended. */
   archived?: CampaignReport | undefined
+  /** Away from the list of all sessions, it has to say which one it means. */
+  isNamed?: boolean
 }
 
 /** Leads to what happened in an evening of play. */
-export function RecapButton({ session, archived }: RecapButtonProps) {
+export function RecapButton({ session, archived, isNamed = false }: RecapButtonProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <Button variant="secondary" aria-haspopup="dialog" onClick={() => setOpen(true)}>
-        Recap
+      <Button
+        variant="secondary"
+        className="justify-self-start whitespace-normal"
+        aria-haspopup="dialog"
+        onClick={() => setOpen(true)}
+      >
+        Recap{isNamed && ` · ${session.name}`}
       </Button>
       {isOpen && <SessionRecapDialog session={session} archived={archived} onClose={() => setOpen(false)} />}
     </>

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { SessionRecapDialog } from './recap-button.tsx'
@@ -42,19 +41,13 @@ export function SessionSheet() {
         {last ? (
           <>
             <SinceLastSession onNavigate={closeSessionSheet} />
-            <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-              <Button
-                variant="secondary"
-                className="whitespace-normal"
-                aria-haspopup="dialog"
-                onClick={() => setRecap(true)}
-              >
-                Recap · {last.name}
-              </Button>
-              <AppLink href="/?view=home#since-last-session" className="link" onClick={closeSessionSheet}>
-                Open on the Desk
-              </AppLink>
-            </div>
+            <AppLink
+              href="/?view=home#since-last-session"
+              className="link justify-self-start"
+              onClick={closeSessionSheet}
+            >
+              Open on the Desk
+            </AppLink>
           </>
         ) : (
           <p className="hint">After your first session ends, this shows what happened since.</p>

@@ -1,7 +1,9 @@
 import { useId } from 'react'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
+import { RecapButton } from './recap-button.tsx'
 import { sessionDigest } from './session-digest.ts'
 import { SessionDigestLines } from './session-digest-lines.tsx'
 
@@ -15,6 +17,7 @@ const LedgerCoverageNote = lazyPart(
 export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
   const digest = useLedgerValue(sessionDigest)
   const ledger = useLedgerValue((table) => table.ledger) ?? []
+  const reports = useLedgerValue((table) => table.journal.reports) ?? []
   const { joined } = useRoomLink()
   const titleId = useId()
   if (!digest) return null
@@ -29,6 +32,10 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
       {joined && <LedgerCoverageNote since={since} ledger={ledger} />}
+      {/* Many an evening begins with it. */}
+      <div className="mt-3">
+        <RecapButton session={last} archived={findById(reports, last.id)} isNamed />
+      </div>
     </section>
   )
 }
