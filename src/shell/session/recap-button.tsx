@@ -15,10 +15,12 @@ interface RecapButtonProps {
   archived?: CampaignReport | undefined
   /** Away from the list of all sessions, it has to say which one it means. */
   isNamed?: boolean
+  /** Shows it in place of the dialog that the button is in. */
+  onOpen?: (() => void) | undefined
 }
 
 /** Leads to what happened in an evening of play. */
-export function RecapButton({ session, archived, isNamed = false }: RecapButtonProps) {
+export function RecapButton({ session, archived, isNamed = false, onOpen }: RecapButtonProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
@@ -26,7 +28,7 @@ export function RecapButton({ session, archived, isNamed = false }: RecapButtonP
         variant="secondary"
         className="justify-self-start whitespace-normal"
         aria-haspopup="dialog"
-        onClick={() => setOpen(true)}
+        onClick={onOpen ?? (() => setOpen(true))}
       >
         Recap{isNamed && ` · ${session.name}`}
       </Button>

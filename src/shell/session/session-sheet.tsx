@@ -40,7 +40,7 @@ export function SessionSheet() {
         </AppLink>
         {last ? (
           <>
-            <SinceLastSession onNavigate={closeSessionSheet} />
+            <SinceLastSession onNavigate={closeSessionSheet} onRecap={() => setRecap(true)} />
             <AppLink
               href="/?view=home#since-last-session"
               className="link justify-self-start"

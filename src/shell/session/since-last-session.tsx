@@ -14,7 +14,7 @@ const LedgerCoverageNote = lazyPart(
 )
 
 /** What happened since the party last played; nothing before a first session has ended. */
-export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
+export function SinceLastSession({ onNavigate, onRecap }: { onNavigate?: () => void; onRecap?: () => void }) {
   const digest = useLedgerValue(sessionDigest)
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   const reports = useLedgerValue((table) => table.journal.reports) ?? []
@@ -34,7 +34,7 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
       {joined && <LedgerCoverageNote since={since} ledger={ledger} />}
       {/* Many an evening begins with it. */}
       <div className="mt-3">
-        <RecapButton session={last} archived={findById(reports, last.id)} isNamed />
+        <RecapButton session={last} archived={findById(reports, last.id)} isNamed onOpen={onRecap} />
       </div>
     </section>
   )
