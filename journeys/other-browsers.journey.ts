@@ -70,7 +70,7 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await enter(player, line.site, link.pathname + link.search)
   await player.press('field', 'Ada')
   await player.type('Your name', 'Jo')
-  await player.press('button', 'Join room')
+  await player.press('button', /^Join room/)
   await player.read('Your character')
 
   // What somebody sees of a map is drawn on the DM's device.

@@ -83,10 +83,11 @@ export function JoinForm({ room, isDm, own, characters, chosen, onChoose, isInvi
           />
         </label>
         <Button type="submit" disabled={isLocked || !chosen}>
-          {isBusy ? 'Joining…' : 'Join room'}
+          {/* One is chosen from the beginning: whoever only writes their name would sit down as somebody else. */}
+          {isBusy ? 'Joining…' : `Join room${chosen && characters.length > 1 ? ` as ${chosen.name}` : ''}`}
         </Button>
         {isNameProof && (
-          <p id="join-name-hint" className="small hint col-span-full">
+          <p id="join-name-hint" className="small hint basis-full">
             Have you played here before? The name you had brings back your private notes.
           </p>
         )}

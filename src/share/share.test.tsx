@@ -76,7 +76,7 @@ async function openHub(address: string) {
   return history
 }
 
-const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
 const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked)
 
 /** What the browser remembers of another room. */
@@ -143,7 +143,7 @@ describe('joining', () => {
     await openHub('/share?join=+k7mq2p&session=s1&character=kaito).')
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
     expect(chosen()).toBe(1)
-    await press('Join room')
+    await press('Join room as Kaito')
     expect(screen.getByRole('alert').textContent).toBe('Enter the name the party should call you.')
     expect(asked).toEqual([{ path: 'lookupCloudRoom', data: { code: 'K7MQ2P', sessionId: 's1' } }])
   })
@@ -161,7 +161,7 @@ describe('joining', () => {
     answers['joinCloudRoom'] = () => Response.json({ message: taken }, { status: 400 })
     await openHub('/share?join=K7MQ2P&session=s1')
     await userEvent.type(await screen.findByRole('textbox', { name: 'Your name' }), 'Jo')
-    await press('Join room')
+    await press(/^Join room/)
     await waitFor(() => expect(screen.queryByText('Hemi')).toBeNull())
     expect(screen.getByRole('alert').textContent).toBe(taken)
     expect(chosen()).toBe(-1)
@@ -182,7 +182,7 @@ describe('joining', () => {
     for (const guest of guests) localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')
     await openHub('/share?join=K7MQ2P&session=s1')
     await userEvent.type(await screen.findByRole('textbox', { name: 'Your name' }), 'alex')
-    await press('Join room')
+    await press(/^Join room/)
     if (!joins) await answerQuestion('Are you the alex who played here before?', false)
     await screen.findByText(joins ? 'Not now.' : /^Add a letter to your name/)
     expect(asked.filter(({ path }) => path === 'joinCloudRoom')).toHaveLength(joins)
