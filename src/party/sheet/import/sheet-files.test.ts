@@ -688,6 +688,13 @@ describe('a form that was printed', () => {
     })
   })
 
+  test('keeps a thing in its list that stands beside the empty box of a coin', () => {
+    const purse = [...column(230, 300, 20, ...coins), ...column(255, 300, 20, '12', '7', '', '1,250', '3')]
+    const things = [...column(300, 270, 10, 'Spellbook', 'Rope, 50 ft', 'Soap'), ...column(290, 190, 0, 'EQUIPMENT')]
+    const reading = sheetFromPrintedForm([...head, ...column(40, 640, 14, ...labels), ...purse, ...things])
+    expect(reading).toMatchObject({ equipment: 'Spellbook\nRope, 50 ft\nSoap', coins: { cp: 12, ep: 0, gp: 1250 } })
+  })
+
   test('gives each its own number, however its boxes are arranged', () => {
     const chance = new Chance(7)
     const modifiers = ['+3', '+2', '+1', '+1', '-1', '-1']

@@ -27,6 +27,9 @@ const abilities = new Map(
 const skills: ReadonlySet<string> = new Set(skillNames.map((name) => name.toLowerCase()))
 const coins: ReadonlySet<string> = new Set([...Object.keys(coinWorth), ...Object.values(coinLabels)])
 
+/** "1,250", "12 gp" and "~40", but no "Rope, 50 ft" that stands beside the empty box. */
+const coinCount = /^\P{L}*\d\P{L}*(?:[csegp]p\b\P{L}*)?$/iu
+
 /** Further than anything on one page is from anything else. */
 const betweenPages = 10_000
 
@@ -65,7 +68,7 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   const seconds = pairSecondBoxes(form, numbers(abilities, isBonus), boxed)
   const counts = pairBoxes(
     form,
-    numbers(coins, (text) => /\d/.test(text) && text.length < 15),
+    numbers(coins, (text) => coinCount.test(text)),
   )
   const isSingle = (name: string) =>
     ![skills, coins, abilities].some((names) => names.has(name)) && !largeBoxes.test(name)
