@@ -11,6 +11,8 @@ interface Page {
   widgets?: Record<string, unknown>
   /** Where the last one stands: left, bottom, right, top. Each is a line below the next. */
   rect?: number[]
+  /** What somebody laid over the page. */
+  over?: object[]
 }
 
 /** A document as the engine gives it, with as much of it as is asked for. */
@@ -19,20 +21,21 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
     numPages: pages.length,
     getFieldObjects: () => Promise.resolve(fields),
     getPage: (pageNumber: number) => {
-      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect = [] } = pages[pageNumber - 1] ?? {}
+      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect = [], over = [] } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
         rotate: 0,
         view: [0, 0, 612, 792],
         getAnnotations: () =>
-          Promise.resolve(
-            Object.entries(widgets).map(([fieldName, fieldValue], at, { length }) => ({
+          Promise.resolve([
+            ...Object.entries(widgets).map(([fieldName, fieldValue], at, { length }) => ({
               subtype: 'Widget',
               fieldName,
               fieldValue,
               rect: rect.map((edge, side) => edge - (side % 2) * 24 * (length - 1 - at)),
             })),
-          ),
+            ...over,
+          ]),
         streamTextContent: () =>
           ReadableStream.from([
             { items: [{ type: 'mark' }] },
@@ -81,6 +84,15 @@ test('what stands in fields is known by its place, too: their names may not tell
     { text: 'Soap', x: 40, width: 50, page: 1 },
   ])
   expect(boxes.slice(1).map(({ y }) => Math.round(y))).toEqual([714, 704])
+})
+
+test('what a tablet laid over the page is read where it stands, and a drawing is named', async () => {
+  const over = [{ subtype: 'FreeText', contentsObj: { str: 'Ana' }, rect: [40, 700, 190, 712] }, { subtype: 'Ink' }]
+  const { boxes, text, warnings } = await readFormDocument(pdf([{ text: page, over }]), offline)
+  expect(boxes.at(-1)).toMatchObject({ text: 'Ana', x: 40, page: 1 })
+  expect(boxes.at(-1)?.width).toBeLessThan(20)
+  expect(text).toContain('Ana')
+  expect(warnings).toEqual(['Page 1: what was drawn or struck out by hand isn’t read; compare it with the original.'])
 })
 
 test('fields come from top to bottom, whatever their order in the file: a heading tells of those below it', async () => {

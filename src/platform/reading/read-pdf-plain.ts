@@ -50,21 +50,26 @@ export async function readFormDocument(
   try {
     for (let number = 1; number <= numPages; number += 1) {
       const page = await document.getPage(number)
-      const written = await readWidgets(page, fields, warnings)
+      const annotations: Annotation[] = await page.getAnnotations()
+      const written = readWidgets(annotations, fields, warnings)
+      const typed = typedOver(annotations).map((line) => ({ ...line, page: number }))
+      if (annotations.some(({ subtype }) => subtype === 'Ink' || subtype === 'StrikeOut'))
+        warnings.push(`Page ${number}: what was drawn or struck out by hand isn’t read; compare it with the original.`)
       const items = await readTextItems(page)
       const printed = textItemsToLines(items, number)
-      boxes.push(...textItemsToBoxes(items, number), ...written.map((line) => ({ ...line, page: number })))
+      boxes.push(...textItemsToBoxes(items, number), ...written.map((line) => ({ ...line, page: number })), ...typed)
       asWritten.push(...sortAsWritten(printed, items))
       progress?.(`Reading page ${number} of ${numPages}`)
-      const text = textOf(page, printed)
-      if (text.replaceAll('\n', '').length >= leastText) texts.push(text)
+      const known = [...printed, ...typed]
+      const text = textOf(page, known)
+      if (joinLines(printed).replaceAll('\n', '').length >= leastText) texts.push(text)
       else
         try {
           const { text: recognised, lines, confidence, ...read } = await recognise.read(page)
           // Alone, it keeps the gaps that the engine saw.
-          if (text) texts.push(textOf(page, [...printed, ...besideWritten(lines, printed)]))
+          if (text) texts.push(textOf(page, [...known, ...besideWritten(lines, known)]))
           else if (recognised.trim()) texts.push(recognised)
-          if (!text) boxes.push(...read.boxes)
+          if (printed.length === 0) boxes.push(...besideWritten(read.boxes, typed))
           warnings.push(
             `Page ${number}: scanned text (${Math.round(confidence)}% OCR confidence); compare every imported value with the original.`,
           )
@@ -101,13 +106,8 @@ function sortAsWritten(lines: readonly PageLine[], items: readonly PdfTextItem[]
  * Adds what stands in a page's fields by their names, from top to bottom: what heads a list tells of what is below it. It is
  * given by its place, too: many forms call them "Text1", "Text2" …
  */
-async function readWidgets(
-  page: PDFPageProxy,
-  fields: Map<string, string>,
-  warnings: string[],
-): Promise<Omit<PageLine, 'page'>[]> {
-  const annotations: Widget[] = await page.getAnnotations()
-  const topOf = ({ rect }: Widget) => rect?.[3] ?? 0
+function readWidgets(annotations: readonly Annotation[], fields: Map<string, string>, warnings: string[]): Line[] {
+  const topOf = ({ rect }: Annotation) => rect?.[3] ?? 0
   const downwards = annotations.toSorted((one, other) => topOf(other) - topOf(one))
   return downwards.flatMap((annotation) => {
     const { subtype, fieldName, fieldType } = annotation
@@ -121,8 +121,21 @@ async function readWidgets(
   })
 }
 
-interface Widget {
+/** Tablets and most readers lay a text over the page, whether it has fields or not. */
+function typedOver(annotations: readonly Annotation[]): Line[] {
+  return annotations.flatMap((annotation) => {
+    const { subtype, contentsObj } = annotation
+    const lines = subtype === 'FreeText' && contentsObj?.str ? linesIn(annotation, contentsObj.str) : []
+    // Its frame may reach far beyond it, over what stands beside.
+    return lines.map((line) => ({ ...line, width: Math.min(line.width, 0.55 * line.size * line.text.length) }))
+  })
+}
+
+type Line = Omit<PageLine, 'page'>
+
+interface Annotation {
   subtype?: unknown
+  contentsObj?: { str: string }
   fieldName?: unknown
   fieldType?: unknown
   rect?: readonly number[]
@@ -130,7 +143,7 @@ interface Widget {
 }
 
 /** The lines of a field, about where they are shown. */
-function linesIn({ rect = [], defaultAppearanceData }: Widget, value: string): Omit<PageLine, 'page'>[] {
+function linesIn({ rect = [], defaultAppearanceData }: Annotation, value: string): Line[] {
   const [x = 0, bottom = 0, right = 0, top = 0] = rect
   const texts = value.split(/\r\n?|\n/)
   const size = defaultAppearanceData?.fontSize || Math.min(10, (0.7 * (top - bottom)) / texts.length)
