@@ -1,27 +1,16 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { textOf } from '#model/records/lists/stored-list.ts'
-import {
-  cleanFieldValue,
-  equipmentNames,
-  sheetAbilities,
-  sheetFromForm,
-  sheetSkills,
-} from '#model/rules/sheet-import/sheet-fields.ts'
-import { modifierText } from './modifier-text.ts'
-
-type Values = Partial<Record<string, unknown>>
-type Entries = (readonly [string, unknown])[]
-
-const objectOf = (value: unknown): Values => (typeof value === 'object' && value !== null ? (value as Values) : {})
-const listOf = (value: unknown): Values[] => (Array.isArray(value) ? value.map(objectOf) : [])
+import { cleanFieldValue, equipmentNames, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import { byLevel, type Entries, fromActor, fromCharacter, listOf, objectOf, type Values } from './sheet-from-tool.ts'
 
 /** Reads a character out of a JSON document, whichever kind of export it is. */
 export function sheetFromJson(value: unknown): SheetReading | undefined {
   if (typeof value !== 'object' || value === null) return undefined
   const document = objectOf(value)
-  return fromOwnExport(document) ?? fromActor(document) ?? fromCharacter(document) ?? fromPlainJson(document)
+  const read = fromOwnExport(document) ?? fromActor(document) ?? fromCharacter(document) ?? fromPlainJson(document)
+  // What a service answered has its character within.
+  return read ?? sheetFromJson(document['data'])
 }
 
 function fromOwnExport(document: Values): SheetReading | undefined {
@@ -31,125 +20,6 @@ function fromOwnExport(document: Values): SheetReading | undefined {
   if (!stored) return undefined
   const { purseId: _p, importedAt: _i, ...reading } = stored
   return reading
-}
-
-const actorSkills = new Map(
-  'acr Acrobatics|ani Animal Handling|arc Arcana|ath Athletics|dec Deception|his History|ins Insight|itm Intimidation|inv Investigation|med Medicine|nat Nature|prc Perception|prf Performance|per Persuasion|rel Religion|slt Sleight of Hand|ste Stealth|sur Survival'
-    .split('|')
-    .map((entry) => [entry.slice(0, 3), entry.slice(4)]),
-)
-
-/** A character as virtual tabletops export it: a system with abilities, and items beside it. */
-function fromActor(document: Values): SheetReading | undefined {
-  const system = objectOf(document['system'])
-  const abilities = objectOf(system['abilities'])
-  if (typeof abilities['str'] !== 'object') return undefined
-  const [details, attributes] = [objectOf(system['details']), objectOf(system['attributes'])]
-  const items = listOf(document['items'])
-  const named = (value: unknown) => textOf(value) || textOf(objectOf(value)['name'])
-  const classes = items
-    .filter((item) => item['type'] === 'class')
-    .map((item) => `${textOf(item['name'])} ${cleanFieldValue(objectOf(item['system'])['levels'] ?? item['levels'])}`)
-  const level = details['level']
-  const hp = objectOf(attributes['hp'])
-  const walk = objectOf(attributes['movement'])['walk']
-
-  const entries: Entries = [
-    ['charactername', document['name']],
-    ['race', named(details['race']) || named(details['species'])],
-    ['background', named(details['background'])],
-    ['alignment', named(details['alignment'])],
-    ['classlevel', classes.join(', ') || (typeof level === 'number' ? `Level ${level}` : '')],
-    ['xp', objectOf(details['xp'])['value']],
-    ['ac', objectOf(attributes['ac'])['value']],
-    ['hpmax', hp['max']],
-    ['hpcurrent', hp['value']],
-    ['speed', typeof walk === 'number' || typeof walk === 'string' ? `${walk} ft` : ''],
-    ['equipment', goodsAmong(items)],
-    [
-      'spells',
-      byLevel(
-        items
-          .filter((item) => item['type'] === 'spell')
-          .map((item) => ({ name: item['name'], level: objectOf(item['system'])['level'] })),
-      ),
-    ],
-    ['features', namesOf(items.filter((item) => item['type'] === 'feat'))],
-    ...['trait', 'ideal', 'bond', 'flaw'].map((name) => [`${name}s`, details[name]] as const),
-    ['Biography', textOf(objectOf(details['biography'])['value']).replaceAll(/<[^>]*>/g, ' ')],
-    ...Object.entries(objectOf(system['currency'])),
-  ]
-  for (const key of abilityKeys) {
-    const { value, mod, proficient } = objectOf(abilities[key])
-    entries.push([key, value], [`${key}mod`, mod])
-    if (proficient) entries.push([`st${sheetAbilities[key]}`, modifierText(mod, value)])
-  }
-  for (const [id, skill] of Object.entries(objectOf(system['skills']))) {
-    const { total, mod, value, proficient = value } = objectOf(skill)
-    const name = actorSkills.get(id)
-    if (name && proficient) entries.push([sheetSkills.get(name)?.[0] ?? name, total ?? mod])
-  }
-  return sheetFromForm(entries)
-}
-
-const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
-const nameOf = (thing: Values) => textOf(thing['name']) || definitionName(thing)
-const namesOf = (things: readonly Values[]) => things.map(nameOf).join('\n')
-
-/** Weapons and potions are goods, too: all that has a quantity is. */
-function goodsAmong(items: readonly Values[]): string {
-  return items
-    .flatMap((item) => {
-      const { quantity = item['quantity'] ?? (item['type'] === 'equipment' ? 1 : 0) } = objectOf(item['system'])
-      const name = nameOf(item)
-      return name && Number(quantity) > 0 ? [Number(quantity) === 1 ? name : `${name} × ${Number(quantity)}`] : []
-    })
-    .join('\n')
-}
-
-/** "Level 3: Haste", "cantrip: Light". */
-function byLevel(spells: readonly Values[]): string {
-  return spells
-    .flatMap(({ name, level }) => {
-      const told = cleanFieldValue(level).replace(/^\d$/, 'Level $&')
-      return told ? [`${told}: ${textOf(name)}`] : []
-    })
-    .join('\n')
-}
-
-const alignmentsById = [
-  '',
-  'Lawful good',
-  'Neutral good',
-  'Chaotic good',
-  'Lawful neutral',
-  'Neutral',
-  'Chaotic neutral',
-  'Lawful evil',
-  'Neutral evil',
-  'Chaotic evil',
-]
-
-/** A character as online character builders export it: numbered stats, and names within definitions. */
-function fromCharacter(document: Values): SheetReading | undefined {
-  if (!Array.isArray(document['stats']) || typeof document['name'] !== 'string') return undefined
-  const race = objectOf(document['race'])
-  const classes = listOf(document['classes']).map(
-    (entry) => `${definitionName(entry)} ${cleanFieldValue(entry['level'])}`,
-  )
-  const spells = listOf(document['classSpells']).flatMap((ofClass) => listOf(ofClass['spells']))
-  return sheetFromForm([
-    ['charactername', document['name']],
-    ...listOf(document['stats']).map(({ id, value }) => [abilityKeys[Number(id) - 1] ?? '', value] as const),
-    ['race', textOf(race['fullName']) || textOf(race['baseName'])],
-    ['background', definitionName(objectOf(document['background']))],
-    ['classlevel', classes.join(', ')],
-    ['alignment', alignmentsById[Number(document['alignmentId'])]],
-    ['equipment', goodsAmong(listOf(document['inventory']))],
-    ['spells', byLevel(spells.map((spell) => objectOf(spell['definition'])))],
-    ['feats', namesOf(listOf(document['feats']))],
-    ...['traits', 'notes', 'currencies'].flatMap((part) => Object.entries(objectOf(document[part]))),
-  ])
 }
 
 /** A bare number would count things: "+5", "1.5 lb", "level 3". */
