@@ -1116,6 +1116,42 @@ test.each([
       coins: { gp: 4 },
     },
   ],
+  [
+    'JSON whose parts are lists',
+    [
+      {
+        name: 'Hal',
+        abilities: [{ name: 'Strength', score: 16, modifier: 3 }, { ability: 'DEX', value: 12 }, { CON: 14 }],
+        skills: [
+          { name: 'Stealth', bonus: 7 },
+          { name: 'Nature', proficient: true },
+          'Arcana (expertise)',
+          'History +2',
+        ],
+        saving_throws: { str: true, dex: false, con: 4 },
+        coins: [
+          { type: 'gp', amount: 12 },
+          { name: 'Silver', quantity: 4 },
+        ],
+        equipment: [
+          { name: 'Ruby', cost: { amount: 50, unit: 'gp' } },
+          { name: 'Cup', value_gp: 25 },
+        ],
+      },
+    ],
+    {
+      abilities: { str: { score: '16' }, dex: { score: '12' }, con: { score: '14' } },
+      skills: [
+        { name: 'Arcana', bonus: 'expertise' },
+        { name: 'History', bonus: '+2' },
+        { name: 'Nature', bonus: 'trained' },
+        { name: 'Stealth', bonus: '7' },
+      ],
+      saves: { str: 'trained', dex: '', con: '4' },
+      coins: { gp: 12, sp: 4 },
+      equipment: 'Ruby (50 gp)\nCup (25 gp)',
+    },
+  ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
 
 test('lists of objects in JSON are goods, attacks, spells and resources, whose other numbers count nothing', () => {

@@ -1,7 +1,9 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
+import { textOf } from '#model/records/lists/stored-list.ts'
 import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { cleanFieldValue, equipmentNames, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import { printedLabel } from './sheet-labels.ts'
 import { byLevel, type Entries, fromActor, fromCharacter, listOf, objectOf, type Values } from './sheet-from-tool.ts'
 
 /** Reads a character out of a JSON document, whichever kind of export it is. */
@@ -9,8 +11,8 @@ export function sheetFromJson(value: unknown): SheetReading | undefined {
   if (typeof value !== 'object' || value === null) return undefined
   const document = objectOf(value)
   const read = fromOwnExport(document) ?? fromActor(document) ?? fromCharacter(document) ?? fromPlainJson(document)
-  // What a service answered has its character within.
-  return read ?? sheetFromJson(document['data'])
+  // A service's answer has its character within, as a list of one has.
+  return read ?? sheetFromJson(Array.isArray(value) && value.length === 1 ? value[0] : document['data'])
 }
 
 function fromOwnExport(document: Values): SheetReading | undefined {
@@ -22,12 +24,20 @@ function fromOwnExport(document: Values): SheetReading | undefined {
   return reading
 }
 
-/** A bare number would count things: "+5", "1.5 lb", "level 3". */
+/** A bare number would count things: "+5", "1.5 lb", "level 3", "50 gp". */
 function factOf([name, value]: readonly [string, unknown]): string {
-  const text = cleanFieldValue(value)
+  // "cost": { "amount": 50, "unit": "gp" }
+  if (isRecord(value)) return Object.entries(value).map(coinsOrText).join(' ')
+  const text = coinsOrText([name, value])
   if (!/^\d[\d.,]*$/.test(text)) return text
   if (name === 'weight') return `${text} lb`
   return /bonus|to_?hit/i.test(name) ? `+${text}` : `${name.replaceAll('_', ' ')} ${text}`
+}
+
+/** "value_gp": 50 */
+function coinsOrText([name, value]: readonly [string, unknown]): string {
+  const [, coin] = /(?:^|_)([csegp]p)$/i.exec(name) ?? []
+  return coin && typeof value === 'number' ? `${value} ${coin}` : cleanFieldValue(value)
 }
 
 /** "Dagger × 2 (200 gp, 1 lb, sharp)", "Sanity (12 / 15)": what somebody noted of one thing, in a line. */
@@ -42,14 +52,53 @@ function lineOf(thing: unknown): string {
   return cleanFieldValue(name) + (times && times !== '1' ? ` × ${times}` : '') + (about && ` (${about})`)
 }
 
-const [partLists, hitPoints, spellLists] = [
-  /^(?:abilit(?:y|ies)(?:[ _]?scores?)?|attributes|(?:combat[ _]?)?stats|combat|coins|currency|money|purse|skills)$/i,
+const [partLists, training, hitPoints, spellLists] = [
+  /^(?:abilit(?:y|ies)(?:[ _]?scores?)?|attributes|(?:combat[ _]?)?stats|combat|coins|currency|money|purse|wealth)$/i,
+  /^(?:skills?|(sav(?:es|ing[ _]?throws?)))(?:[ _]?proficienc(?:y|ies))?$/i,
   /^(?:hp|hit[ _]?points?)$/i,
   /^spells?(?:[ _]?(?:list|known))?$/i,
 ] as const
 
+/** What of a part is its name in a list: `{ "name": "Strength", "score": 8 }`, `{ "type": "gp", "amount": 12 }`. */
+const partNames = ['name', 'type', 'ability', 'skill', 'coin', 'denomination', 'unit']
+
+/** "Stealth +7", "Stealth (expertise)", "Stealth" */
+const trained = /^(.+?)[ :(]*([+-]\d+|expertise)?\)?$/i
+
+/** A list of named parts says the same as a record of them. */
+function partsOf(value: unknown): Entries {
+  if (!Array.isArray(value)) return Object.entries(objectOf(value))
+  return value.flatMap((part: unknown): Entries => {
+    const [, text, bonus = 'trained'] = trained.exec(textOf(part)) ?? []
+    if (text) return [[text, bonus.toLowerCase()]]
+    const name = partNames.find((one) => typeof objectOf(part)[one] === 'string')
+    const { [name ?? '']: called, ...told } = objectOf(part)
+    return name ? [[textOf(called), told]] : Object.entries(told)
+  })
+}
+
+/** How well somebody does something: a number, or else what it follows from. */
+function bonusOf(told: unknown): unknown {
+  if (!isRecord(told)) return told === true ? 'trained' : told
+  const { mod, modifier = mod, value = modifier, bonus = value, total = bonus, expertise, proficient } = told
+  return total ?? (expertise ? 'expertise' : bonusOf(proficient))
+}
+
+/** Nothing where other things than skills and saves stand. */
+function trainingOf([key, value]: readonly [string, unknown]): Entries | undefined {
+  const [isTraining, areSaves] = training.exec(key) ?? []
+  const names = textOf(value).split(/\s*[,;\n]\s*/)
+  const areNames = names.every((name) => printedLabel(trained.exec(name)?.[1] ?? ''))
+  if (!isTraining || !(areNames || typeof value === 'object')) return undefined
+  return partsOf(areNames ? names : value).map(([part, told]) => [areSaves ? `${part} save` : part, bonusOf(told)])
+}
+
 /** What stands under a name: `"hp": { "max": 24 }`, `"str": { "score": 8 }`, but `"coins": { "gp": 24 }`. */
 function entriesOf([key, value]: readonly [string, unknown]): Entries {
+  const trainedIn = trainingOf([key, value])
+  if (trainedIn) return trainedIn
+  if (partLists.test(key) && (isRecord(value) || (Array.isArray(value) && value.every(isRecord))))
+    return partsOf(value).flatMap(entriesOf)
   if (Array.isArray(value)) {
     const lines = value.map(lineOf).join('\n')
     const spells = spellLists.test(key) && byLevel(listOf(value))
@@ -59,8 +108,15 @@ function entriesOf([key, value]: readonly [string, unknown]): Entries {
   }
   if (typeof value !== 'object') return [[key, value]]
   const parts = Object.entries(objectOf(value))
-  const { value: plain, score = plain, mod, modifier = mod } = objectOf(value)
-  if (partLists.test(key)) return parts.flatMap(entriesOf)
+  const {
+    count,
+    quantity = count,
+    amount = quantity,
+    value: plain = amount,
+    score = plain,
+    mod,
+    modifier = mod,
+  } = objectOf(value)
   if (score !== undefined)
     return [
       [key, score],
@@ -78,7 +134,7 @@ function entriesOf([key, value]: readonly [string, unknown]): Entries {
       [key, lists.flatMap(([, list]) => list.map(lineOf)).join('\n')],
       ...parts.filter(([, part]) => !Array.isArray(part)).flatMap(entriesOf),
     ]
-  return parts.flatMap(([part, inner]) => entriesOf([`${key} ${part}`, inner]))
+  return parts.flatMap(([part, inner]) => entriesOf([training.test(part) ? part : `${key} ${part}`, inner]))
 }
 
 /** Names and numbers as somebody writes them down, such as `"strength": 8`. */
