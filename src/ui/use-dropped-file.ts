@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { toast } from '#platform/toasts.ts'
 
 const deeds = ['dragover', 'drop'] as const
 
@@ -19,15 +20,23 @@ export function refuseStrayDrops(): void {
     })
 }
 
-/** Takes what is dropped anywhere on the page. */
-export function useDroppedFile(isOn: boolean, take: (file: File, all: readonly File[]) => void): void {
+/** Takes what is dropped anywhere on the page, one at a time. */
+export function useDroppedFile(isOn: boolean, take: (file: File) => void): void {
+  useDroppedFiles(isOn, ([file, ...others]) => {
+    take(file)
+    if (others.length > 0) toast.info(`Only “${file.name}” was taken: drop one file at a time.`)
+  })
+}
+
+/** The same for whoever takes in all of them. */
+export function useDroppedFiles(isOn: boolean, take: (files: readonly [File, ...File[]]) => void): void {
   const hear = useEffectEvent((event: DragEvent) => {
     const { dataTransfer } = event
     if (!dataTransfer || !hasFiles(event)) return
     event.preventDefault()
     dataTransfer.dropEffect = 'copy'
-    const files = [...dataTransfer.files]
-    if (event.type === 'drop' && files[0]) take(files[0], files)
+    const [file, ...others] = dataTransfer.files
+    if (event.type === 'drop' && file) take([file, ...others])
   })
   useEffect(() => {
     if (!isOn) return undefined

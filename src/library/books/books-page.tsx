@@ -18,7 +18,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
-import { useDroppedFile } from '#ui/use-dropped-file.ts'
+import { useDroppedFiles } from '#ui/use-dropped-file.ts'
 import '../hub/library.css'
 import './books.css'
 import { FavoritesList } from './favorites.tsx'
@@ -90,7 +90,7 @@ function Shelf({ books }: { books: readonly Book[] }) {
 
 function ImportPdfButton() {
   const isImporting = useStored(importJob) !== null
-  useDroppedFile(!isImporting, (_, files) => void importFiles(files))
+  useDroppedFiles(!isImporting, (files) => void importFiles(files))
   return (
     <FileButton
       label="PDFs to import"

@@ -11,6 +11,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse, shop } from '#model/testing/campaign.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -119,9 +120,10 @@ test('whatever an address names, a map opens', async () => {
 test('a picture that is dropped on the page becomes a new map, and no other page', async () => {
   await open('/maps?map=a', [map('a'), map('b')])
   const dropped = new Event('drop', { cancelable: true })
-  const files = [new File(['no picture'], 'notes.txt')]
+  const files = ['cave.png', 'inn.png'].map((name) => new File(['no picture'], name))
   act(() => void window.dispatchEvent(Object.assign(dropped, { dataTransfer: { types: ['Files'], files } })))
   expect(dropped.defaultPrevented).toBe(true)
+  expect(earlyToasts.read()).toMatchObject([{ title: expect.stringContaining('cave.png') }])
   const name = await screen.findByLabelText('Map name')
   // Another window puts the campaign online meanwhile.
   const seat = { code: 'K7MQ2P', token: 'secret', seatId: 's', role: 'dm', purseIds: [], pending: [] } as const
