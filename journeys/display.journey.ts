@@ -124,6 +124,10 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await second.close()
   await page.close({ runBeforeUnload: false })
   await tv.getByText('Waiting for the DM').waitFor()
+  // The television may stay open until next week.
+  const next = await openWindow('/party')
+  await next.getByRole('button', { name: 'Player display' }).click()
+  await tv.getByText('Display paused').waitFor()
 
   const strange = await openWindow('/player-display#nobody')
   await strange.getByText('Open a player display from your DM’s Coinreckoner window.').waitFor()

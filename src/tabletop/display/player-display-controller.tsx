@@ -55,7 +55,7 @@ export function PlayerDisplayController() {
   const [isOpen, setOpen] = useState(false)
   const [offered, setOffered] = useState<OfferedDisplay>()
   const [error, setError] = useState('')
-  const { line, join } = useDisplayLine()
+  const { line, join, takeOver } = useDisplayLine()
   const { mapId, encounterId, paused } = settings
   const encounter = useDisplayEncounter(encounterId, code, () => line !== undefined || (isOpen && !document.hidden))
 
@@ -114,6 +114,7 @@ export function PlayerDisplayController() {
     if (!isAsked) change(wanted)
     setError('')
     setOpen(true)
+    void takeOver()
   })
   useEffect(() => onPlayerDisplayAsked((request) => open(request)), [])
 

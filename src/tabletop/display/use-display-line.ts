@@ -4,6 +4,7 @@ import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { inOneWindow } from '#platform/in-one-window.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import {
+  areDisplaysDriven,
   type DisplayController,
   isPlayerDisplaySessionId,
   openDisplayLine,
@@ -17,6 +18,8 @@ interface DisplayLine {
   line: DisplayController | undefined
   /** The session that a new display joins: all displays of one window show the same. */
   join: () => string
+  /** Takes over the displays of a window that was closed, perhaps last week: they wait for the next one. */
+  takeOver: () => Promise<void>
 }
 
 export function useDisplayLine(): DisplayLine {
@@ -40,13 +43,22 @@ export function useDisplayLine(): DisplayLine {
     inOneWindow(playerDisplayChannelName(sessionId), stay.signal, drive).catch(() => undefined)
     return () => stay.abort()
   }, [sessionId])
+  const follow = (id: string) => {
+    keepValue(sessionKey, id, 'sessionStorage')
+    setSessionId(id)
+  }
   return {
     line,
     join() {
       const joined = line ? sessionId : randomId()
-      keepValue(sessionKey, joined, 'sessionStorage')
-      setSessionId(joined)
+      keepValue(sessionKey, joined)
+      follow(joined)
       return joined
+    },
+    async takeOver() {
+      const left = readValue(sessionKey)
+      // Only secure pages can tell whether another window drives them.
+      if (left !== null && sessionId === '' && isSecureContext && !(await areDisplaysDriven())) follow(left)
     },
   }
 }
