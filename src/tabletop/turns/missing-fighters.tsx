@@ -13,6 +13,7 @@ import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FallenTokens } from '../encounter/fallen-tokens.tsx'
+import { withAutomaticGrid } from '../workspace/automatic-grid.ts'
 import { addTokensToInitiative } from './initiative-changes.ts'
 import { type MapFight, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
@@ -24,8 +25,8 @@ interface MissingFightersProps {
 }
 
 /**
- * Tells the DM who on the map the fight would leave out, and who of the fight isn't on the map, and brings them there; also the players, if they don’t see it. Whom
- * an earlier fight left dead there would be taken for the creatures of this one.
+ * Tells the DM who on the map the fight would leave out, and who of the fight isn’t on the map, and brings them there; also
+ * the players, if they don’t see it. Whom an earlier fight left dead there would be taken for the creatures of this one.
  */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
   const isEarlier = ({ kind, encounterId }: MapToken) =>
@@ -36,13 +37,14 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
   const players = tokensWithoutTurn(table, map, combatants)
   const others = tokensToFight(table, map, combatants)
   const { combat } = readWorld(table.journal.world)
-  const isOnSquares = map.grid && combat?.mapId === map.id && combat.mode === 'grid'
-  const unplaced = isOnSquares ? withoutToken(table, map, encounter.id, combatants.filter(hasTurns)) : []
-  const place = () => ({
+  // Without squares, many fight without figures: they are asked only until the first turn.
+  const needsTokens = combat?.mapId === map.id && (combat.mode === 'grid' || !encounter.body.activeId)
+  const unplaced = needsTokens ? withoutToken(table, map, encounter.id, combatants.filter(hasTurns)) : []
+  const place = async () => ({
     kind: 'map-save' as const,
     mapId: map.id,
     before: map,
-    map: mapWithRoster(table, map, encounter.id, unplaced, randomId),
+    map: mapWithRoster(table, await withAutomaticGrid(map), encounter.id, unplaced, randomId),
   })
   const join = (tokens: readonly MapToken[]) => void addTokensToInitiative(map, encounter.id, tokens)
   const isOne = others.length === 1

@@ -1,10 +1,8 @@
-import { refuse } from '#model/base/refusal.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { defaultGridForImage, settingsOnGrid } from '#model/rules/maps/geometry.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { withAutomaticGrid } from './automatic-grid.ts'
 
 const diagonals: Readonly<Record<MapGrid['diagonal'], string>> = {
   equal: 'count as one tile',
@@ -54,15 +52,13 @@ export function GridPanel({ map, tiles, edit }: { map: MapRecord; tiles: TileMod
   )
 }
 
-/** Gives a map squares for tokens to stand on, without anybody seeing them. */
 export function AutomaticGridForm({ map }: { map: MapRecord }) {
-  const submit = async () => {
-    // Where there is a file, the campaign has only a small preview of it.
-    const size = mapTabletopSettings(map).media ?? (await readImageSize(map.image))
-    const grid = defaultGridForImage(size, map)
-    const tabletop = { ...settingsOnGrid(grid, map), snap: false, gridHidden: true }
-    return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
-  }
+  const submit = async () => ({
+    kind: 'map-save' as const,
+    mapId: map.id,
+    before: map,
+    map: await withAutomaticGrid(map),
+  })
   return (
     <>
       <WorldActionForm label="Add tokens with an automatic grid" variant="secondary" submit={submit} />
@@ -74,13 +70,6 @@ export function AutomaticGridForm({ map }: { map: MapRecord }) {
       </p>
     </>
   )
-}
-
-async function readImageSize(address: string): Promise<{ width: number; height: number }> {
-  const image = new Image()
-  image.src = address
-  await image.decode().catch(() => refuse('The map image could not be read. Try again once it has loaded.'))
-  return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
 /** How the map's squares are played on, for the settings. */
