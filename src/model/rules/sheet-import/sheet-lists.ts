@@ -12,7 +12,7 @@ import {
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { listMark } from '../../base/text.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
-import { lineOfList } from '../items/line-of-list.ts'
+import { lineOfList, sumLine } from '../items/line-of-list.ts'
 import { namesMoney } from '../items/names-money.ts'
 import { coinsInText, isFact } from './coins-in-text.ts'
 
@@ -161,7 +161,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
   const lines = linesOf(equipment.replaceAll(/\s+(?=[x×] ?\d+$)/gim, ' ')).filter((line) => !isFact(line))
   return (withoutTable(lines.join('\n')).match(equipmentPart) ?? [])
     .map((part) => part.trim().replace(/^and /i, ''))
-    .filter((part) => /[^\d\s.,…]/.test(part) && !isFact(part) && !isCounted(part))
+    .filter((part) => /[^\d\s.,…]/.test(part) && !sumLine.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const notes = importedNote + part
       // "Potion of healing - 50 gp - x3", as lists of goods have it; we print more than that in a bracket.

@@ -599,3 +599,8 @@ test('a horse above a potion that tells what it heals is equipment', () => {
   const reading = sheetFromLines(`Ana Flint\nHalf-elf ranger 4\nDEX 16\nHP 31\nEquipment\n${goods}\nGold: 45`)
   expect(reading?.equipment).toBe(goods)
 })
+
+test('what a list of equipment adds up to is no thing of its own', () => {
+  const reading = sheetFromLines('Name: Ana\nClass: Monk 2\nSTR 8\nDEX 16\nCON 13\nEquipment:\nRuby 50 gp\nTotal 50 gp')
+  expect(sheetFromReading(reading).equipment).toMatchObject([{ name: 'Ruby' }])
+})
