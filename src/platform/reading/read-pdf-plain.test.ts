@@ -13,6 +13,8 @@ interface Page {
   rect?: number[]
   /** What somebody laid over the page. */
   over?: object[]
+  /** The part of it that is shown. */
+  view?: number[]
 }
 
 /** A document as the engine gives it, with as much of it as is asked for. */
@@ -21,11 +23,18 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
     numPages: pages.length,
     getFieldObjects: () => Promise.resolve(fields),
     getPage: (pageNumber: number) => {
-      const { text = '', pieces = [[text, 0, 700]], widgets = {}, rect = [], over = [] } = pages[pageNumber - 1] ?? {}
+      const {
+        text = '',
+        pieces = [[text, 0, 700]],
+        widgets = {},
+        rect = [],
+        over = [],
+        view = [0, 0, 612, 792],
+      } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
         rotate: 0,
-        view: [0, 0, 612, 792],
+        view,
         getAnnotations: () =>
           Promise.resolve([
             ...Object.entries(widgets).map(([fieldName, fieldValue], at, { length }) => ({
@@ -93,6 +102,13 @@ test('what a tablet laid over the page is read where it stands, and a drawing is
   expect(boxes.at(-1)?.width).toBeLessThan(20)
   expect(text).toContain('Ana')
   expect(warnings).toEqual(['Page 1: what was drawn or struck out by hand isn’t read; compare it with the original.'])
+})
+
+test('on a page that was cut to size, fields stand where their labels do', async () => {
+  const cut = { text: page, widgets: { Text1: 'Ana' }, rect: [40, 700, 90, 710], view: [30, 180, 570, 780] }
+  const [label, field] = (await readFormDocument(pdf([cut]), offline)).boxes
+  expect([label?.y, Math.round(field?.y ?? 0)]).toEqual([520, 523])
+  expect(field).toMatchObject({ text: 'Ana', x: 10 })
 })
 
 test('fields come from top to bottom, whatever their order in the file: a heading tells of those below it', async () => {

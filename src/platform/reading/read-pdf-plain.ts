@@ -5,7 +5,7 @@ import { withPdf } from './open-pdf.ts'
 import { cleanText, type PageLine, type PdfTextItem, textItemsToBoxes, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
 import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
-import { readTextItems } from './text-items.ts'
+import { placeOn, readTextItems } from './text-items.ts'
 
 /** What somebody wrote into a form, and what is printed around it. */
 interface PdfFormReadResult {
@@ -50,7 +50,7 @@ export async function readFormDocument(
   try {
     for (let number = 1; number <= numPages; number += 1) {
       const page = await document.getPage(number)
-      const annotations: Annotation[] = await page.getAnnotations()
+      const annotations = await readAnnotations(page)
       const written = readWidgets(annotations, fields, warnings)
       const typed = typedOver(annotations).map((line) => ({ ...line, page: number }))
       if (annotations.some(({ subtype }) => subtype === 'Ink' || subtype === 'StrikeOut'))
@@ -118,6 +118,17 @@ function readWidgets(annotations: readonly Annotation[], fields: Map<string, str
     fields.set(fieldName, held)
     if (held !== value) warnings.push(`Conflicting PDF values for ${fieldName}; review this field.`)
     return fieldType === 'Btn' ? [] : linesIn(annotation, value)
+  })
+}
+
+async function readAnnotations(page: PDFPageProxy): Promise<Annotation[]> {
+  const annotations: Annotation[] = await page.getAnnotations()
+  const place = placeOn(page)
+  return annotations.map((annotation) => {
+    const [left = 0, bottom = 0, right = 0, top = 0] = annotation.rect ?? []
+    const corners = [place({ x: left, y: bottom }), place({ x: right, y: top })]
+    const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
+    return { ...annotation, rect: [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)] }
   })
 }
 

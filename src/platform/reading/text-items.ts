@@ -10,12 +10,23 @@ export async function readTextItems(page: PDFPageProxy): Promise<PdfTextItem[]> 
   const items: PdfTextItem[] = []
   for (let part = await reader.read(); !part.done; part = await reader.read())
     items.push(...part.value.items.flatMap(pdfTextItem))
+  const place = placeOn(page)
+  return items.map((item) => ({ ...item, ...place(item) }))
+}
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** Where a point of a page's file is on the page that a reader sees. */
+export function placeOn(page: PDFPageProxy): (point: Point) => Point {
   // Pages that were cut to size begin elsewhere.
   const [left = 0, bottom = 0] = page.view
-  if (page.rotate === 0) return items.map((item) => ({ ...item, x: item.x - left, y: item.y - bottom }))
+  if (page.rotate === 0) return ({ x, y }) => ({ x: x - left, y: y - bottom })
   const viewport = page.getViewport({ scale: 1 })
-  return items.map((item) => {
-    const [x = 0, fromTop = 0]: number[] = viewport.convertToViewportPoint(item.x, item.y)
-    return { ...item, x, y: viewport.height - fromTop }
-  })
+  return (point) => {
+    const [x = 0, fromTop = 0]: number[] = viewport.convertToViewportPoint(point.x, point.y)
+    return { x, y: viewport.height - fromTop }
+  }
 }
