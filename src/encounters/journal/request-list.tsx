@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { aroundNames, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
+import { askerName } from '#model/rules/review/review-rule.ts'
 import { customerOf } from '#model/rules/party/hidden-shop-mark.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -29,13 +30,12 @@ interface FinancialRequest {
 
 /** What this seat may see: loans in their order, then payments, the latest first. */
 export function requestsIn(table: CampaignTable, isOpen: (purseId: string) => boolean): FinancialRequest[] {
-  const { loans, purses, journal } = table
-  const nameOf = (id: string) => purses.find((purse) => purse.id === id)?.name ?? 'A character'
+  const { loans, journal } = table
   return [
-    ...loans.map((loan) => ({ ...loan, kind: 'loan' as const, who: loan.purseName })),
+    ...loans.map((loan) => ({ ...loan, kind: 'loan' as const, who: askerName(table, loan, loan.purseName) })),
     ...journal.requests
       .toSorted((a, b) => b.at - a.at)
-      .map((payment) => ({ ...payment, kind: 'payment' as const, who: nameOf(payment.purseId) })),
+      .map((payment) => ({ ...payment, kind: 'payment' as const, who: askerName(table, payment) })),
   ]
     .filter((request) => isOpen(request.purseId) || isOpen(customerOf(request)))
     .map(({ kind, id, purseId, who, note, copper, status }) => {

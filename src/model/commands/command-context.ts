@@ -112,7 +112,6 @@ export class CommandContext {
     line: Pick<LedgerLine, 'purseId' | 'summary' | 'copper'> & Partial<LedgerLine>,
     suffix = '',
   ): LedgerLine {
-    const speaker = findById(this.before.purses, this.speakerFor(line.purseId))
     const written: LedgerLine = {
       id: derivedId(this.run.command.id, suffix),
       at: this.now,
@@ -120,7 +119,7 @@ export class CommandContext {
       transactionType: 'payment',
       // What takes a line back tells as much as the line did.
       ...(line.reversalOf === undefined && hiddenShopMark(this.before, { shopId: null, ...line })),
-      ...(speaker && speaker.id !== line.purseId && { by: publicName(this.before, speaker) }),
+      ...this.spentBy(line.purseId),
       ...line,
       // A payment of nothing is no negative nought, which JSON can't tell.
       copper: line.copper || 0,
@@ -142,6 +141,12 @@ export class CommandContext {
     if (this.actor.role === 'dm' || isCharacter(purseId)) return purseId
     const [own = purseId, ...others] = this.actor.purseIds.filter(isCharacter)
     return others.length === 0 ? own : purseId
+  }
+
+  /** The same by name, for a line of money. Where the DM grants what somebody asked for, that was the one who spends. */
+  spentBy(purseId: string, speakerId = this.speakerFor(purseId)): Pick<LedgerLine, 'by'> {
+    const speaker = speakerId === purseId ? undefined : findById(this.before.purses, speakerId)
+    return speaker ? { by: publicName(this.before, speaker) } : {}
   }
 
   /** The same for a request, which names only who isn't the purse itself. */

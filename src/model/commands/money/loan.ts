@@ -50,6 +50,7 @@ export const loanDecision = defineCommand({
       summary: 'Finance: Loan approved',
       copper: request.copper,
       transactionType: 'loan',
+      ...context.spentBy(request.purseId, request.askedBy),
     })
     context.draft.journal.finance ??= emptyFinance()
     context.draft.journal.finance.loans.push({

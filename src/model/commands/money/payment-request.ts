@@ -2,6 +2,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
+import { approvedPayment } from '../../records/ledger/ledger-line.ts'
 import { defineCommand } from '../define-command.ts'
 
 /** A player asks the DM to let a purse pay for something. */
@@ -38,10 +39,11 @@ export const paymentDecision = defineCommand({
     context.assertDm()
     const request = context.draft.journal.requests.find((entry) => entry.id === requestId)
     if (request?.status !== 'pending') refuse('This request is missing or already decided.')
-    const { purseId, copper: amount, note } = request
+    const { purseId, askedBy, copper: amount, note } = request
     if (status === 'approved') {
       context.changeCoins(purseId, -amount)
-      context.writeLedgerLine({ purseId, summary: `Payment approved: ${note}`, copper: -amount })
+      const summary = approvedPayment + note
+      context.writeLedgerLine({ purseId, summary, copper: -amount, ...context.spentBy(purseId, askedBy) })
     }
     request.status = status
     context.writeEvent({ summary: `Payment request ${status}`, kind: 'request', purseId })

@@ -418,19 +418,19 @@ test('a payment is asked for, made once, and the DM’s to decide', () => {
   expect(() => applyCommand(paid, dm, { ...decision, id: 'e' })).toThrow('already decided')
 })
 
-test('the DM reads who asks that the party’s fund pays or borrows', () => {
+test('whoever asks that the party’s fund pays or borrows is named to the DM, and then in the ledger', () => {
   const wish = { purseId: 'fund', copper: 5, note: 'A boat' }
-  const whoAsks = (purseId: string) => {
+  const told = (purseId: string) => {
     const [ana, table] = [player('ana', 'fund'), campaign({ purses: party })]
     const paying = applyCommand(table, ana, { ...wish, id: 'p', kind: 'payment-request', purseId })
-    return buildReviewQueue(applyCommand(paying, ana, { ...wish, id: 'l', kind: 'loan', purseId })).map(
-      ({ who }) => who,
-    )
+    const asked = applyCommand(paying, ana, { ...wish, id: 'l', kind: 'loan', purseId })
+    const lent = applyCommand(asked, dm, { id: 'd', kind: 'decision', loanId: 'l', status: 'approved' })
+    const paid = applyCommand(lent, dm, { id: 'e', kind: 'payment-decision', requestId: 'p', status: 'approved' })
+    return [...buildReviewQueue(asked).map(({ who }) => who), ...paid.ledger.map(toldLine)]
   }
-  expect([whoAsks('fund'), whoAsks('ana')]).toEqual([
-    ['Ana for Party fund', 'Ana for Party fund'],
-    ['Ana', 'Ana'],
-  ])
+  const byAna = 'Ana for Party fund'
+  expect(told('fund')).toEqual([byAna, byAna, 'Finance: Loan approved · Ana', 'Payment approved: A boat · Ana'])
+  expect(told('ana')).toEqual(['Ana', 'Ana', 'Finance: Loan approved', 'Payment approved: A boat'])
 })
 
 test('a loan can be granted however long the request’s id is', () => {

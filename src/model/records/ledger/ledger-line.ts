@@ -19,6 +19,9 @@ export const foundCoins = 'Found coins'
 /** What begins the line of coins that went with a purse as it was removed: nobody spent them. */
 export const leftWith = 'Left the campaign with '
 
+/** What begins the line of a payment that a player asked the DM for. */
+export const approvedPayment = 'Payment approved: '
+
 /** One movement of one purse's money. Lines are never edited: a wrong one is reversed by a `void` line. */
 export const ledgerLineSchema = z.object({
   id: storedId,

@@ -1,4 +1,4 @@
-import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import { approvedPayment, type LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { isSpendingLine } from '../../journal/period-totals.ts'
 import { placedIn, type Placement, unplaced } from './buckets.ts'
 import { type ClassificationContext, endingIn } from './classification-context.ts'
@@ -43,7 +43,7 @@ export function classifyPayment(
   if (text.startsWith('Property materials: ')) return placedIn('purchases')
   if (upkeepTexts.test(text)) return placedIn('upkeep')
   const isFee = isFinance && /-(?:payment|fee)$/.test(id)
-  if (isFee || serviceTexts.test(text) || summary.startsWith('Payment approved: ')) return placedIn('services')
+  if (isFee || serviceTexts.test(text) || summary.startsWith(approvedPayment)) return placedIn('services')
   if (!isFinance) return placedIn(copper > 0 ? 'grants' : 'deductions')
   const name = endingIn(text, ': ', ruleNames)
   return name === undefined ? unplaced.agreementGone : ofRule(ruleNames.get(name))
