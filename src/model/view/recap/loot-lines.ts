@@ -33,8 +33,13 @@ function handedLines(source: RecapSource, splits: readonly SplitGroup[]): string
         parts.set(label, [...(parts.get(label) ?? []), `${formatCopper(copper)} to ${nameOf(purseId)}`])
   const goods = handedGoods(source, isTold)
   if (goods.length > 0) parts.set(fromDm, [...(parts.get(fromDm) ?? []), ...goods])
-  const gifts = lines.flatMap(({ byHand, gift, purseId }) => (byHand && gift && isTold(purseId) ? `${gift}.` : []))
-  return [...Array.from(parts, ([label, told]) => `${label.replace(/\.$/, '')}: ${told.join(', ')}.`), ...gifts]
+  // What players give each other is theirs, but a fund is everybody's. Both sides of a gift say the same.
+  const given = lines.filter(({ byHand, purseId }) => (byHand ? isTold(purseId) : isFund(purseId)))
+  const gifts = new Map(given.flatMap(({ at, gift }) => (gift ? [[`${at} ${gift}`, `${gift}.`]] : [])))
+  return [
+    ...Array.from(parts, ([label, told]) => `${label.replace(/\.$/, '')}: ${told.join(', ')}.`),
+    ...gifts.values(),
+  ]
 }
 
 /** By what they were called, and by purse. Coins without a name of their own that were shared out are told as a split. */

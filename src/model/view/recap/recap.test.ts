@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { emptyCoins } from '../../base/money/coins.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
@@ -239,6 +240,29 @@ test('what the DM gives by hand is told to whoever got it', () => {
   expect(linesFor(playerView(table, player('ben')), { kind: 'player', purseIds: ['ben'] })).toEqual(told)
   expect(linesFor(playerView(table, player('ana')), { kind: 'player', purseIds: ['ana'] })).toEqual([])
   expect(linesFor(table, { kind: 'party' })).toEqual([])
+})
+
+test('what goes into and out of the party’s fund is told to everybody, and other bills to whoever paid', () => {
+  const take = { kind: 'give', fromId: 'fund', toId: 'ben', copper: 100, holdingId: null, quantity: 0 }
+  const asked = { purseId: 'fund', copper: 50, note: 'A bribe' }
+  const table = [
+    [player('ben', 'fund'), take],
+    [player('ben', 'fund'), { ...asked, id: 'r', kind: 'payment-request' }],
+    [dm, { kind: 'payment-decision', requestId: 'r', status: 'approved' }],
+    [dm, { kind: 'post', purseId: 'fund', copper: -30, summary: 'The inn.' }],
+    [dm, { kind: 'post', purseId: 'ana', copper: -7, summary: 'A fine' }],
+  ].reduce((now, [actor, command], index) => {
+    return applyCommand(now, actor as Actor, unchecked({ id: `c${index}`, ...command }))
+  }, before)
+  const took = 'Ben took 1 gp from Party fund.'
+  const [bribe, inn, fine] = [
+    'Party fund paid 5 sp: A bribe.',
+    'Party fund paid 3 sp: The inn.',
+    'Ana paid 7 cp: A fine.',
+  ]
+  expect(linesFor(table, { kind: 'dm' })).toEqual([took, bribe, inn, fine])
+  expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual([took, bribe, inn])
+  expect(linesFor(table, { kind: 'party' })).toEqual([took, 'Party fund paid 5 sp.', inn])
 })
 
 test('what was left over of an encounter’s coins is nobody more', () => {

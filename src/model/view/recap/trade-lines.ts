@@ -1,6 +1,8 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
-import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { approvedPayment, type LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import type { RecapSource } from './recap-source.ts'
 
 interface Dealings {
@@ -10,13 +12,32 @@ interface Dealings {
   received: number
 }
 
-/** What was bought and sold, shop by shop. In the draft for everybody, each character's own dealings stay private. */
-export function recapTradeLines({ viewer, table, lines, usedLines, isFund }: RecapSource): string[] {
+/** What was bought, sold and paid for. In the draft for everybody, each character's own dealings stay private. */
+export function recapTradeLines(source: RecapSource): string[] {
+  const { viewer, table, usedLines, isFund } = source
+  const lines = source.lines.filter(
+    ({ id, purseId }) => !usedLines.has(id) && (viewer.kind !== 'party' || isFund(purseId)),
+  )
+  return [...shopLines(lines, table), ...paidLines(lines, source)]
+}
+
+/** Bills that no shop wrote. What a player asked the DM to pay for may be a secret. */
+function paidLines(lines: readonly LedgerLine[], { viewer, nameOf }: RecapSource): string[] {
+  return lines.flatMap(({ transactionType, copper, summary, purseId }) => {
+    if (transactionType !== 'payment' || copper >= 0 || summary.startsWith(settled)) return []
+    const isAsked = viewer.kind === 'party' && summary.startsWith(approvedPayment)
+    const what = isAsked ? '' : `: ${summary.replace(approvedPayment, '').replace(/\.$/, '')}`
+    return [`${nameOf(purseId)} paid ${formatCopper(-copper)}${what}.`]
+  })
+}
+
+/** What was traded, shop by shop. */
+function shopLines(lines: readonly LedgerLine[], table: CampaignTable): string[] {
   const shops = new Map(table.shops.map(({ id, name }) => [id, name]))
   const merchants = new Map<string, Dealings>()
   for (const line of lines) {
     const direction = tradeOf(line)
-    if (!direction || usedLines.has(line.id) || (viewer.kind === 'party' && !isFund(line.purseId))) continue
+    if (!direction) continue
     const name = merchantOf(line, shops)
     const dealings = merchants.get(name) ?? { bought: 0, paid: 0, sold: 0, received: 0 }
     const copper = Math.abs(line.copper)
