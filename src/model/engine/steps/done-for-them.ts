@@ -9,7 +9,10 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { News } from '../../records/journal/news.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import { characterPlacement, isInParty } from '../../rules/party/character-placement.ts'
+import { groupBadge } from '../../rules/party/group-badge.ts'
+import { currentGroupId, isPartySplit, purseGroupId } from '../../rules/party/party-groups.ts'
 import { hiddenShopRedaction } from '../../view/history/hidden-shops.ts'
 import { vocabulary } from '../vocabulary.ts'
 
@@ -38,7 +41,7 @@ export function doneForThem(after: CampaignTable, { before, command }: CommandRu
     // Also what went for nothing is gone.
     const isPaid = type === 'sale' || (copper !== 0 && type !== 'transfer' && type !== 'adjustment')
     const isAct = type === 'purchase' || (isForPlayers && isPaid)
-    return isAct ? [[purseId, `${asPlayersRead(line).summary}: ${signedMoney(copper)}`]] : []
+    return isAct ? [[purseId, `${asPlayersRead(line).summary.replace(settled, '')}: ${signedMoney(copper)}`]] : []
   })
   // Such a line says both what came and what it cost.
   const isSaid = (purseId: string) => acts.some(([id]) => id === purseId)
@@ -81,7 +84,7 @@ function changedCoins(before: CampaignTable, after: CampaignTable): Change[] {
   })
 }
 
-/** Who left the party's company or a ship, or is there now. */
+/** Who left the party's company, their group of it or a ship, or is there now. */
 function changedPlaces(before: CampaignTable, after: CampaignTable): Change[] {
   if (before.journal.world === after.journal.world && before.journal.fleet === after.journal.fleet) return []
   return after.purses.flatMap((purse): Change[] => {
@@ -89,12 +92,20 @@ function changedPlaces(before: CampaignTable, after: CampaignTable): Change[] {
     if (!known) return []
     const [was, now] = [isInParty(before, known), isInParty(after, purse)]
     const [oldShip, ship] = [characterPlacement(before, known).shipId, characterPlacement(after, purse).shipId]
+    // Whoever is somewhere alone travels with none.
+    const [oldGroup, group] = [before, after].map(
+      (table) => purseGroupId(table, purse.id) && currentGroupId(table, purse.id),
+    )
     return [
       was !== now && (now ? 'With the party again' : 'No longer with the party'),
+      oldGroup && group && oldGroup !== group && groupLine(after, group),
       oldShip !== ship && (ship === undefined ? 'Ashore again' : `Aboard ${findById(after.holdings, ship)?.name}`),
     ].flatMap((line): Change[] => (line ? [[purse.id, line]] : []))
   })
 }
+
+const groupLine = (table: CampaignTable, groupId: string) =>
+  isPartySplit(table) ? `In the group “${groupBadge(table, groupId).name}”` : 'The whole party is together again'
 
 /**
  * What a character has more or less of, whichever lots it lies in, or what was put into a storage. What only has another

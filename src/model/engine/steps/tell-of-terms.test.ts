@@ -8,6 +8,7 @@ import { gullOf, harbour } from '../../testing/ship.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -119,6 +120,22 @@ test('a sheet that the DM saves tells of experience and of goods, and whoever le
   const placed = characterPlacement(table, ana)
   const away = { kind: 'character-position', ...placed, before: placed, inParty: false }
   expect(toldOf(table, away, 'ana')).toEqual(['The DM changed where Ana is', 'No longer with the party'])
+})
+
+test('whoever the DM sends with another group hears that, and when all are together again', () => {
+  const table = campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', locationId: null, memberIds: ['ana'] }
+  const split = { kind: 'party-split', before: partyLayoutFingerprint(table), groups: [scouts] }
+  expect(toldOf(table, split, 'ana')).toEqual(['The DM changed where Ana is', 'In the group “Scouts”'])
+  expect(toldOf(table, split, 'ben')).toEqual([])
+  const apart = applyCommand(table, dm, unchecked({ id: 'split', ...split }))
+  const merge = {
+    kind: 'party-merge',
+    before: partyLayoutFingerprint(apart),
+    groupIds: ['main', 'scouts'],
+    intoLocationId: null,
+  }
+  expect(toldOf(apart, merge, 'ana').at(-1)).toBe('The whole party is together again')
 })
 
 test('whoever the DM stores goods for hears that', () => {
