@@ -86,8 +86,7 @@ export const give = defineCommand({
     const received = { ...line, ...(context.actor.role === 'dm' && { byHand: true as const }) }
     context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount, ...received }, '-received')
     tellOwners(context, toId, given)
-    if (giver?.kind === 'character')
-      tellOwners(context, fromId, `${context.actor.name} took ${what} from ${giver.name}`)
+    if (giver?.kind === 'character') tellOwners(context, fromId, `The DM took ${what} from ${giver.name}`)
     context.writeNote({ to: toDm ? 'dm' : 'party', purseId: toDm ? toId : fromId, text: `${given}.` })
   },
 })
@@ -102,8 +101,8 @@ function givenText({ holdings }: CampaignTable, { copper: amount, holdingId, qua
 
 /** Players speak of each other's characters; whose purse the DM takes it from is the DM's own business. */
 function giverName({ before, actor }: CommandContext, fromId: string): string {
-  const giver = actor.role === 'dm' ? undefined : findById(before.purses, fromId)
-  return giver ? publicName(before, giver) : actor.name
+  const giver = findById(before.purses, fromId)
+  return actor.role === 'dm' || !giver ? 'The DM' : publicName(before, giver)
 }
 
 interface Given {

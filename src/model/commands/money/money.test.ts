@@ -82,7 +82,7 @@ test.each<[string, Actor, CommandInput, string[]]>([
     'what the DM hands over for Ana',
     dm,
     { id: 'c', kind: 'give', fromId: 'ana', toId: 'ben', copper: 500, holdingId: null, quantity: 0 },
-    [`${dm.name} gave Ben 5 gp`, `${dm.name} took 5 gp from Ana`],
+    ['The DM gave Ben 5 gp', 'The DM took 5 gp from Ana'],
   ],
   [
     'a reward for all',

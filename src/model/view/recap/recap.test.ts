@@ -235,7 +235,7 @@ test('what the DM gives by hand is told to whoever got it', () => {
     purses: before.purses.map((each) => ({ ...each, coins: coins(each.id === 'ben' ? 0 : 20) })),
   }
   const table = play(poor, setTo(8, 0), setTo(5, 8), gift)
-  const told = ['Given by the DM: 5 gp to Ben.', 'Dungeon master gave Ben 1 gp.']
+  const told = ['Given by the DM: 5 gp to Ben.', 'The DM gave Ben 1 gp.']
   expect(linesFor(table, { kind: 'dm' })).toEqual(told)
   expect(linesFor(playerView(table, player('ben')), { kind: 'player', purseIds: ['ben'] })).toEqual(told)
   expect(linesFor(playerView(table, player('ana')), { kind: 'player', purseIds: ['ana'] })).toEqual([])
