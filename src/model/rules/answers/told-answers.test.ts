@@ -4,6 +4,7 @@ import type { Journal } from '../../records/journal/journal.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
+import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import type { MoveRequest } from '../../records/world/move-request.ts'
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, faction, player, purse } from '../../testing/campaign.ts'
@@ -45,6 +46,25 @@ test('a move that wasn’t allowed is told with its reason, and one that was tak
     'The DM declined your move: The bridge is up.',
     'Your move: The grid changed; the request was cancelled.',
   ])
+})
+
+test.each<[ZoneRequest['status'], string | undefined, string]>([
+  ['applied', undefined, 'You went your own way'],
+  ['rejected', undefined, 'You stay with the party'],
+  ['failed', 'Ana stays with the party: the vote tied.', 'You stay with the party: the vote tied.'],
+  [
+    'cancelled',
+    "Can't apply: the destination is no longer available.",
+    'Your request to leave the party was cancelled: the destination is no longer available.',
+  ],
+  [
+    'not-needed',
+    'No longer needed: Ana is already in the crypt.',
+    'Your request to leave the party was cancelled: Ana is already in the crypt.',
+  ],
+])('a wish to leave the party that is %s says once what came of it', (status, reason, text) => {
+  const request = { id: 'wish', purseId: 'ana', status, ...(reason && { reason }) } as ZoneRequest
+  expect(textsFor({ zoneRequests: [request] })).toEqual([text])
 })
 
 test('what the party’s fund was asked for is answered to whoever asked', () => {

@@ -18,7 +18,7 @@ export const groupAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.world?.groupRequests ?? [])
     .filter((request) => isOwn(request.purseId) && isDecided(request))
     .map(({ id, purseId, status, reason }) => {
-      const text = decisionText('group’s way', status, toldReason(reason))
+      const text = decisionText('group’s move', status, toldReason(reason))
       return { id, status, purseId, text, href: '/party?section=characters' }
     })
 
@@ -33,12 +33,19 @@ export const moveAnswers: Teller = ({ table, isOwn }) => {
   })
 }
 
-/** Leaving the party for another place: the DM decides, or the others' votes do. */
+/**
+ * Leaving the party for another place: the DM decides, or the others' votes do. Reasons are written for everybody, as in
+ * "Ana stays with the party: the vote tied.": whoever asked reads only why.
+ */
 export const zoneAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.world?.zoneRequests ?? [])
     .filter(({ purseId, status }) => isOwn(purseId) && status !== 'open' && status !== 'withdrawn')
     .map(({ id, purseId, status, reason }) => {
-      const isGranted = status === 'applied' || status === 'not-needed'
-      const said = isGranted ? 'You went your own way' : 'You stay with the party'
-      return { id, status, purseId, text: reason ? `${said}: ${reason}` : said, href: '/maps' }
+      const why = reason?.replace(/^[^:]+: /, '')
+      const said = status === 'applied' ? 'You went your own way' : 'You stay with the party'
+      const text =
+        status === 'cancelled' || status === 'not-needed'
+          ? decisionText('request to leave the party', 'cancelled', why)
+          : [said, why].filter(Boolean).join(': ')
+      return { id, status, purseId, text, href: '/maps' }
     })
