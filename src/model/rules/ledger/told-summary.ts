@@ -1,3 +1,4 @@
+import { formatCopper } from '../../base/money/money-text.ts'
 import { aroundNames, roundFigures } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
@@ -13,8 +14,12 @@ export function toldSummary(summary: string): string {
   const [, area = '', deed = ''] = namedDeed.exec(summary) ?? []
   const voyage = plannedVoyage.exec(summary)
   if (voyage) return `Voyage ${voyage[1] === 'active' ? 'approved' : 'proposed'}: ${roundFigures(voyage[2] ?? '')}.`
-  return deeds[area]?.[deed] ?? inWords[summary] ?? aroundNames(summary)
+  return deeds[area]?.[deed] ?? inWords[summary] ?? aroundNames(summary.replace(unpaid, inAllCoins))
 }
+
+/** What a ship still owes is written in copper alone. */
+const unpaid = /(?<=; )\d+ cp(?= unpaid$)/
+const inAllCoins = (copper: string) => formatCopper(Number.parseInt(copper, 10))
 
 const plannedVoyage = /^Voyage (active|proposed); (.+) proposed\.$/
 

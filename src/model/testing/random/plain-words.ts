@@ -7,10 +7,16 @@ const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|le
 /** "2.3340277777777776", and a command's name: "Blacksmith service: profile". */
 const forPrograms = /\d\.\d{4,}|(?:operation recorded|Blacksmith service|Hourly downtime|Campaign economy): [a-z].*/
 
-/** What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, or what only programs read. */
+/** "8174 cp unpaid", where a price would say “81 gp, 7 sp, 4 cp”. Whoever makes change counts each coin: "1 gp → 100 cp". */
+const onlyCopper = /(?<!→.*|[\d,.])\d{3,} cp\b(?!.*→)/
+
+/**
+ * What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, what only
+ * programs read, or much money in copper alone.
+ */
 export function wordFault(text: string): string | undefined {
   // A smith's work is marked with its number, wherever it is sold later.
   const said = text.replace(/Commission record: \S+\./, '')
-  const [found] = id.exec(said) ?? oneAsMany.exec(said) ?? forPrograms.exec(said) ?? []
+  const [found] = id.exec(said) ?? oneAsMany.exec(said) ?? forPrograms.exec(said) ?? onlyCopper.exec(said) ?? []
   return found && `"${found}" in: ${text}`
 }
