@@ -10,6 +10,9 @@ import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { decidePayment } from './decide-payment.ts'
 
+/** What was denied moved no money: there is nothing to look at. */
+const recordAt = ({ decided }: ReviewCardProps, href: string) => (decided?.outcome === 'denied' ? undefined : href)
+
 /** Money that a player wants to spend. */
 export function PaymentDecisionCard(props: ReviewCardProps) {
   const { id } = props.row
@@ -21,7 +24,7 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
       denyLabel="Deny"
       onApprove={() => decidePayment(id, 'approved')}
       onDeny={() => decidePayment(id, 'denied')}
-      receiptHref="/features/reports"
+      receiptHref={recordAt(props, '/features/reports')}
     />
   )
 }
@@ -43,7 +46,7 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       denyLabel="Deny"
       onApprove={() => decide('approved')}
       onDeny={() => decide('denied')}
-      receiptHref="/features/bank"
+      receiptHref={recordAt(props, '/features/bank')}
       receiptLabel="View loan record"
     >
       {bank && bank.rateBps > 0 && (

@@ -127,7 +127,7 @@ const everybodysTasks: readonly Action[] = [
   ],
   ['Report a bug', 'My account → Support', '/account#bug-reports', 'bug, problem, support, contact, feedback, error'],
   ['Find a group', 'Community', '/community', 'find players, looking for group, lfg'],
-  ['Message & turn alerts', 'Multiplayer → Notifications', '/share?tab=notifications', 'notifications, alerts, mute'],
+  ['Message & turn alerts', 'Multiplayer → Alerts', '/share?tab=notifications', 'notifications, alerts, mute'],
   ['Keyboard shortcuts', 'All keys', '/help', 'keys, hotkeys, keyboard', openShortcutsSheet],
 ]
 

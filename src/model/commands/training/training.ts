@@ -1,18 +1,15 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { type DowntimeActivities, emptyDowntimeActivities } from '../../records/finance/downtime-activities.ts'
-import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 
 /** A player's own device reports money and goods: the DM would never hear of a request there. */
 export const playerLinkRefusal = "Training is recorded on the DM's device or in a shared room. Ask the DM to record it."
 
 /** The activities under change; not while prepared days build on them. */
-export function draftActivities({ before, draft }: CommandContext): DowntimeActivities {
-  must(
-    !hasPendingDowntime(before),
-    'Approve or cancel the campaign downtime preview before changing hourly allocations.',
-  )
+export function draftActivities(context: CommandContext): DowntimeActivities {
+  context.assertNoDaysPrepared('Approve or cancel the campaign downtime preview before changing hourly allocations.')
+  const { draft } = context
   draft.journal.downtimeActivities ??= emptyDowntimeActivities()
   return draft.journal.downtimeActivities
 }

@@ -126,6 +126,7 @@ export const world: HelpGroup = {
         'Everybody stays in the party: shared money, the treasure pool and coin splits go on as before, and there is one clock for all.',
         '“Move…” brings a group to another place at once, without time or cost. “Merge…” brings groups back together.',
         'Players can’t split the party by themselves. They can ask to go elsewhere, and you find that in the “Review Inbox”.',
+        'They can also vote on it, once you let their tokens follow the maps they open, under “Map settings → Players & display”. Other rules than a vote stand beside it.',
       ],
       links: [
         ['Party', '/party'],
