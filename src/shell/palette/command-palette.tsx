@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { answers, matcher } from '#model/base/search.ts'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
@@ -37,7 +38,11 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   const listId = useId()
 
   const encounters = useEncounterEntries()
-  const entries = useMemo(() => [...paletteEntries(table, seat), ...encounters], [table, seat, encounters])
+  const catalog = useDeviceGoods()?.catalog
+  const entries = useMemo(
+    () => [...paletteEntries(table, seat, catalog), ...encounters],
+    [table, seat, catalog, encounters],
+  )
   const groups = useMemo(() => groupEntries(rankPaletteEntries(entries, query)), [entries, query])
   const shown = groups.flatMap(([, group]) => group)
   const active = Math.min(chosen, shown.length - 1)

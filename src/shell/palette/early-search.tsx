@@ -1,10 +1,11 @@
 import { Search, X } from 'lucide-react'
-import { type ComponentPropsWithRef, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type ComponentPropsWithRef, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { focusedElement } from '#platform/dialogs.ts'
 import './command-palette.css'
 import { isSecondKey } from '#platform/one-press.ts'
+import { openPalette } from './palette-state.ts'
 
 interface EarlyKeys {
   text: string
@@ -21,16 +22,27 @@ export function takeEarlyKeys(): EarlyKeys | undefined {
   return taken
 }
 
+/** Goes on in the palette with what somebody typed in a search that knows less. */
+export function searchEverything(text: string): void {
+  early = { text, isSent: false }
+  openPalette()
+}
+
 /** Stands in the palette's place while that loads: people type on right after the keys that open it. */
 export function EarlySearch({ onClose }: { onClose: () => void }) {
   const field = useRef<HTMLInputElement>(null)
+  const [text] = useState(() => early?.text ?? '')
   useLayoutEffect(() => {
-    early = { text: '', isSent: false }
+    early = { text, isSent: false }
     const opener = focusedElement()
     field.current?.focus()
     // The palette, too, gives the focus back to where it was.
-    return () => opener?.focus()
-  }, [])
+    return () => {
+      opener?.focus()
+      // The palette has taken it already, or was closed before it came.
+      early = undefined
+    }
+  }, [text])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && early) early.isSent ||= !isSecondKey()
@@ -46,6 +58,7 @@ export function EarlySearch({ onClose }: { onClose: () => void }) {
         <div className="palette-head">
           <PaletteField
             ref={field}
+            defaultValue={text}
             onKeyDown={onKeyDown}
             onChange={({ currentTarget }) => {
               early = { text: currentTarget.value, isSent: false }

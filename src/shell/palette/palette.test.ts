@@ -4,6 +4,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, faction, holding, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { serviceProvider } from '#model/testing/services.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
+import { starterCatalogItems } from '#storage/rules/starter-catalog.ts'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 import { rankPaletteEntries } from './rank-entries.ts'
@@ -163,10 +164,16 @@ describe('what a seat finds', () => {
     ['DM', ways.dm, defaultSeat],
     ['player', ways.player, player],
   ])('a %s who looks for a thing in everyday words is led to it', (_, places, seat) => {
-    const entries = paletteEntries(table, seat)
+    const entries = paletteEntries(table, seat, starterCatalogItems())
     const led = (words: string) => words.split(', ').map((word) => [word, rankPaletteEntries(entries, word)[0]?.href])
     for (const [href, words] of Object.entries(places))
       expect(led(words)).toEqual(words.split(', ').map((word) => [word, href]))
+  })
+
+  test('what a thing costs is told to the DM at once, and to players by shops alone', () => {
+    const find = (seat: Seat) => rankPaletteEntries(paletteEntries(table, seat, starterCatalogItems()), 'whetstone')
+    expect(find(defaultSeat).map(({ label, hint }) => [label, hint])).toEqual([['Whetstone', 'Item · 2 cp']])
+    expect(find(player)).toEqual([])
   })
 
   test('whatever somebody wrote of their world is found by its words', () => {

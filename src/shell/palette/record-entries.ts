@@ -1,4 +1,5 @@
 import { groupBy } from '#model/base/group-by.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { plainText } from '#model/base/search.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -19,10 +20,11 @@ import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { handoutAnchorId } from '../links/handout-anchor.ts'
 import { journalEntryHref } from '../links/journal-anchors.ts'
-import { hrefOfRecordKey, libraryRecordKey } from '../links/library-record-href.ts'
+import { hrefOfRecordKey, libraryRecordHref, libraryRecordKey } from '../links/library-record-href.ts'
 import { campaignRecords } from '../records/campaign-records.ts'
 import type { LibraryRecord } from '../records/library-record.ts'
 import { listEntries } from '../records/list-entries.ts'
@@ -210,6 +212,19 @@ const records = listEntries(
 
 /** By name only: the texts of whole books would answer every word. */
 const packs = listEntries(eachRecord, (record, where) => entryOfRecord(record, where))
+
+/** What a thing costs is asked in the middle of a fight: the answer stands in the list itself. */
+export const goodsEntries = listEntries(
+  (catalog: readonly CatalogItem[]) => catalog.map((item) => [item] as const),
+  ({ id, name, notes, category, service, baseCopper }): PaletteEntry => ({
+    id: `good:${id}`,
+    group: 'Records',
+    label: name,
+    hint: `${service ? 'Service' : 'Item'} · ${formatCopper(baseCopper)}`,
+    href: libraryRecordHref('catalog', id),
+    keywords: `${category}\n${notes}`,
+  }),
+)
 
 /** What the palette finds of the campaign itself. */
 export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
