@@ -9,6 +9,8 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { inHaste, unhurried } from '#platform/testing/unhurried.ts'
 import { runBackHandlers } from '#shell/back/back-layers.ts'
+import { takeEarlyKeys } from '#shell/palette/early-search.tsx'
+import { getPaletteState } from '#shell/palette/palette-state.ts'
 import { PlayRail, type RailTool } from './map-rail.tsx'
 import { findOnMaps, type MapSearchResult } from './map-search.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
@@ -202,6 +204,13 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   await userEvent.click(await screen.findByRole('button', { name: 'Search maps and places' }))
   await userEvent.keyboard('s{ArrowDown}{Enter}')
   expect(steps).toEqual(['Stable'])
+  expect(screen.queryByRole('combobox')).toBeNull()
+
+  // A rope is on no map, and a phone has no other way to look it up from here.
+  await userEvent.click(screen.getByRole('button', { name: 'Search maps and places' }))
+  await userEvent.keyboard('rope ')
+  await userEvent.click(screen.getByRole('button', { name: 'Search everything for “rope”' }))
+  expect([getPaletteState(), takeEarlyKeys()?.text]).toEqual(['search', 'rope'])
   expect(screen.queryByRole('combobox')).toBeNull()
 
   await userEvent.click(screen.getByRole('button', { name: 'Hide interface' }))

@@ -1,6 +1,7 @@
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, type PointerEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { searchEverything } from '#shell/palette/early-search.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { bestFirst, matcher } from '#model/base/search.ts'
@@ -83,12 +84,20 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
       leave()
       selectResult(result)
     })
+  // On a phone, nothing else on a map leads to the campaign's own search.
+  const searchOn = () => {
+    leave()
+    searchEverything(bar.query.trim())
+  }
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
       event.stopPropagation()
       return leave()
     }
-    if (event.key === 'Enter' && current) select(current)
+    if (event.key === 'Enter' && isListShown) {
+      event.preventDefault()
+      return current ? select(current) : searchOn()
+    }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step === undefined || found.length === 0) return undefined
     event.preventDefault()
@@ -133,32 +142,37 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
           </IconButton>
         )}
       </span>
-      {isListShown && found.length === 0 && (
-        <p role="status" className="map-found small hint">
-          No accessible maps or places found.
-        </p>
-      )}
-      {isListShown && found.length > 0 && (
-        <div role="listbox" id={listId} className="map-found" aria-label="Map search results">
-          {found.map((result, place) => (
-            <button
-              key={result.key}
-              type="button"
-              ref={place === index ? scrollIntoSight : undefined}
-              role="option"
-              id={`${listId}-${place}`}
-              className="map-result"
-              aria-selected={place === index}
-              tabIndex={-1}
-              onPointerDown={keepFocusInField}
-              onClick={() => select(result)}
-            >
-              <strong>{result.label}</strong>
-              <small>
-                {result.kind} · {result.context}
-              </small>
-            </button>
-          ))}
+      {isListShown && (
+        <div className="map-found">
+          {found.length === 0 && (
+            <p role="status" className="small hint">
+              No accessible maps or places found.
+            </p>
+          )}
+          <div role="listbox" id={listId} aria-label="Map search results">
+            {found.map((result, place) => (
+              <button
+                key={result.key}
+                type="button"
+                ref={place === index ? scrollIntoSight : undefined}
+                role="option"
+                id={`${listId}-${place}`}
+                className="map-result"
+                aria-selected={place === index}
+                tabIndex={-1}
+                onPointerDown={keepFocusInField}
+                onClick={() => select(result)}
+              >
+                <strong>{result.label}</strong>
+                <small>
+                  {result.kind} · {result.context}
+                </small>
+              </button>
+            ))}
+          </div>
+          <button type="button" className="map-result link" onPointerDown={keepFocusInField} onClick={searchOn}>
+            Search everything for “{bar.query.trim()}”
+          </button>
         </div>
       )}
     </>
