@@ -122,7 +122,7 @@ const everybodysTasks: readonly Action[] = [
   [
     'Session recaps',
     'Journal → Session recaps',
-    '/?view=overview#sessions',
+    '/?view=overview#recorded-sessions',
     'recap, last session, previous session, what happened, what did we do, summary',
   ],
   ['Report a bug', 'My account → Support', '/account#bug-reports', 'bug, problem, support, contact, feedback, error'],

@@ -29,7 +29,7 @@ export function JournalScreen({ dm }: FeatureProps) {
     <>
       <p className="book-beside flex flex-wrap gap-x-4">
         <FeatureLink feature="quests">{dm ? 'Quests' : 'Quest log'}</FeatureLink>
-        <ArrowLink href="/?view=overview#sessions">Session recaps</ArrowLink>
+        <ArrowLink href="/?view=overview#recorded-sessions">Session recaps</ArrowLink>
       </p>
       {entries ? <JournalBook written={entries} /> : <p role="status">Loading…</p>}
     </>
