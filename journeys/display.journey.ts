@@ -143,13 +143,13 @@ test('the table sees the round, whose turn it is and who is next, whatever size 
   }))
   const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
   const encounter = { round: 3, status: 'active', combatants }
-  await tv.evaluate(
-    (frame) => {
+  const frame = { version: 1, paused: false, camera, map: null, encounter, loot: null }
+  const show = (shown: object) =>
+    tv.evaluate((next) => {
       const line = new BroadcastChannel(`coinreckon.player-display.${location.hash.slice(1)}`)
-      setInterval(() => line.postMessage(frame), 500)
-    },
-    { version: 1, paused: false, camera, map: null, encounter, loot: null },
-  )
+      setInterval(() => line.postMessage(next), 500)
+    }, shown)
+  await show(frame)
   const isSeen = (text: string) =>
     tv.getByText(text).evaluate((element) => {
       const { top, bottom } = element.getBoundingClientRect()
@@ -159,4 +159,12 @@ test('the table sees the round, whose turn it is and who is next, whatever size 
     await tv.setViewportSize(viewport)
     await expect.poll(() => Promise.all(['Round 3', 'Wolf 14', 'Wolf 15'].map(isSeen))).toEqual([true, true, true])
   }
+  // What they won stands below them all.
+  await tv.reload()
+  await show({
+    ...frame,
+    encounter: { round: 3, status: 'awarded', combatants: combatants.map((each) => ({ ...each, active: false })) },
+    loot: { receiptId: 'won', text: '', items: [{ name: 'Wolf pelt', quantity: 24 }] },
+  })
+  await expect.poll(() => isSeen('24 × Wolf pelt')).toBe(true)
 })

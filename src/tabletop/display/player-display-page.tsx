@@ -119,6 +119,9 @@ function Waiting({ isPaused }: { isPaused: boolean }) {
   )
 }
 
+/** Nobody scrolls a television, and the loot stands below everybody who fought for it, however many are shown. */
+const comeIntoView = (element: HTMLElement | null) => element?.scrollIntoView()
+
 function Table({ frame: { map, encounter, loot, camera } }: { frame: PlayerDisplayFrame }) {
   if (!map && !encounter && !loot) {
     return (
@@ -134,7 +137,7 @@ function Table({ frame: { map, encounter, loot, camera } }: { frame: PlayerDispl
         <aside className="tv-side">
           {encounter && <TurnOrder encounter={encounter} />}
           {loot && (
-            <section className="sheet" data-tone="paper">
+            <section key={encounter?.combatants.length} ref={comeIntoView} className="sheet" data-tone="paper">
               <h2>Loot awarded</h2>
               <ul className="lines">
                 {loot.items.map(({ name, quantity }, index) => (
