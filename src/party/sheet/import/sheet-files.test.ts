@@ -688,6 +688,15 @@ describe('a form that was printed', () => {
     })
   })
 
+  test('names gold whose label was misread: nothing else would tell that it is missing', () => {
+    const purse = [
+      ...column(230, 300, 20, 'CP', 'SP', 'EP', '6R', 'PP'),
+      ...column(255, 300, 20, '12', '7', '0', '231'),
+    ]
+    const reading = sheetFromPrintedForm([...head, ...column(40, 640, 14, ...labels), ...purse])
+    expect(reading).toMatchObject({ coins: { cp: 12, sp: 7, gp: 0 }, uncounted: expect.arrayContaining(['GP']) })
+  })
+
   test('keeps a thing in its list that stands beside the empty box of a coin', () => {
     const purse = [...column(230, 300, 20, ...coins), ...column(255, 300, 20, '12', '7', '', '1,250', '3')]
     const things = [...column(300, 270, 10, 'Spellbook', 'Rope, 50 ft', 'Soap'), ...column(290, 190, 0, 'EQUIPMENT')]

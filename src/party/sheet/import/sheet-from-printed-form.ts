@@ -112,6 +112,9 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   const uncounted = blank.map((label) =>
     [label.text, ...near.filter((pair) => pair.label === label).map(({ value }) => value.text)].join(' '),
   )
+  // Each form with boxes for coins has one for gold, though its label may have been misread on a picture.
+  const hasGold = labels.some(({ name }) => name === 'gp' || name === 'gold')
+  if (counts.length > 1 && !hasGold && !reading?.coins.gp) uncounted.push('GP')
   return reading && { ...reading, uncounted: [...(reading.uncounted ?? []), ...uncounted] }
 }
 
