@@ -65,7 +65,7 @@ test('players follow their own requests, and a link finds one that a filter hide
   expect(told().slice(0, 6)).toEqual(Array.from({ length: 6 }, () => 'Loan · Ana · 5 gp'))
   await userEvent.selectOptions(screen.getByLabelText('Financial request type'), 'Payment requests')
   // Also what was asked of a purse that is no longer theirs to spend.
-  expect(told()).toEqual(['Payment · Ben · 8 sp'])
+  expect(told()).toEqual(['Payment · Ana for Ben · 8 sp'])
   await act(() => router.navigate({ to: '/', hash: 'loan-request-ale' }))
   expect(told()).toHaveLength(7)
 })
