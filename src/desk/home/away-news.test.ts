@@ -114,6 +114,16 @@ test('a property that the party got is news to all, whoever of them spends its f
   expect(texts(now, buildAwayMark(before, spenders), spenders)).toEqual(['The party has a property: Gull'])
 })
 
+test('a player hears that the DM lets them spend the party’s money, and each time that this changes', () => {
+  const now = campaign({ purses: [purse(), purse({ id: 'fund', name: 'Party fund', kind: 'party' })] })
+  const spenders = [...mine, 'fund']
+  const [without, allowed] = [buildAwayMark(now, mine), buildAwayMark(now, spenders)]
+  const granted = ['The DM lets you spend from Party fund']
+  expect([texts(now, without), texts(now, without, spenders)]).toEqual([[], granted])
+  expect(texts(now, allowed)).toEqual(['You can’t spend from the party’s fund any more'])
+  expect(texts(now, buildAwayMark(now, mine, allowed), spenders)).toEqual(granted)
+})
+
 test('what a player heard for one purse is no news later for another, once the first makes room for newer news', () => {
   const told = (purseId: string) => ({ id: purseId, at: 1, purseId, text: 'Old mill is gone for good' })
   const both = campaign({ journal: { news: [told('fund'), told('ana')] } })

@@ -37,7 +37,8 @@ interface AwayItem {
 }
 
 const firstKinds = ['payment', 'loan', 'journey']
-const newsKinds = [...answerKinds, 'days', 'scene', 'session', 'rest', 'handout', 'page', 'faction', 'property']
+const otherKinds = ['days', 'scene', 'session', 'rest', 'handout', 'page', 'faction', 'property', 'fund']
+const newsKinds = [...answerKinds, ...otherKinds]
 
 /** Of those who spend a fund, one bought its house: the others read of it at Home. */
 function homeNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {

@@ -1,4 +1,4 @@
-import { countOf, piecesText } from '#model/base/text.ts'
+import { countOf, joinNames, piecesText } from '#model/base/text.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -35,9 +35,11 @@ export interface PlayerNews {
 
 const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])
 
-/** Whether something is told that a player last knew at another status. What was granted may still be called off. */
+/** Whether something is told that a player last knew at another status. What was granted may be called off, and back again. */
 export function isToldAfter(known: string, status: string): boolean {
-  return known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status))
+  return (
+    known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status) || calledOff.has(known))
+  )
 }
 
 /** The map to which the DM called everybody last, such as for a fight: nothing says when that is over. */
@@ -114,6 +116,16 @@ function factionNews({ journal }: CampaignTable): PlayerNews[] {
   })
 }
 
+/** Whether the DM lets the player spend what the party has together. */
+function fundNews({ purses }: CampaignTable, mine: readonly string[]): PlayerNews {
+  const funds = purses.filter(({ id, kind }) => kind === 'party' && mine.includes(id)).map(({ name }) => name)
+  const [status, text] =
+    funds.length > 0
+      ? ['open', `The DM lets you spend from ${joinNames(funds)}`]
+      : ['cancelled', 'You can’t spend from the party’s fund any more']
+  return { kind: 'fund', id: 'funds', status, text, href: '/party' }
+}
+
 /** Houses, land and ships that others got for the party, or let the player use. */
 function propertyNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   return propertiesOf(table, { role: 'player', purseIds: mine })
@@ -159,6 +171,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[], buyers
     ...journalNews(table, mine),
     ...factionNews(table),
     ...propertyNews(table, buyers),
+    fundNews(table, mine),
     ...answers,
     ...passedDays(table),
   ]
