@@ -5,7 +5,7 @@ import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import type { Actor } from '#model/records/actor.ts'
 import { askDmForAbsent } from '#model/engine/steps/ask-dm-for-absent.ts'
 import { playerAnswersFor } from '#model/rules/party/character-placement.ts'
-import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { pursesOfPlayer } from '#model/rules/party/party-funds.ts'
 import type { Room, Seat } from './room.ts'
 
 /** Everybody who sits at the table, in the order of turns. */
@@ -35,15 +35,8 @@ export function isPlayable({ table }: Pick<Room, 'table'>, purseId: string): boo
   return purse !== undefined && playerAnswersFor(table, purse)
 }
 
-/**
- * The purses that a player acts for: the own character, and the party's funds where the DM allows it, for as long as there
- * is somebody to play.
- */
-export function pursesOf(room: Pick<Room, 'table'>, { role, purseId, allowParty }: Seat): string[] {
-  if (role === 'dm') return []
-  const funds = allowParty && isPlayable(room, purseId) ? partyFunds(room.table) : []
-  return [purseId, ...funds.map(({ id }) => id)]
-}
+export const pursesOf = ({ table }: Pick<Room, 'table'>, { role, purseId, allowParty }: Seat): string[] =>
+  role === 'dm' ? [] : pursesOfPlayer(table, purseId, allowParty === 1)
 
 /** The players at the table, with whom they act for: votes wait for them. */
 export function playerSeatsOf(room: Room): NonNullable<ApplyOptions['playerSeats']> {

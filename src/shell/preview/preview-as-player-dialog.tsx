@@ -1,8 +1,10 @@
 import { Eye } from 'lucide-react'
 import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useTable } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
+import { pursesOfPlayer } from '#model/rules/party/party-funds.ts'
 import { startPlayerPreview } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -18,7 +20,9 @@ interface PreviewAsPlayerDialogProps {
 export function PreviewAsPlayerDialog({ isAsked = false, onClose }: PreviewAsPlayerDialogProps) {
   const canPreview = useCanPreviewAsPlayer()
   const preview = usePlayerPreview()
-  const players = useLedgerValue(playerCharacterChoices)
+  const table = useTable()
+  const { seats } = useRoomState()
+  const players = table && playerCharacterChoices(table)
   const [isOpen, setOpen] = useState(false)
   if (!canPreview || preview) return null
   const close = () => {
@@ -27,7 +31,8 @@ export function PreviewAsPlayerDialog({ isAsked = false, onClose }: PreviewAsPla
   }
   const choose = ({ id, name }: { id: string; name: string }) =>
     void reportFailure(() => {
-      startPlayerPreview({ name, purseIds: [id] })
+      const spendsFunds = seats.some(({ purseId, allowParty }) => purseId === id && allowParty)
+      startPlayerPreview({ name, purseIds: table ? pursesOfPlayer(table, id, spendsFunds) : [id] })
       close()
     }, 'The preview could not start.')
   return (

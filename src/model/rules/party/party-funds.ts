@@ -1,11 +1,12 @@
 import { compareNames } from '../../base/compare-names.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
-import { isInParty } from './character-placement.ts'
+import { isInParty, playerAnswersFor } from './character-placement.ts'
 
 const treasuries = remembered(
   (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),
@@ -49,6 +50,16 @@ export function partyFunds(table: CampaignTable): Purse[] {
   return table.purses
     .filter((purse) => purse.kind === 'party' && !purse.nonParty && !isExchangeTreasury(table, purse.id))
     .toSorted((a, b) => isFurther(a) - isFurther(b) || byId(a, b))
+}
+
+/**
+ * The purses that a player acts for: the own character, and the party's funds where the DM allows it, for as long as there
+ * is somebody to play.
+ */
+export function pursesOfPlayer(table: CampaignTable, purseId: string, spendsFunds: boolean): string[] {
+  const character = spendsFunds ? findById(table.purses, purseId) : undefined
+  const funds = character && playerAnswersFor(table, character) ? partyFunds(table) : []
+  return [purseId, ...funds.map(({ id }) => id)]
 }
 
 /**
