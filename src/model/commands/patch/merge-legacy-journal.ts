@@ -3,32 +3,10 @@ import { remembered } from '../../base/remembered.ts'
 import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
-import { type Journal, readJournal } from '../../records/journal/journal.ts'
+import { type Journal, journalSchemas, readJournal } from '../../records/journal/journal.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
-import { eventTargets } from '../../rules/journal/event-targets.ts'
 import { mergeLegacyWorld } from './merge-legacy-world.ts'
-
-/** Sections that clients of earlier versions don't know: what they send of them counts for nothing. */
-const newerSections = [
-  'resourceLibrary',
-  'referenceAccess',
-  'lootClaims',
-  'fairness',
-  'services',
-  'quests',
-  'blackMarketMarkup',
-  'marketEvents',
-  'marketAdjustments',
-  'factions',
-  'factionAdjustments',
-  'settlements',
-  'shopLists',
-  'nextSeason',
-  'pastSeasons',
-  'news',
-  'lastTalk',
-  'takenBackAwards',
-] as const satisfies readonly (keyof Journal)[]
+import { newerParts } from './newer-parts.ts'
 
 /** Sections that only their own commands change. */
 const ownCommandsOnly = [
@@ -45,6 +23,22 @@ const maybeMissing = [
   'propertyOperations',
   'finance',
 ] as const satisfies readonly (keyof Journal)[]
+
+/**
+ * Sections that clients of earlier versions don't know: what they send of them counts for nothing. All that have joined
+ * since are among them.
+ */
+const newerSections = newerParts(journalSchemas, [
+  ...ownCommandsOnly,
+  ...maybeMissing,
+  'world',
+  'reports',
+  'entries',
+  'editReports',
+  'sessions',
+  'requests',
+  'events',
+])
 
 /** Whether what a patch sends of a section counts for nothing. */
 export function keepsCurrent(section: string, current: Journal): boolean {
@@ -125,20 +119,6 @@ function unionById<T extends { id: string }>(first: Listed<T>, second: Listed<T>
   return [...records.values()]
 }
 
-const completedParts = [
-  'lootClaim',
-  'lootPool',
-  'lootResolution',
-  'lootFavour',
-  'change',
-  'split',
-  'forParty',
-  'progressOf',
-  'earnedBy',
-  'award',
-  'byHand',
-] as const
-
 /** An older client leaves out of an event whatever it has no name for. */
 function mergeEvents(sent: readonly ActivityEvent[], current: readonly ActivityEvent[]): readonly ActivityEvent[] {
   if (sent === current) return current
@@ -146,14 +126,6 @@ function mergeEvents(sent: readonly ActivityEvent[], current: readonly ActivityE
   return sent.map((event): ActivityEvent => {
     const known = before.get(event.id)
     if (!known || known === event) return event
-    const parts = completedParts.filter((part) => event[part] === undefined && known[part] !== undefined)
-    return {
-      ...event,
-      ...Object.fromEntries(parts.map((part) => [part, known[part]])),
-      ...(known.dmOnly && { dmOnly: true }),
-      ...(known.factionId !== undefined && { factionId: known.factionId }),
-      ...eventTargets(known),
-      ...eventTargets(event),
-    }
+    return { ...known, ...event, ...(known.dmOnly && { dmOnly: true }) }
   })
 }

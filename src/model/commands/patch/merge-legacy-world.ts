@@ -1,34 +1,31 @@
 import type { Npc } from '../../records/npcs/npc.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { legacyServiceKinds, serviceProviderKinds } from '../../records/places/service-kinds.ts'
-import type { MapRecord } from '../../records/world/map-record.ts'
-import type { WorldState } from '../../records/world/world-state.ts'
+import { mapRecordSchema } from '../../records/world/map-record.ts'
+import { type WorldState, worldStateSchema } from '../../records/world/world-state.ts'
+import { newerParts } from './newer-parts.ts'
 
-const newerWorldParts = [
-  'tabletop',
-  'combat',
-  'partyPosition',
-  'journeys',
-  'travel',
-  'groups',
-  'mainGroup',
-  'groupRequests',
-  'zones',
-  'splitRule',
-  'zoneRequests',
-  'moveRequests',
-] as const satisfies readonly (keyof WorldState)[]
+const newerWorldParts = newerParts(worldStateSchema.shape, [
+  'characterPositions',
+  'maps',
+  'npcs',
+  'trades',
+  'conversations',
+  'npcBarter',
+  'blackMarketActive',
+  'companionFundsVisible',
+  'timeHistory',
+])
 
-const newerMapParts = [
-  'connected',
-  'type',
-  'propertyId',
-  'grid',
-  'scale',
-  'tokens',
-  'encounterId',
-  'tabletop',
-] as const satisfies readonly (keyof MapRecord)[]
+const newerMapParts = newerParts(mapRecordSchema.shape, [
+  'id',
+  'name',
+  'image',
+  'locationId',
+  'visible',
+  'anchors',
+  'markers',
+])
 
 /** The world that an older client sent, with what it can't know taken from the current one. */
 export function mergeLegacyWorld(
