@@ -1,11 +1,9 @@
 import { createElement } from 'react'
 import type { ReviewCardProps, ReviewCards } from '#shell/review/review-cards.ts'
-import { PlainReviewCard } from '#shell/review/review-list.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
 const decisionCards = () => import('#encounters/journal/decision-cards.tsx')
 
-/** The cards on which the DM decides requests, by kind; a feature adds its own. */
 const reviewCards: ReviewCards = {
   payment: lazyPart(async () => (await decisionCards()).PaymentDecisionCard),
   pool: lazyPart(async () => (await import('#treasure/resolution/pool-review-card.tsx')).PoolReviewCard),
@@ -41,5 +39,5 @@ const reviewCards: ReviewCards = {
 }
 
 export function ReviewCard(props: ReviewCardProps) {
-  return createElement(reviewCards[props.row.kind] ?? PlainReviewCard, props)
+  return createElement(reviewCards[props.row.kind], props)
 }

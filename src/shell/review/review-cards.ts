@@ -26,8 +26,8 @@ export interface ReviewCardProps {
   savedReasons: DenyReasons
 }
 
-/** The card of each kind of request; a kind without one of its own gets the plain card. */
-export type ReviewCards = Partial<Record<ReviewKind, ComponentType<ReviewCardProps>>>
+/** The card of each kind of request, on which the DM decides it. */
+export type ReviewCards = Record<ReviewKind, ComponentType<ReviewCardProps>>
 
 /** The key of the request that comes next in a list: the one with the focus, else the first that waits. */
 export const InHandContext = createContext<string | undefined>(undefined)

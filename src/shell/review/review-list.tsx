@@ -55,8 +55,8 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
   )
 }
 
-/** For a request that is decided elsewhere: it tells of it, and leads there. */
-export function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
+/** Where the application hands down no cards: it tells of a request, and leads there. */
+function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
   return (
     <ReviewDecisionCard
       {...rest}

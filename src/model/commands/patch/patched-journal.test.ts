@@ -169,8 +169,8 @@ describe('a client of an earlier version', () => {
 
   test('edits an event without taking away what it can’t know', () => {
     const byHand = { holdingId: 'crown', name: 'Crown', quantity: 1 }
-    const newer = { byHand, earnedBy: ['ana'], leftParty: true } as const
-    const stored = event('e', { dmOnly: true, factionId: 'thieves', shopId: 'shop', ...newer })
+    const fields: Partial<ActivityEvent> = { dmOnly: true, factionId: 'thieves', shopId: 'shop' }
+    const stored = event('e', { ...fields, byHand, earnedBy: ['ana'], leftParty: true })
     const table = campaign({ journal: { events: [stored, event('f')] } })
     const seen = event('e')
     const changed = sendTo(table, [

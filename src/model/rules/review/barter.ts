@@ -16,7 +16,7 @@ export const barterReview = recordRule({
   records: ({ journal }) => journal.world?.npcBarter?.attempts,
   waits: ['queued', 'confirm'],
   asksDm: ({ npcId }, table) => npcOf(table, npcId) !== undefined,
-  ended: { refused: 'denied', declined: 'denied', countered: 'resolved' },
+  ended: { countered: 'resolved' },
   words: ({ purseId, npcId, give, ask, at }, table) => ({
     who: purseName(table, purseId, 'Former character'),
     what: `Offer to ${npcOf(table, npcId)?.name}`,
@@ -34,7 +34,7 @@ export const tradeReview = recordRule({
   waits: ['pending'],
   asksDm: (trade, table) => asksDmInBarter(table, trade),
   // Still pending: it was answered with another offer.
-  ended: { pending: 'resolved', declined: 'denied' },
+  ended: { pending: 'resolved' },
   words: ({ left, right, awaitingId, at }, table) => {
     const [own, other] = awaitingId === left.purseId ? [right, left] : [left, right]
     return {

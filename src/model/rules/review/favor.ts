@@ -18,7 +18,6 @@ export const favorReview = recordRule({
   type: 'favors',
   records: ({ journal }) => journal.factions && askedFavors(journal.factions),
   waits: ['pending'],
-  ended: { declined: 'denied' },
   words: ({ request: { characterId, name, cost, at }, faction }, table) => ({
     who: purseName(table, characterId, 'A departed character'),
     what: `${name} from ${faction.name} · ${cost} Favor`,

@@ -170,7 +170,7 @@ export const heldUpKinds = Object.keys(sources) as readonly UnaskedKind[]
 export const isUnasked = (kind: ReviewKind): kind is UnaskedKind => Object.hasOwn(sources, kind)
 
 /** None of these is granted or denied. */
-export const heldUpReviews = heldUpKinds.map((kind): ReviewRule => {
+export const heldUpReviews = heldUpKinds.map((kind): ReviewRule<UnaskedKind> => {
   const type = kind === 'held-voyage' ? 'ships' : 'property'
   return {
     kind,

@@ -36,7 +36,7 @@ export function asksDmInTalk(table: CampaignTable, npc: Npc, thread: Conversatio
 }
 
 /** One row for all that a character said since the last answer: what is added meanwhile joins it. */
-export const messageReview: ReviewRule = {
+export const messageReview: ReviewRule<'message'> = {
   kind: 'message',
   type: 'messages',
   waiting: (table) =>

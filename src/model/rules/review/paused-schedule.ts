@@ -4,7 +4,7 @@ import { schedulePauseNow } from '../estates/operating-readiness.ts'
 import { purseName, type ReviewRule } from './review-rule.ts'
 
 /** An income or expense that stands still since what it lives on was sold or given away. Tenancies tell it themselves. */
-export const pausedScheduleReview: ReviewRule = {
+export const pausedScheduleReview: ReviewRule<'schedule'> = {
   kind: 'schedule',
   type: 'downtime',
   waiting: (table) =>

@@ -4,7 +4,7 @@ import { lotClaims, poolLots } from '../treasure/pool-lots.ts'
 import type { ReviewRule } from './review-rule.ts'
 
 /** One row for all that somebody wants in the treasure pool. */
-export const poolReview: ReviewRule = {
+export const poolReview: ReviewRule<'pool'> = {
   kind: 'pool',
   type: 'pool',
   waiting: (table) => {

@@ -37,7 +37,7 @@ export const daysReview = recordRule({
   link: () => '/features/downtime',
 })
 
-export const seasonReview: ReviewRule = {
+export const seasonReview: ReviewRule<'season'> = {
   kind: 'season',
   type: 'downtime',
   waiting: ({ journal }) => {

@@ -18,7 +18,7 @@ import {
 /** A coach that is booked waits as a journey, and is decided there. */
 const withoutCoaches = remembered((orders: readonly ServiceOrder[]) => orders.filter(({ terms }) => !terms.route))
 
-export const moneyReviews: readonly ReviewRule[] = [
+export const moneyReviews = [
   recordRule({
     kind: 'payment',
     type: 'payments',
@@ -77,7 +77,7 @@ export const moneyReviews: readonly ReviewRule[] = [
   }),
 ]
 
-export const partyReviews: readonly ReviewRule[] = [
+export const partyReviews = [
   recordRule({
     kind: 'group',
     type: 'groups',
@@ -111,7 +111,6 @@ export const partyReviews: readonly ReviewRule[] = [
     type: 'groups',
     records: ({ journal }) => journal.world?.zoneRequests,
     waits: ['open'],
-    ended: { rejected: 'denied', declined: 'denied', failed: 'denied' },
     words: ({ purseId, toMapId, createdAt }, table) => ({
       who: purseName(table, purseId, 'A player'),
       what: `Split off to ${mapName(table, toMapId, 'another map')}`,
@@ -134,7 +133,7 @@ export const partyReviews: readonly ReviewRule[] = [
   }),
 ]
 
-export const propertyReviews: readonly ReviewRule[] = [
+export const propertyReviews = [
   recordRule({
     kind: 'hire',
     type: 'hires',
@@ -176,7 +175,7 @@ export const propertyReviews: readonly ReviewRule[] = [
   }),
 ]
 
-export const shipReviews: readonly ReviewRule[] = [
+export const shipReviews = [
   recordRule({
     kind: 'boarding',
     type: 'ships',

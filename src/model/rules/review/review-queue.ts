@@ -10,14 +10,17 @@ import { pausedScheduleReview } from './paused-schedule.ts'
 import { poolReview } from './pool.ts'
 import { daysReview, seasonReview } from './prepared.ts'
 import { moneyReviews, partyReviews, propertyReviews, shipReviews } from './record-reviews.ts'
-import { type ReviewOutcome, type ReviewRequest, type ReviewType, reviewTypes } from './review-request.ts'
+import {
+  type ReviewKind,
+  type ReviewOutcome,
+  type ReviewRequest,
+  type ReviewType,
+  reviewTypes,
+} from './review-request.ts'
 import type { ReviewRule } from './review-rule.ts'
 
-/**
- * In this order stand requests of the same time, and those without one. A kind of request has its rule in this folder and
- * its card in `src/app/review-cards.ts`; what the DM answers, `rules/answers/` tells whoever asked.
- */
-const rules: readonly ReviewRule[] = [
+/** In this order stand requests of the same time, and those without one. */
+const rules = [
   daysReview,
   seasonReview,
   pausedScheduleReview,
@@ -33,7 +36,10 @@ const rules: readonly ReviewRule[] = [
   tradeReview,
   messageReview,
   favorReview,
-]
+] as const satisfies readonly ReviewRule[]
+
+/** The type check names here each kind that has no rule yet: nobody would hear of such requests. */
+const _unruled: Record<Exclude<ReviewKind, 'imports' | (typeof rules)[number]['kind']>, ReviewRule> = {}
 
 /**
  * Everything that waits for the DM, the oldest first. How many characters wait to be imported, only the room's server

@@ -26,7 +26,7 @@ export function reviewTypeLabel(type: ReviewType): string {
   return typeLabels[type]
 }
 
-/** Each has a rule in this folder; most have a card of their own. */
+/** The type check asks for what else belongs to a new one: its rule, its card and what its asker is told. */
 export type ReviewKind =
   | 'payment'
   | 'loan'

@@ -11,8 +11,8 @@ import type { ReviewKind, ReviewOutcome, ReviewRequest, ReviewType } from './rev
 type Words = Omit<ReviewRequest, 'key' | 'kind' | 'type' | 'id' | 'count'>
 
 /** All that the queue knows of one kind of request. */
-export interface ReviewRule {
-  kind: ReviewKind
+export interface ReviewRule<Kind extends ReviewKind = ReviewKind> {
+  kind: Kind
   type: ReviewType
   waiting: (table: CampaignTable) => readonly ReviewRequest[]
   /** What became of a request that no longer waits. */
@@ -26,25 +26,34 @@ interface Decidable {
   readonly status: string
 }
 
-interface RecordRule<Entry extends Decidable> extends Pick<ReviewRule, 'kind' | 'type' | 'link'> {
+interface RecordRule<Entry extends Decidable, Kind extends ReviewKind> extends Pick<
+  ReviewRule<Kind>,
+  'kind' | 'type' | 'link'
+> {
   /** All records of the kind, decided ones too. */
   records: (table: CampaignTable) => readonly Entry[] | undefined
   waits: readonly Entry['status'][]
   /** Whether the DM is asked, where it may be somebody else. */
   asksDm?: (entry: Entry, table: CampaignTable) => boolean
   words: (entry: Entry, table: CampaignTable) => Words
-  /** What a status means that isn't an outcome's name; any other means that the request was approved. */
+  /** What a status means here that isn't among `outcomes`; any other means that the request was approved. */
   ended?: Partial<Record<Entry['status'], ReviewOutcome>>
 }
 
 const outcomes: Partial<Record<string, ReviewOutcome>> = {
   denied: 'denied',
+  declined: 'denied',
+  refused: 'denied',
+  rejected: 'denied',
+  failed: 'denied',
   cancelled: 'cancelled',
   withdrawn: 'withdrawn',
 }
 
 /** The rule for requests that are records of their own, each with a status. */
-export function recordRule<Entry extends Decidable>(rule: RecordRule<Entry>): ReviewRule {
+export function recordRule<Entry extends Decidable, Kind extends ReviewKind>(
+  rule: RecordRule<Entry, Kind>,
+): ReviewRule<Kind> {
   const { kind, type, link, records, words, waits, asksDm } = rule
   const ended: Partial<Record<string, ReviewOutcome>> = { ...outcomes, ...rule.ended }
   // Thousands of decided requests stay in a campaign, and few commands touch them.
