@@ -1,6 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { ReviewKind } from '../review/review-request.ts'
+import type { AskedKind, UnaskedKind } from '../review/review-request.ts'
 import type { Teller, Told } from './answer.ts'
 import { loanAnswers, owedAnswers, paymentAnswers } from './money-answers.ts'
 import {
@@ -52,11 +52,7 @@ const tellers = {
   ready: readyAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
-} satisfies Record<
-  Exclude<ReviewKind, 'imports' | 'pool' | 'held-letter' | 'setup' | 'arrival' | 'days' | 'season' | 'schedule'>,
-  Teller
-> &
-  Record<string, Teller>
+} satisfies Record<Exclude<AskedKind | UnaskedKind, 'pool' | 'setup'>, Teller> & Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers
 

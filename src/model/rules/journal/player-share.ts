@@ -11,6 +11,7 @@ import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
+import type { AskedKind } from '../review/review-request.ts'
 
 /*
  * What players can add to a campaign for nothing and without end: their words, and what they ask for. Each character has a
@@ -73,6 +74,71 @@ const unlessGranted = ({ status, purseId }: { status: string; purseId: string })
 const cameToNothing: readonly ServiceOrder['status'][] = ['requested', 'denied', 'cancelled']
 const neverBegun: readonly Journey['status'][] = ['proposed', 'denied', 'cancelled']
 
+/**
+ * By what players ask for. Null where old requests make room for new ones, or none has words of its player's: the DM answers
+ * each, and only so many wait at a time.
+ */
+const requestLists: Record<AskedKind, ReturnType<typeof shareList> | null> = {
+  loan: shareList<LoanRecord>({ part: 'requests', listIn: ({ loans }) => loans, ownerOf: unlessGranted }),
+  payment: shareList<PaymentRequest>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.requests,
+    ownerOf: unlessGranted,
+  }),
+  service: shareList<ServiceOrder>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.services?.orders,
+    // A coach that is asked for waits with its journey, one at a time.
+    ownerOf: ({ status, purseId, terms }) =>
+      cameToNothing.includes(status) && !(terms.route && status === 'requested') ? purseId : undefined,
+  }),
+  journey: shareList<Journey>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.journeys,
+    // That of a coach goes with its order.
+    ownerOf: ({ status, requestedBy, costs }) =>
+      neverBegun.includes(status) && requestedBy !== 'dm' && !costs.fare ? requestedBy : undefined,
+  }),
+  training: shareList<TrainingRequest>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.downtimeActivities?.requests,
+    ownerOf: ({ status, trainerId }) => unlessGranted({ status, purseId: trainerId }),
+  }),
+  withdrawal: shareList<StorageWithdrawal>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.propertyOperations?.withdrawals,
+    ownerOf: unlessGranted,
+  }),
+  barter: shareList<NpcBarterAttempt>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.npcBarter?.attempts,
+    // Dice that fell badly would be thrown again, if there were no room for them.
+    ownerOf: ({ roll, ...attempt }) => (roll ? undefined : unlessGranted(attempt)),
+  }),
+  trade: shareList<BarterTrade>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.trades,
+    // Whoever made the last offer; the other one is awaited.
+    ownerOf: ({ status, awaitingId, left, right }) =>
+      status === 'accepted' ? undefined : awaitingId === left.purseId ? right.purseId : left.purseId,
+  }),
+  message: shareList<Conversation>({
+    part: 'talk',
+    listIn: ({ journal }) => journal.world?.conversations,
+    ownerOf: ({ purseId }) => purseId,
+    counted: ({ messages }) => messages.filter(({ author }) => author === 'character'),
+  }),
+  group: null,
+  move: null,
+  zone: null,
+  pool: null,
+  hire: null,
+  job: null,
+  boarding: null,
+  voyage: null,
+  favor: null,
+}
+
 export const shareLists = [
   shareList<JournalEntry>({
     part: 'private',
@@ -84,55 +150,7 @@ export const shareLists = [
     listIn: ({ journal }) => journal.entries,
     ownerOf: ({ visibility, purseId }) => (visibility === 'party' && purseId ? purseId : undefined),
   }),
-  shareList<LoanRecord>({ part: 'requests', listIn: ({ loans }) => loans, ownerOf: unlessGranted }),
-  shareList<PaymentRequest>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.requests,
-    ownerOf: unlessGranted,
-  }),
-  shareList<ServiceOrder>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.services?.orders,
-    // A coach that is asked for waits with its journey, one at a time.
-    ownerOf: ({ status, purseId, terms }) =>
-      cameToNothing.includes(status) && !(terms.route && status === 'requested') ? purseId : undefined,
-  }),
-  shareList<Journey>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.world?.journeys,
-    // That of a coach goes with its order.
-    ownerOf: ({ status, requestedBy, costs }) =>
-      neverBegun.includes(status) && requestedBy !== 'dm' && !costs.fare ? requestedBy : undefined,
-  }),
-  shareList<TrainingRequest>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.downtimeActivities?.requests,
-    ownerOf: ({ status, trainerId }) => unlessGranted({ status, purseId: trainerId }),
-  }),
-  shareList<StorageWithdrawal>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.propertyOperations?.withdrawals,
-    ownerOf: unlessGranted,
-  }),
-  shareList<NpcBarterAttempt>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.world?.npcBarter?.attempts,
-    // Dice that fell badly would be thrown again, if there were no room for them.
-    ownerOf: ({ roll, ...attempt }) => (roll ? undefined : unlessGranted(attempt)),
-  }),
-  shareList<BarterTrade>({
-    part: 'requests',
-    listIn: ({ journal }) => journal.world?.trades,
-    // Whoever made the last offer; the other one is awaited.
-    ownerOf: ({ status, awaitingId, left, right }) =>
-      status === 'accepted' ? undefined : awaitingId === left.purseId ? right.purseId : left.purseId,
-  }),
-  shareList<Conversation>({
-    part: 'talk',
-    listIn: ({ journal }) => journal.world?.conversations,
-    ownerOf: ({ purseId }) => purseId,
-    counted: ({ messages }) => messages.filter(({ author }) => author === 'character'),
-  }),
+  ...Object.values(requestLists).filter((list) => list !== null),
 ]
 
 /** How much a character's player fills of a campaign. */

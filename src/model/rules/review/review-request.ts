@@ -26,17 +26,15 @@ export function reviewTypeLabel(type: ReviewType): string {
   return typeLabels[type]
 }
 
-/** The type check asks for what else belongs to a new one: its rule, its card and what its asker is told. */
-export type ReviewKind =
+/**
+ * What players ask the DM for. The type check wants to know of each new kind: its rule, its card, what its asker is told,
+ * and where its list ends.
+ */
+export type AskedKind =
   | 'payment'
   | 'loan'
   | 'service'
-  | 'held-letter'
-  | 'days'
-  | 'season'
-  | 'schedule'
   | 'journey'
-  | 'arrival'
   | 'group'
   | 'move'
   | 'zone'
@@ -51,6 +49,15 @@ export type ReviewKind =
   | 'trade'
   | 'message'
   | 'favor'
+
+/** All that waits for the DM. */
+export type ReviewKind =
+  | AskedKind
+  | 'held-letter'
+  | 'days'
+  | 'season'
+  | 'schedule'
+  | 'arrival'
   | 'imports'
   | UnaskedKind
 

@@ -10,14 +10,11 @@ import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
 import { isInParty } from '../../rules/party/character-placement.ts'
 import { isUnasked } from '../../rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
-import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
+import type { AskedKind, ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
 import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<
-  Exclude<ReviewKind, 'imports' | 'held-letter' | 'arrival' | 'days' | 'season' | 'schedule' | UnaskedKind>,
-  string
-> = {
+const asking: Record<AskedKind, string> = {
   payment: 'payment-request',
   loan: 'loan',
   service: 'service-order',
