@@ -52,9 +52,9 @@ export function listReader<S extends z.ZodType>(schema: S): Reader<z.output<S>[]
 }
 
 /** The very same list when every entry reads as it is. */
-export function readEntries<T>(list: readonly unknown[], readEntry: Reader<T>): T[] {
+export function readEntries<Stored, T>(list: readonly Stored[], readEntry: (stored: Stored) => T): T[] {
   const entries = list.map((entry) => readEntry(entry))
-  return entries.every((entry, index) => entry === list[index]) ? (list as T[]) : entries
+  return entries.every((entry, index) => Object.is(entry, list[index])) ? (list as unknown as T[]) : entries
 }
 
 const emptyList: readonly unknown[] = Object.freeze([])

@@ -1,3 +1,4 @@
+import { readEntries } from '../base/reader.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import type { Holding } from '../records/items/holding.ts'
@@ -23,8 +24,11 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
     holdings: withoutToldIds(
       takenOffInFunds({ purses, holdings: remaining(belonging(holdings, purses, ({ purseId }) => purseId)) }),
     ),
-    stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
-    shops: shops.map(normalizeShop),
+    stock: readEntries(
+      belonging(stock, shops, ({ shopId }) => shopId),
+      normalizeStockLine,
+    ),
+    shops: readEntries(shops, normalizeShop),
     journal: withShortDays(
       withoutOldCovers(holdings, withStandingForges(stored, withOpenDoors(withoutLostPins(stored)))),
     ),

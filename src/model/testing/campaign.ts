@@ -8,7 +8,7 @@ import type { Holding } from '../records/items/holding.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import type { CharacterPosition } from '../records/party/character-position.ts'
 import type { Quest } from '../records/quests/quest.ts'
-import type { Shop } from '../records/shops/shop.ts'
+import { blankShop, type Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 import type { MarketEvent } from '../records/trade/market-event.ts'
 import { type MapRecord, mapRecordSchema } from '../records/world/map-record.ts'
@@ -27,16 +27,10 @@ export function holding(fields: Partial<Holding> = {}): Holding {
 
 export function shop(fields: Partial<Shop> = {}): Shop {
   return {
+    ...blankShop,
     id: 'shop',
     name: 'The Full Sack',
     keeper: 'Mira',
-    place: '',
-    notes: '',
-    sellRate: 1,
-    buyRate: 0.5,
-    wealth: 'modest',
-    category: 'general',
-    priceScale: 1,
     ...fields,
   }
 }

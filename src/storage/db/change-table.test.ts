@@ -10,8 +10,9 @@ import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import { recordStores } from '#model/records/record-stores.ts'
-import { campaign, quest, stockLine } from '#model/testing/campaign.ts'
+import { campaign, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
@@ -87,7 +88,9 @@ test('a window from before an update says so once another one has written what i
 
 test('what was mended is stored with the next change, and stays as it is whatever comes later', async () => {
   const propertyOperations = { ...millOperations, sites: [], jobs: [], staff: [], rentals: [], withdrawals: [] }
-  const table = campaign({ ...workingMill, journal: { propertyOperations } })
+  const { wealth: _, ...oldShop } = shop()
+  const stock = [stockLine(), stockLine({ id: 'left-behind', shopId: 'gone' })]
+  const table = campaign({ ...workingMill, shops: [oldShop as Shop], stock, journal: { propertyOperations } })
   await writeTransaction([...recordStores, 'meta'], async (transaction) => {
     await writeDifference(transaction, {}, table)
   })
@@ -96,6 +99,9 @@ test('what was mended is stored with the next change, and stays as it is whateve
   const after = await changeCampaign(({ journal, ...stores }) =>
     deepFreeze({ ...stores, journal: { ...journal, propertyOperations: running } }),
   )
+  const db = await openCampaignDb()
+  const held = (store: 'shops' | 'stock') => idbRequest(db.transaction(store).objectStore(store).getAll())
+  expect([await held('shops'), await held('stock')]).toEqual([[shop()], [stockLine()]])
   const other = await otherWindow()
   expect(await other.readCampaign()).toEqual(after)
   await other.close()

@@ -4,7 +4,7 @@ import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable, TableRecords } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import type { RecordStore } from '#model/records/record-stores.ts'
+import { type RecordStore, recordStores } from '#model/records/record-stores.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
 import { withReceipts } from './report-snapshots.ts'
@@ -67,8 +67,10 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
   } as CampaignTable
   const mended = inIdOrder(deepFreeze(mendEstates(mendedGoods(read))), known?.table)
   const table = await withReceipts(meta, mended)
-  const isMended = table.holdings !== read.holdings || table.journal !== read.journal
-  return { table, stored: isMended ? { ...table, holdings: read.holdings, journal: read.journal } : table }
+  const parts = [...recordStores, 'journal'] as const
+  const isMended = parts.some((name) => table[name] !== read[name])
+  const stored = isMended ? { ...table, ...Object.fromEntries(parts.map((name) => [name, read[name]])) } : table
+  return { table, stored }
 }
 
 async function readRecords<K extends RecordStore>(

@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
-import { type Shop, unnamedShop, writtenInShop } from '#model/records/shops/shop.ts'
+import { blankShop, type Shop, unnamedShop, writtenInShop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -15,18 +15,7 @@ import { withBasePrice } from '../rules/written-price.ts'
 export const shopGone = 'This shop no longer exists.'
 
 export function newShopTemplate(): Shop {
-  return {
-    id: randomId(),
-    name: unnamedShop,
-    keeper: '',
-    place: '',
-    notes: '',
-    sellRate: 1,
-    buyRate: 0.5,
-    wealth: 'modest',
-    category: 'general',
-    priceScale: 1,
-  }
+  return { ...blankShop, id: randomId() }
 }
 
 /**

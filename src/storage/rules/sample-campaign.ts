@@ -1,7 +1,7 @@
 import { type Coins, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { blankShop, type Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { sampleNames } from '#model/rules/party/sample-characters.ts'
 
@@ -59,16 +59,12 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
     ],
     shops: [
       {
+        ...blankShop,
         id: shopId,
         name: 'Hearth & Nail',
         keeper: 'Nedda Pell',
         place: 'Lower market',
         notes: sampleShopNotes,
-        sellRate: 1,
-        buyRate: 0.5,
-        wealth: 'modest',
-        category: 'general',
-        priceScale: 1,
       },
     ],
     stock: goods.map(([name, copper, quantity, more]) => ({

@@ -1,31 +1,32 @@
 import { clamp } from '../../base/clamp.ts'
-import { type Shop, shopCategories, shopWealths } from './shop.ts'
-import { rarities, type StockLine } from './stock-line.ts'
+import { keepingReader } from '../../base/reader.ts'
+import { blankShop, type Shop, shopCategories, shopWealths, type StoredShop } from './shop.ts'
+import { rarities, type StockLine, type StoredStockLine } from './stock-line.ts'
+
+/** What lacks nothing stays the very same object. */
+const completing = <Stored, Whole>(complete: (stored: Stored) => Whole): ((stored: Stored) => Whole) =>
+  keepingReader((stored) => complete(stored as Stored))
 
 function oneOf<T extends string>(value: unknown, options: readonly T[], usual: T): T {
   return options.find((option) => option === value) ?? usual
 }
 
 /** A stored shop with the defaults that its prices need; older campaigns lack some of them. */
-export function normalizeShop(shop: Shop): Shop {
-  return {
-    ...shop,
-    wealth: oneOf(shop.wealth, shopWealths, 'modest'),
-    category: oneOf(shop.category, shopCategories, 'general'),
-    priceScale: clamp(shop.priceScale ?? 1, 0.25, 3, 1),
-    sellRate: clampShopRate(shop.sellRate),
-    buyRate: clampShopRate(shop.buyRate),
-  }
-}
+export const normalizeShop = completing((shop: StoredShop): Shop => ({
+  ...shop,
+  wealth: oneOf(shop.wealth, shopWealths, blankShop.wealth),
+  category: oneOf(shop.category, shopCategories, blankShop.category),
+  priceScale: clamp(shop.priceScale ?? blankShop.priceScale, 0.25, 3, 1),
+  sellRate: clampShopRate(shop.sellRate),
+  buyRate: clampShopRate(shop.buyRate),
+}))
 
 function clampShopRate(rate: number): number {
   return clamp(rate, 0, 5, 1)
 }
 
-export function normalizeStockLine(line: StockLine): StockLine {
-  return {
-    ...line,
-    rarity: oneOf(line.rarity, rarities, 'common'),
-    baseCopper: line.baseCopper > 0 ? line.baseCopper : line.copper,
-  }
-}
+export const normalizeStockLine = completing((line: StoredStockLine): StockLine => ({
+  ...line,
+  rarity: oneOf(line.rarity, rarities, 'common'),
+  baseCopper: line.baseCopper && line.baseCopper > 0 ? line.baseCopper : line.copper,
+}))

@@ -57,3 +57,18 @@ interface HiddenMerchantPurse {
 }
 
 export type Shop = z.infer<typeof shopSchema> & ShopPricing & HiddenMerchantPurse
+
+export type StoredShop = Omit<Shop, keyof ShopPricing> & Partial<ShopPricing>
+
+/** A shop that nobody has written anything in yet. */
+export const blankShop = {
+  name: unnamedShop,
+  keeper: '',
+  place: '',
+  notes: '',
+  sellRate: 1,
+  buyRate: 0.5,
+  wealth: 'modest',
+  category: 'general',
+  priceScale: 1,
+} as const satisfies Omit<Shop, 'id'>

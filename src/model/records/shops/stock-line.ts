@@ -27,3 +27,5 @@ interface StockPricing {
 }
 
 export type StockLine = z.infer<typeof stockLineSchema> & StockPricing
+
+export type StoredStockLine = Omit<StockLine, keyof StockPricing> & Partial<StockPricing>

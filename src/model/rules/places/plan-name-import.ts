@@ -4,7 +4,7 @@ import { locationPathLabel } from '../../records/places/location-chain.ts'
 import { fitsInPlace, type MarketLocation } from '../../records/places/market-location.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { NameImportRow } from '../../records/places/name-import-row.ts'
-import type { Shop } from '../../records/shops/shop.ts'
+import { blankShop, type Shop } from '../../records/shops/shop.ts'
 import type { NewShopDefaults } from '../settlements/settlement-profile.ts'
 import { nameImportFingerprint } from './name-import-fingerprint.ts'
 
@@ -124,16 +124,11 @@ function ancestors(locationId: string | null, places: Places): MarketLocation[] 
 function closedShop(id: string, name: string, locationId: string | null, defaults: NewShopDefaults | undefined): Shop {
   const { merchantPurse, merchantPurseRefill } = defaults ?? {}
   return {
+    ...blankShop,
     id,
     name,
-    keeper: '',
-    place: '',
-    notes: '',
-    sellRate: 1,
-    buyRate: defaults?.buyRate ?? 0.5,
-    wealth: defaults?.wealth ?? 'modest',
-    category: 'general',
-    priceScale: 1,
+    buyRate: defaults?.buyRate ?? blankShop.buyRate,
+    wealth: defaults?.wealth ?? blankShop.wealth,
     closed: true,
     ...(locationId !== null && { locationId }),
     ...(merchantPurse !== undefined && { merchantPurse }),
