@@ -10,7 +10,6 @@ import {
   propertyLink,
   purseName,
   recordRule,
-  type ReviewRule,
 } from './review-rule.ts'
 
 /* What players ask for with a record of its own, which waits for the DM. */
