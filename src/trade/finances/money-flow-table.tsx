@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { useState } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { signedMoney } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
@@ -13,10 +13,65 @@ interface MoneyFlowTableProps {
 /** A screen of them: figures in columns take long to lay out, and there may be years of evenings. */
 const latest = 16
 
+interface FlowColumn {
+  title: string
+  /** On a phone, the head of what is `flow-further` is out of sight. */
+  className?: string
+  /** Its cells are no plain sums of money. */
+  isText?: true
+  /** Weeks have none of it. */
+  ofSessions?: true
+  cell: (row: FlowSummary, label: string) => ReactNode
+}
+
+const flowColumns: readonly FlowColumn[] = [
+  { title: 'In', cell: ({ faucetTotal }, label) => <Figure label={label} copper={faucetTotal} /> },
+  { title: 'Out', cell: ({ sinkTotal }, label) => <Figure label={label} copper={sinkTotal} /> },
+  {
+    title: 'Net',
+    cell: ({ net }, label) => <Figure label={label} copper={net} signed className={clsx(net < 0 && 'loss')} />,
+  },
+  {
+    title: 'Moved in party',
+    className: 'flow-further flow-moved',
+    cell: ({ transfers: { moved, count } }, label) => (
+      <Figure
+        label={label}
+        copper={moved}
+        className={clsx('flow-moved', count === 0 && 'is-none')}
+        note={count > 0 ? countOf(count, 'line') : undefined}
+      />
+    ),
+  },
+  {
+    title: 'Unclassified',
+    className: 'flow-further',
+    isText: true,
+    cell: ({ unclassified: { count, net } }, label) => (
+      <td className={clsx('flow-unclassified', count === 0 && 'is-none')}>
+        <span className="figure-label">{label} </span>
+        {count === 0 ? '0' : `${count} · ${signedMoney(net)}`}
+      </td>
+    ),
+  },
+  {
+    title: 'Net worth at end',
+    className: 'flow-further',
+    ofSessions: true,
+    cell: ({ worth }, label) =>
+      worth ? (
+        <Figure label={label} copper={worth.total} className="flow-worth" />
+      ) : (
+        <td className="flow-worth hint">—</td>
+      ),
+  },
+]
+
 /** What came in and went out, a line for each evening or week; the latest stand last, and at first alone. */
 export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
   const [showsAll, showAll] = useState(false)
   const shown = showsAll ? rows : rows.slice(-latest)
+  const columns = flowColumns.filter(({ ofSessions }) => !weekly || !ofSessions)
   if (rows.length === 0)
     return (
       <p className="hint py-3">No money has moved yet. Faucets and sinks appear here as the party earns and spends.</p>
@@ -32,19 +87,22 @@ export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
         <thead>
           <tr>
             <th scope="col">{weekly ? 'In-game week' : 'Session'}</th>
-            <FigureHead>In</FigureHead>
-            <FigureHead>Out</FigureHead>
-            <FigureHead>Net</FigureHead>
-            <FigureHead className="flow-further flow-moved">Moved in party</FigureHead>
-            <th scope="col" className="flow-further">
-              Unclassified
-            </th>
-            {!weekly && <FigureHead className="flow-further">Net worth at end</FigureHead>}
+            {columns.map(({ title, className, isText }) =>
+              isText ? (
+                <th key={title} scope="col" className={className}>
+                  {title}
+                </th>
+              ) : (
+                <FigureHead key={title} className={className}>
+                  {title}
+                </FigureHead>
+              ),
+            )}
           </tr>
         </thead>
         <tbody>
           {shown.map((row) => (
-            <FlowRow key={row.key} row={row} weekly={weekly} />
+            <FlowRow key={row.key} row={row} columns={columns} />
           ))}
         </tbody>
       </FigureTable>
@@ -52,8 +110,8 @@ export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
   )
 }
 
-function FlowRow({ row, weekly }: { row: FlowSummary; weekly: boolean }) {
-  const { kind, inProgress, unavailable, faucetTotal, sinkTotal, net, transfers, unclassified, worth } = row
+function FlowRow({ row, columns }: { row: FlowSummary; columns: readonly FlowColumn[] }) {
+  const { kind, inProgress, unavailable } = row
   return (
     <tr className={clsx(`flow-${kind}`, inProgress && 'is-current')}>
       <th scope="row">
@@ -61,27 +119,11 @@ function FlowRow({ row, weekly }: { row: FlowSummary; weekly: boolean }) {
         {inProgress && <span className="hint"> · in progress</span>}
       </th>
       {unavailable ? (
-        <td colSpan={weekly ? 5 : 6} className="flow-lost">
+        <td colSpan={columns.length} className="flow-lost">
           {unavailable === 'unreadable' ? 'This archive cannot be read' : 'Not loaded on this device'}
         </td>
       ) : (
-        <>
-          <Figure label="In" copper={faucetTotal} />
-          <Figure label="Out" copper={sinkTotal} />
-          <Figure label="Net" copper={net} signed className={clsx(net < 0 && 'loss')} />
-          <Figure
-            label="Moved in party"
-            copper={transfers.moved}
-            className={clsx('flow-moved', transfers.count === 0 && 'is-none')}
-            note={transfers.count > 0 ? countOf(transfers.count, 'line') : undefined}
-          />
-          <td className={clsx('flow-unclassified', unclassified.count === 0 && 'is-none')}>
-            <span className="figure-label">Unclassified </span>
-            {unclassified.count === 0 ? '0' : `${unclassified.count} · ${signedMoney(unclassified.net)}`}
-          </td>
-          {!weekly && worth && <Figure label="Net worth at end" copper={worth.total} className="flow-worth" />}
-          {!weekly && !worth && <td className="flow-worth hint">—</td>}
-        </>
+        columns.map(({ title, cell }) => <Fragment key={title}>{cell(row, title)}</Fragment>)
       )}
     </tr>
   )
