@@ -35,7 +35,7 @@ function playedCampaign(): CampaignTable {
   }
   for (let round = 0; round < 8 * randomCommands.length; round += 1) {
     const maker = randomCommands[round % randomCommands.length]
-    attempt(() => ({ ...maker?.(table, chance), id: `r${round}` }), actors[maker?.isForPlayers ? chance.below(2) : 0])
+    attempt(() => ({ ...maker?.(table, chance), id: `r${round}` }), actors[maker?.isPlayersAlone ? chance.below(2) : 0])
   }
   const bought = table.ledger.findLast(({ purchase }) => purchase)
   const target = { kind: 'ledger', id: bought?.id }

@@ -69,7 +69,7 @@ interface RandomCommand {
 
 interface RandomMaker {
   (table: CampaignTable, chance: Chance): RandomCommand
-  isForPlayers?: true
+  isPlayersAlone?: true
 }
 
 const award: RandomMaker = (table, chance) => ({ kind: 'encounter-award', award: randomAward(table, chance) })
@@ -334,7 +334,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
   let command = { id: '', kind: '' }
   let actor: Actor = dm
   try {
-    actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
+    actor = !maker?.isPlayersAlone && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
     // Players mostly ask for what is theirs, or they would only be refused.
     const shown = listedByName(table)
     const purses = shown.purses.filter(

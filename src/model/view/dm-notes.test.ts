@@ -61,7 +61,7 @@ test('whatever the DM notes down for themselves, players see and do the same', (
   for (let round = 0; round < 2000; round += 1) {
     vi.advanceTimersByTime(1000)
     const maker: CommandMaker | undefined = randomCommands[round % randomCommands.length]
-    const actor = maker?.isForPlayers || chance.below(2) ? party : dm
+    const actor = maker?.isPlayersAlone || chance.below(2) ? party : dm
     const seen = actor === dm ? table : viewOf(table)
     let command: object | undefined
     try {

@@ -84,7 +84,7 @@ test.each([1, 2])('what the DM does unseen leaves no trace in players’ copies,
     vi.advanceTimersByTime(1000)
     if (round % 90 === 89) table = quiet = inIdOrder(randomCampaign())
     const maker = randomCommands[round % randomCommands.length]
-    const actor = !maker?.isForPlayers && chance.below(4) ? dm : ana
+    const actor = !maker?.isPlayersAlone && chance.below(4) ? dm : ana
     let command: { kind: string; id: string }
     try {
       command = { kind: '', ...maker?.(table, chance), id: `r${round}` }

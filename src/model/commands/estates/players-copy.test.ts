@@ -32,7 +32,7 @@ test('a player’s device shows what happens at a property as the room does it',
   for (let round = 0; round < 120 * makers.length || (untried.size > 0 && round < 5000); round += 1) {
     if (round % 400 === 0) table = estate({ goods })
     const maker = makers[round % makers.length]
-    const actor = seats[maker?.isForPlayers ? 1 + chance.below(2) : chance.below(3)] ?? dm
+    const actor = seats[maker?.isPlayersAlone ? 1 + chance.below(2) : chance.below(3)] ?? dm
     const seen = playerView(table, actor, { directory: true })
     const purses = seen.purses.filter(({ id }) => actor === dm || actor.purseIds.some((own) => own === id))
     const command = { kind: '', ...maker?.({ ...seen, purses }, chance), id: `r${round}` }

@@ -19,7 +19,7 @@ test('a player’s device shows what happens with a ship as the room does it', (
   let table = JSON.parse(text) as CampaignTable
   for (let round = 0; round < 300 || (untried.size > 0 && round < 3000); round += 1) {
     const maker = makers[round % makers.length]
-    const actor = seats[maker?.isForPlayers ? 1 + chance.below(2) : chance.below(3)] ?? dm
+    const actor = seats[maker?.isPlayersAlone ? 1 + chance.below(2) : chance.below(3)] ?? dm
     const seen = playerView(table, actor, { directory: true })
     const purses = seen.purses.filter(({ id }) => actor === dm || actor.purseIds.some((own) => own === id))
     const command = { kind: '', ...maker?.({ ...seen, purses }, chance), id: `r${round}` }

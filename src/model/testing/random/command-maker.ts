@@ -21,7 +21,7 @@ export type Attempt<Made extends CommandKind = CommandKind> = Attempts[Made]
 export interface CommandMaker<Made extends CommandKind = CommandKind> {
   (table: CampaignTable, chance: Chance): Attempt<Made>
   /** Nobody else does this. */
-  isForPlayers?: true
+  isPlayersAlone?: true
 }
 
 /** The kinds that these makers make. One that might make anything says nothing. */
@@ -31,6 +31,6 @@ export type MadeBy<Maker extends CommandMaker> = Maker extends CommandMaker
     : ReturnType<Maker>['kind']
   : never
 
-export function forPlayers<Maker extends CommandMaker>(maker: Maker): Maker & { isForPlayers: true } {
-  return Object.assign(maker, { isForPlayers: true } as const)
+export function byPlayersAlone<Maker extends CommandMaker>(maker: Maker): Maker & { isPlayersAlone: true } {
+  return Object.assign(maker, { isPlayersAlone: true } as const)
 }

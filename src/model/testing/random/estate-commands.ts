@@ -9,7 +9,7 @@ import { isAtProperty, isStoredAt } from '../../rules/estates/property-storage.t
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { barnJob, millTemplate } from '../estate.ts'
 import type { Chance } from './chance.ts'
-import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
+import { type Attempt, type CommandMaker, byPlayersAlone } from './command-maker.ts'
 
 /** What stands and goes on at the party's mill: other properties may be secret. */
 const atMill = ({ journal }: CampaignTable) => {
@@ -106,10 +106,10 @@ export const randomEstateCommands = [
   },
   (table, chance) => ({ ...moveGoods(table, chance), override: true }),
   besideParty(moveGoods),
-  forPlayers(moveGoods),
+  byPlayersAlone(moveGoods),
   decide('approved', 'approved', 'denied'),
-  forPlayers(decide('cancelled')),
-  forPlayers((table, chance) => ({ kind: 'estate-job', before: null, job: someProject(table, chance) })),
+  byPlayersAlone(decide('cancelled')),
+  byPlayersAlone((table, chance) => ({ kind: 'estate-job', before: null, job: someProject(table, chance) })),
   (table, chance) => {
     const before = chance.pick(atMill(table).jobs)
     const status = before?.status === 'active' ? 'paused' : chance.pick(['active', 'paused', 'denied'] as const)

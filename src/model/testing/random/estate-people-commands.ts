@@ -4,7 +4,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { greta } from '../staffed-mill.ts'
 import type { Chance } from './chance.ts'
-import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
+import { type Attempt, type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { type OpeningKind, openForBusiness } from './open-for-business.ts'
 
 /** What goes on at the party's mill: others may be secret. */
@@ -109,7 +109,7 @@ export const randomEstatePeopleCommands = [
     return { kind: 'estate-postal', before: atMill(table).postal, postal }
   },
   besideShop(someLetter),
-  forPlayers(someLetter),
+  byPlayersAlone(someLetter),
   (table, chance) => ({ kind: 'estate-letter-cancel', letterId: chance.pick(atMill(table).letters)?.id ?? 'none' }),
   (table, chance) => {
     const { day, orders } = atMill(table)

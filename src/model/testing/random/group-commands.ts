@@ -9,7 +9,7 @@ import { partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { activeGroups, currentGroupId, groupPlace, partyGroupIds } from '../../rules/party/party-groups.ts'
 import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { ownPlaces } from './place-commands.ts'
 import { someCharacters } from './some-characters.ts'
 
@@ -28,7 +28,7 @@ const openZoneRequest = ({ journal }: CampaignTable) =>
   journal.world?.zoneRequests?.findLast(({ status }) => status === 'open')?.id
 
 /** A character would like to go where the others aren't; mostly where it can ask for that. */
-const someLeave = forPlayers((table, chance) => {
+const someLeave = byPlayersAlone((table, chance) => {
   const purse = findById(table.purses, chance.below(3) ? 'ana' : 'ben') ?? { id: 'ana', name: 'Ana' }
   const maps = readWorld(table.journal.world).maps.filter(({ visible }) => visible)
   const from = maps.find(({ tokens = [] }) => tokens.some(({ entityId }) => entityId === purse.id))
@@ -48,7 +48,7 @@ const someLeave = forPlayers((table, chance) => {
   }
 })
 
-const someVote = forPlayers((table, chance) => ({
+const someVote = byPlayersAlone((table, chance) => ({
   kind: 'zone-vote',
   requestId: openZoneRequest(table),
   vote: chance.below(3) ? 'yes' : 'no',
@@ -125,7 +125,7 @@ export const randomGroupCommands = [
   someLeave,
   someVote,
   someLeave,
-  forPlayers((table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) })),
+  byPlayersAlone((table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) })),
   someLeave,
   someAnswer,
 ] as const satisfies readonly CommandMaker[]

@@ -9,7 +9,7 @@ import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { dm } from '../campaign.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { someBusiness } from './open-for-business.ts'
 
 /** Some of what a purse has, as it is laid on the table; now and then more than there is. */
@@ -139,7 +139,7 @@ export const randomNpcCommands = [
     }
     return { kind: 'npc-barter-rules', revision, rules: { ...rules, ...larger, mode } }
   },
-  forPlayers(someTalk),
+  byPlayersAlone(someTalk),
   someBarter,
   someBarter,
   (table, chance) => {

@@ -12,7 +12,7 @@ import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { approvedOffers, maxServiceUnits, serviceBeneficiaryBounds } from '../../rules/services/service-offers.ts'
 import { coachOffer, offersByKind, orderRequest, serviceProvider } from '../services.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { openForBusiness, someBusiness } from './open-for-business.ts'
 import { ownPlaces } from './place-commands.ts'
 
@@ -124,7 +124,7 @@ export const randomServiceCommands = [
   },
   someOrder,
   // Few of them have the coins, where the DM is asked as well.
-  ...Array.from({ length: 2 }, () => forPlayers((table, chance) => someOrder(table, chance))),
+  ...Array.from({ length: 2 }, () => byPlayersAlone((table, chance) => someOrder(table, chance))),
   (table, chance) => {
     const purseId = chance.pick(table.purses)?.id ?? ''
     const { before } = quoteRumourPurchase(table, 'any-inn', 'r', purseId)

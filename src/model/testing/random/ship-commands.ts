@@ -9,7 +9,7 @@ import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { voyage as crossing, yard } from '../ship.ts'
 import type { Chance } from './chance.ts'
-import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
+import { type Attempt, type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { type OpeningKind, openForBusiness } from './open-for-business.ts'
 import { ownPlaces } from './place-commands.ts'
 
@@ -113,13 +113,13 @@ export const randomShipCommands = [
     const action = isAboard ? ('disembark' as const) : ('board' as const)
     return { kind: 'ship-board-group' as const, ...asSeen(table), groupId, action }
   }),
-  forPlayers(moveSomebody),
+  byPlayersAlone(moveSomebody),
   (table, chance) => {
     const before = chance.pick(onGull(table).wishes)
     return { kind: 'ship-board-review', requestId: before?.id, before, approve: chance.below(4) > 0 }
   },
   proposeVoyage,
-  forPlayers((table, chance) => proposeVoyage(table, chance)),
+  byPlayersAlone((table, chance) => proposeVoyage(table, chance)),
   (table, chance) => {
     const { voyage: before } = onGull(table)
     const status = chance.pick(['active', 'active', 'denied'] as const)
@@ -147,9 +147,9 @@ export const randomShipCommands = [
   }),
   (table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: 'dock', mode: 'shipyard' }),
   orderWork,
-  forPlayers((table, chance) => orderWork(table, chance)),
+  byPlayersAlone((table, chance) => orderWork(table, chance)),
   seeToWork,
-  forPlayers((table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: null, mode: 'docked' })),
+  byPlayersAlone((table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: null, mode: 'docked' })),
   (table, chance) => {
     const { ship } = onGull(table)
     // "Gull 1 operations" would read like one that is counted as many.

@@ -10,7 +10,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { consolidateFog } from '../../rules/maps/consolidate-fog.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { someFogShape } from './fog-shapes.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
@@ -65,7 +65,7 @@ const wall = {
 const pendingStep = ({ world }: Journal) => world?.moveRequests?.findLast(({ status }) => status === 'pending')?.id
 
 /** Somebody asks for a move, mostly where one has to. */
-const someStep = forPlayers((table, chance) => {
+const someStep = byPlayersAlone((table, chance) => {
   const asked = playedMaps.filter(
     (id) => findById(readWorld(table.journal.world).maps, id)?.tabletop?.movement === 'approval',
   )

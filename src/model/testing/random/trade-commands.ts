@@ -7,7 +7,7 @@ import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { stockLinkFingerprint, tradeQuoteFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type CommandMaker, byPlayersAlone } from './command-maker.ts'
 import { openShops } from './place-commands.ts'
 
 /** Goods and exchanges made here: others may be secret, and differ where a test compares campaigns. */
@@ -56,7 +56,7 @@ const someSale: CommandMaker<'trade-sell'> = (table, chance) => {
 
 /** Players go to the exchange themselves. */
 const inPerson = (maker: CommandMaker<'trade-buy' | 'trade-sell'>) =>
-  forPlayers((table, chance) => ({ ...maker(table, chance), overrideLocation: undefined }))
+  byPlayersAlone((table, chance) => ({ ...maker(table, chance), overrideLocation: undefined }))
 
 /** Goods are defined, exchanges opened, and people trade there. */
 export const randomTradeCommands = [
