@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
+import { removePurse } from '#storage/ops/purse-edits.ts'
+import { applyEdit } from '#storage/rules/apply-edit.ts'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
 import { findById } from '../base/index-of-id.ts'
@@ -14,6 +16,7 @@ import { allDistinct } from '../records/fields.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
 import type { Holding } from '../records/items/holding.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
+import { waitingReviews } from '../rules/review/review-queue.ts'
 import { toldSummary } from '../rules/ledger/told-summary.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
@@ -322,6 +325,22 @@ function expectRefusedOnDevice(table: CampaignTable, command: { id: string; kind
   expect(() => apply(copy, dm, command, { preview: true }), JSON.stringify(command)).toThrow(Refusal)
 }
 
+/** Kinds of requests that were tried with it. Others travel along on a journey, and of a favor the DM reads who is gone. */
+const triedWithoutAsker = new Set<string>(['journey', 'favor'])
+
+/** Once the DM removes a character, nothing that it asked for waits on in nobody's name. */
+function expectGoneWithAsker(before: CampaignTable, after: CampaignTable, { purseIds: [purseId = ''] }: Actor): void {
+  const known = new Set(waitingReviews(before).map(({ key }) => key))
+  const asked = waitingReviews(after).filter(({ key, kind }) => !known.has(key) && !triedWithoutAsker.has(kind))
+  const removed = asked.length > 0 && attempt(() => applyEdit(after, dm, removePurse(purseId)))
+  if (!removed || typeof removed === 'string') return
+  const names = new Map(waitingReviews(removed.table).map(({ key, who }) => [key, who]))
+  for (const { key, kind, who } of asked) {
+    expect(names.get(key) ?? who, `${key} still waits for the DM, though ${who} is gone`).toBe(who)
+    triedWithoutAsker.add(kind)
+  }
+}
+
 /** Some of what is done waited for a connection, while others went on. */
 const daysAway = 3 * 24 * 3_600_000
 
@@ -369,6 +388,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)
+      expectGoneWithAsker(table, after, actor)
       expectShownOnDevice(table, actor, command)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
