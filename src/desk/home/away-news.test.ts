@@ -212,11 +212,13 @@ test('what waits for the player is told at every visit, one by one and in plain 
       quests: quests(['a', 60], ['b', 40], ['c', 60, true]),
     },
   })
-  expect(sinceAwayItems(now, mine, buildAwayMark(before, mine), { count: 2, report: { id: 'monday' } })).toEqual([
+  expect(
+    sinceAwayItems(now, mine, buildAwayMark(before, mine), { count: 2, report: { id: 'monday', name: 'Monday' } }),
+  ).toEqual([
     { id: 'chat', text: '2 unread messages', href: '/share?chat=1' },
     {
       id: 'report',
-      text: 'Unread messages in the last session’s report',
+      text: 'Unread messages in the report of “Monday”',
       href: '/features/journal#journal-session-monday',
     },
     { id: 'pool', text: '1 item waiting for your claim', href: '/party?section=pool' },

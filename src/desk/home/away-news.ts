@@ -59,7 +59,7 @@ export function sinceAwayItems(
   table: CampaignTable,
   mine: readonly string[],
   mark: AwayMark | undefined,
-  unread: { count: number; report?: Pick<CampaignReport, 'id'> | undefined },
+  unread: { count: number; report?: Pick<CampaignReport, 'id' | 'name'> | undefined },
 ): AwayItem[] {
   const items: AwayItem[] = []
   const { count, report } = unread
@@ -67,7 +67,7 @@ export function sinceAwayItems(
   if (report)
     items.push({
       id: 'report',
-      text: 'Unread messages in the last session’s report',
+      text: `Unread messages in the report of “${report.name}”`,
       href: journalSessionHref(report.id),
     })
   const claimed = new Set(

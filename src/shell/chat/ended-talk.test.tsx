@@ -10,7 +10,7 @@ import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { publishRoomState } from '#rooms/room-state-store.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { endedTalk } from './ended-talk.ts'
-import { useUnreadReport } from './use-chat-unread.ts'
+import { useChatUnread, useUnreadReport } from './use-chat-unread.ts'
 import { markThreadRead, readMarksKey } from './read-marks.ts'
 
 const room = { code: 'K7MQ2P', seatId: 'dm' }
@@ -49,6 +49,18 @@ test('a conversation that nobody had read outlasts its session, over a reload un
   act(() => publishRoomState({ seatId: 'other' }))
   expect(result.current).toMatchObject({ report: { id: 'monday' }, isInChat: false })
   act(() => result.current.markRead())
+  expect(result.current.report).toBeUndefined()
+
+  // Somebody who missed both sessions reads the latest message first.
+  await show(end({ ...ended, notes: [{ ...unread, id: 'later', at: 7 }] }, 'wednesday'))
+  act(() => publishRoomState({ seatId: 'third' }))
+  const chat = renderHook(useChatUnread)
+  act(() => chat.result.current.markRead('ben', [{ ...unread, id: 'latest', at: 9 }]))
+  for (const missed of ['monday', 'wednesday']) {
+    expect(result.current).toMatchObject({ report: { id: missed }, isInChat: false })
+    act(() => result.current.markRead())
+    if (missed === 'monday') act(() => chat.result.current.markRead('ben', [{ ...unread, id: 'last', at: 11 }]))
+  }
   expect(result.current.report).toBeUndefined()
   stop()
 })

@@ -3,7 +3,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { NoteHead } from '#model/records/notes/chat-note.ts'
+import type { TalkHead } from '#model/records/journal/last-talk.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
@@ -28,15 +28,19 @@ export function parseReadMarks(text: string | null): ReadMarks {
   return isRecord(stored) ? (Object.fromEntries(Object.entries(stored).filter(isMark)) as ReadMarks) : {}
 }
 
+/** How far a conversation is read in the report of a session. Its own mark tells that until somebody reads on elsewhere. */
+const markInReport = (threadId: string, { reportId }: TalkHead) => (reportId ? `${threadId}@${reportId}` : threadId)
+
 /** What others wrote to somebody, beyond the marks. */
-export function unreadNotes<Note extends NoteHead>(
+export function unreadNotes<Note extends TalkHead>(
   notes: readonly Note[],
   seat: Pick<Actor, 'role' | 'purseIds'>,
   marks: ReadMarks,
 ): Note[] {
   return notes.filter((note) => {
     if (isOwnNote(note, seat) || !canSeeNote(note, seat)) return false
-    const mark = marks[noteThreadId(note, seat)]
+    const thread = noteThreadId(note, seat)
+    const mark = marks[markInReport(thread, note)] ?? marks[thread]
     return !mark || note.at > mark.at || (note.at === mark.at && !mark.ids.includes(note.id))
   })
 }
@@ -48,10 +52,26 @@ export function passOverEarlierTalk({ notes, journal }: CampaignTable, room: { c
   if (readMarksText(key) === null) markThreadRead(key, 'party', earlier)
 }
 
-/** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
-export function markThreadRead(key: KeptKey, threadId: string, notes: readonly NoteHead[]): void {
-  if (notes.length > 0 && document.visibilityState === 'visible')
-    addReadMarks(key, { [threadId]: advanceReadMark(notes) })
+/**
+ * Remembers what has been read, and nothing of what only stood on a page that nobody saw. What is `left` to read in reports of
+ * ended sessions stays unread, though it was written before.
+ */
+export function markThreadRead(
+  key: KeptKey,
+  threadId: string,
+  notes: readonly TalkHead[],
+  left: readonly TalkHead[] = [],
+): void {
+  if (notes.length === 0 || document.visibilityState !== 'visible') return
+  const marks = parseReadMarks(readMarksText(key))
+  const unread = left.map((note) => [markInReport(threadId, note), marks[threadId] ?? advanceReadMark([])] as const)
+  const isIn = (place: string) => (note: TalkHead) => markInReport(threadId, note) === place
+  const places = new Set(notes.map((note) => markInReport(threadId, note)))
+  const read = Array.from(places, (place) => [place, advanceReadMark(notes.filter(isIn(place)))] as const)
+  addReadMarks(key, {
+    ...Object.fromEntries([...unread.filter(([place]) => !marks[place]), ...read]),
+    [threadId]: advanceReadMark(notes),
+  })
 }
 
 /** Adds what has been read here, or on another device. */

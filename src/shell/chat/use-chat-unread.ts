@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type ChatNote, mergeMessages, type NoteHead } from '#model/records/notes/chat-note.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { TalkHead } from '#model/records/journal/last-talk.ts'
+import { type ChatNote, mergeMessages } from '#model/records/notes/chat-note.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { loadMapNews } from '#rooms/resume-room.ts'
@@ -40,11 +40,12 @@ function shareReading(): Promise<void> {
 const otherDevices = createSharedPoller(shareReading)
 
 const notesOf = ({ notes }: CampaignTable) => notes
+const endedTalkOf = ({ journal }: CampaignTable) => journal.lastTalk
 
 interface ChatUnread<Note = ChatNote> {
   count: number
   unread: readonly Note[]
-  markRead: (threadId: string, notes: readonly NoteHead[]) => void
+  markRead: (threadId: string, notes: readonly TalkHead[]) => void
 }
 
 /** What the chat shows: the campaign's messages, after what this seat hadn't read when the last session ended. */
@@ -71,15 +72,20 @@ interface UnreadReport {
   markRead: () => void
 }
 
-/** The report of the last session, if this seat has yet to read messages there. */
+/** The first report in which this seat has yet to read messages: whoever missed some sessions reads them in their order. */
 export function useUnreadReport(): UnreadReport {
-  const talk = useLedgerValue(({ journal }) => journal.lastTalk)
-  const report = useLedgerValue(({ journal }) => talk && findById(journal.reports ?? [], talk.reportId))
+  const talk = useLedgerValue(endedTalkOf)
+  const reports = useLedgerValue(({ journal }) => journal.reports)
   const seat = useSeat()
   const chat = useChatNotes()
-  const { unread, markRead } = useUnread(talk?.notes)
+  const { unread: everywhere, markRead } = useUnread(talk?.notes)
+  const [report, unread] = useMemo(() => {
+    const isIn = (id: string | undefined) => (note: TalkHead) => (note.reportId ?? talk?.reportId) === id
+    const first = reports?.find(({ id }) => everywhere.some(isIn(id)))
+    return [first, everywhere.filter(isIn(first?.id))]
+  }, [talk, reports, everywhere])
   return {
-    report: unread.length > 0 ? report : undefined,
+    report,
     isInChat: unread.every(({ id }) => chat?.some((note) => note.id === id)),
     markRead: useCallback(() => {
       for (const note of unread) markRead(noteThreadId(note, seat), [note])
@@ -87,9 +93,10 @@ export function useUnreadReport(): UnreadReport {
   }
 }
 
-function useUnread<Note extends NoteHead>(notes: readonly Note[] | undefined): ChatUnread<Note> {
+function useUnread<Note extends TalkHead>(notes: readonly Note[] | undefined): ChatUnread<Note> {
   const { joined, code, seatId } = useRoomState()
   const seat = useSeat()
+  const talk = useLedgerValue(endedTalkOf)
   const key = readMarksKey(code, seatId)
   const stored = useSyncExternalStore(subscribeMarks, () => readMarksText(key))
   // A DM who tries to be a player has no seat of that player, and has read nothing there.
@@ -104,12 +111,15 @@ function useUnread<Note extends NoteHead>(notes: readonly Note[] | undefined): C
     return otherDevices.subscribe(key, { intervalMs: sharingPause, onResult() {}, onError() {} })
   }, [isAnyUnread, key])
   const markRead = useCallback(
-    (threadId: string, read: readonly NoteHead[]) => {
+    (threadId: string, read: readonly TalkHead[]) => {
       if (!isSeated) return
-      markThreadRead(key, threadId, read)
+      const left = unreadNotes(talk?.notes ?? [], seat, parseReadMarks(readMarksText(key))).filter(
+        (note) => noteThreadId(note, seat) === threadId && !read.some(({ id }) => id === note.id),
+      )
+      markThreadRead(key, threadId, read, left)
       if (isAnyUnread) void shareReading().catch(() => undefined)
     },
-    [isSeated, key, isAnyUnread],
+    [isSeated, key, isAnyUnread, talk, seat],
   )
   return { count: unread.length, unread, markRead }
 }

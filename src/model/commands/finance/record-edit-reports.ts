@@ -18,7 +18,7 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
   const snapshot = JSON.stringify(snapshotOf(current(draft) as TableDraft))
   journal.reports = [...(journal.reports ?? []), { id: reportId, name, at: now, snapshot }]
   // Where nobody said anything, there may still be something to read in the one before.
-  if (draft.notes.length > 0) journal.lastTalk = lastTalkOf(reportId, draft.notes)
+  if (draft.notes.length > 0) journal.lastTalk = lastTalkOf(reportId, draft.notes, context.before.journal.lastTalk)
   const takenBack = journal.events.filter(isTakenBack).map(({ id }) => id)
   if (takenBack.length > 0) journal.takenBackAwards = [...(journal.takenBackAwards ?? []), ...takenBack]
   draft.ledger = []
