@@ -1,4 +1,5 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { asSentence } from '#model/base/text.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -66,7 +67,7 @@ export function TurnControls() {
 function turnLine({ live, mine, viewOnly, who }: RoomState): [string, string?] {
   if (viewOnly) return ['Session ended.', 'Players can view their sheets and campaign information.']
   if (live) return ['Everyone can make changes.']
-  return mine ? ['Your turn.', 'Submit your changes when you’re done.'] : [`Waiting for ${who}.`]
+  return mine ? ['Your turn.', 'Submit your changes when you’re done.'] : [asSentence(`Waiting for ${who}`)]
 }
 
 function ModeControl() {
