@@ -129,6 +129,9 @@ export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignNam
   const { journal, purses, notes } = table
   const { lastTalk } = journal
   const reports = journal.reports && broughtAlong(journal.reports, dm.id)
+  // Nobody has a mark here of what they read in earlier sessions: all of it would be news again.
+  const isLast = ({ reportId }: { reportId?: string | undefined }) => !reportId || reportId === lastTalk?.reportId
+  const lastNotes = lastTalk?.notes.filter(isLast) ?? []
   return {
     code: dm.code,
     revision: 1,
@@ -155,7 +158,7 @@ export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignNam
         ...journal,
         ...(reports && { reports }),
         ...(lastTalk && {
-          lastTalk: { ...lastTalk, notes: lastTalk.notes.map((note) => withoutReaders(note, dm.id)) },
+          lastTalk: { ...lastTalk, notes: lastNotes.map((note) => withoutReaders(note, dm.id)) },
         }),
       },
     }),

@@ -56,10 +56,10 @@ test('a conversation that nobody had read outlasts its session, over a reload un
   act(() => publishRoomState({ seatId: 'third' }))
   const chat = renderHook(useChatUnread)
   act(() => chat.result.current.markRead('ben', [{ ...unread, id: 'latest', at: 9 }]))
-  for (const missed of ['monday', 'wednesday']) {
+  for (const missed of ['wednesday', 'monday']) {
     expect(result.current).toMatchObject({ report: { id: missed }, isInChat: false })
     act(() => result.current.markRead())
-    if (missed === 'monday') act(() => chat.result.current.markRead('ben', [{ ...unread, id: 'last', at: 11 }]))
+    if (missed === 'wednesday') act(() => chat.result.current.markRead('ben', [{ ...unread, id: 'last', at: 11 }]))
   }
   expect(result.current.report).toBeUndefined()
   stop()

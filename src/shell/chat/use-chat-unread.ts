@@ -72,7 +72,7 @@ interface UnreadReport {
   markRead: () => void
 }
 
-/** The first report in which this seat has yet to read messages: whoever missed some sessions reads them in their order. */
+/** The latest report in which this seat has yet to read messages. Once it is read, the one before it follows. */
 export function useUnreadReport(): UnreadReport {
   const talk = useLedgerValue(endedTalkOf)
   const reports = useLedgerValue(({ journal }) => journal.reports)
@@ -81,8 +81,8 @@ export function useUnreadReport(): UnreadReport {
   const { unread: everywhere, markRead } = useUnread(talk?.notes)
   const [report, unread] = useMemo(() => {
     const isIn = (id: string | undefined) => (note: TalkHead) => (note.reportId ?? talk?.reportId) === id
-    const first = reports?.find(({ id }) => everywhere.some(isIn(id)))
-    return [first, everywhere.filter(isIn(first?.id))]
+    const latest = reports?.findLast(({ id }) => everywhere.some(isIn(id)))
+    return [latest, everywhere.filter(isIn(latest?.id))]
   }, [talk, reports, everywhere])
   return {
     report,
