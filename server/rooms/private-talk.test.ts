@@ -215,6 +215,20 @@ test('a session that ends on the device between two rooms keeps what was private
   expect([await readsTalk(await join(server, next, 'ana')), await readsTalk(next)]).toEqual([false, true])
 })
 
+test('what was said to the DM alone is told for each session, and in a new room for the last one', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana')
+  for (const text of ['I am the traitor.', 'I was not.']) {
+    await send(server, dm, [session(false)])
+    await say(ana, text)
+    await send(server, dm, [session(true)])
+  }
+  const played = await readWhole(server, dm)
+  const next = await readWhole(server, await host(server, played))
+  expect([played, next].map(({ journal }) => journal.lastTalk?.notes.length)).toEqual([2, 1])
+})
+
 test('in a room that is made anew, an account has its own private notes once, and nobody else has them', async () => {
   const { server } = running
   const [token, ana, ben] = [await signUp(server), await signUp(server), await signUp(server)]
