@@ -73,7 +73,12 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
         },
         press: (x, y) => act(pressing(x, y)),
         type: (text) => act(typing(text)),
-        takePicture: async () => String(await send('GET', `/${sessionId}/screenshot`)),
+        takePicture: async () => {
+          // A picture is taken when the page is next drawn. One at rest never is, so something has to change.
+          const script = 'document.body.animate({ opacity: [1, 0.99] }, 60_000)'
+          await tell('/execute/sync', { script, args: [] })
+          return String(await send('GET', `/${sessionId}/screenshot`))
+        },
       }
     },
     close: async () => {
