@@ -26,8 +26,8 @@ const abilities = abilityKeys.flatMap((key) => [key, sheetAbilities[key]])
 const oneOf = (names: readonly string[]) =>
   new RegExp(`^\\W*(${names.join('|')})(?: sav(?:e|ing throw))?(?: ?\\(([^()]*)\\))?\\W*$`, 'i')
 const [skill, save] = [oneOf(skillNames), oneOf(abilities)] as const
-/** Between "Stealth, Perception" and between "DEX INT". */
-const between = new RegExp(`[,;|&]|\\band\\b|\\s+(?=(?:${abilities.join('|')})\\b)`, 'i')
+/** Between "Stealth, Perception" and between "DEX INT" and "DEX/INT". */
+const between = new RegExp(`[,;|&]|\\band\\b|[^a-z\\d()]+(?=(?:${abilities.join('|')})\\b)`, 'i')
 
 /** "[x] Stealth" is trained, and "[ ] Nature" isn't. */
 const ticked = /^[^\S\n]*(?:[-*] )?\[x\] ?/gim

@@ -333,6 +333,7 @@ test.each([
   'Saves: Dex, Int\nSkills\n[x] Stealth\n[ ] Nature\n- [x] Perception (expertise)\n- [ ] Arcana\nAttacks',
   'Saves: Dex, Int\nSkills: Stealth (P), Perception (E), Nature',
   'Saving Throws\n[ ] Strength\n[x] Dexterity\n[x] Intelligence\nSkills: Stealth, Perception (E)',
+  'Saves: Dex/Int\nSkills: Stealth, Perception (E)',
   'Saves\n- Dex save (P)\n- Int save (P)\n- Str save\nSkills: Stealth, Perception (E)',
 ])('who is only called trained has the numbers that follow from it: %j', (told) => {
   const lines = `Name: Ana\nClass: Rogue 5\nSTR 8\nDEX 18\nCON 12\nINT 10\nWIS 14\nCHA 10\nProficiency +3\n${told}`
