@@ -1136,7 +1136,9 @@ test.each([
           { name: 'Nature', proficient: true },
           'Arcana (expertise)',
           'History +2',
+          'Sailing',
         ],
+        resources: { rage: { count: 3, recharge: 'long rest' } },
         saving_throws: { str: true, dex: false, con: 4 },
         coins: [
           { type: 'gp', amount: 12 },
@@ -1159,7 +1161,13 @@ test.each([
       saves: { str: 'trained', dex: '', con: '4' },
       coins: { gp: 12, sp: 4 },
       equipment: 'Ruby (50 gp)\nCup (25 gp)',
+      other: 'skills: Sailing trained\nresources rage: 3\nresources rage recharge: long rest',
     },
+  ],
+  [
+    'JSON that calls features abilities',
+    { name: 'Ida', str: 8, dex: 12, con: 14, abilities: [{ name: 'Rage' }, { name: 'Darkvision', range: '60 ft' }] },
+    { other: 'abilities: Rage\nDarkvision (60 ft)' },
   ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
 

@@ -2,7 +2,14 @@ import { isRecord } from '#model/base/is-record.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import { textOf } from '#model/records/lists/stored-list.ts'
 import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { cleanFieldValue, equipmentNames, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import {
+  cleanFieldValue,
+  equipmentNames,
+  normalizeFieldKey,
+  sheetAbilities,
+  sheetFromForm,
+  sheetSkills,
+} from '#model/rules/sheet-import/sheet-fields.ts'
 import { printedLabel } from './sheet-labels.ts'
 import { byLevel, type Entries, fromActor, fromCharacter, listOf, objectOf, type Values } from './sheet-from-tool.ts'
 
@@ -65,6 +72,10 @@ const partNames = ['name', 'type', 'ability', 'skill', 'coin', 'denomination', '
 /** "Stealth +7", "Stealth (expertise)", "Stealth" */
 const trained = /^(.+?)[ :(]*([+-]\d+|expertise)?\)?$/i
 
+/** A score or a count; but "abilities" may also be what somebody can do. */
+const hasFigure = (part: unknown) =>
+  isRecord(part) && Object.values(part).some((told) => /^\d/.test(cleanFieldValue(told)))
+
 /** A list of named parts says the same as a record of them. */
 function partsOf(value: unknown): Entries {
   if (!Array.isArray(value)) return Object.entries(objectOf(value))
@@ -73,7 +84,8 @@ function partsOf(value: unknown): Entries {
     if (text) return [[text, bonus.toLowerCase()]]
     const name = partNames.find((one) => typeof objectOf(part)[one] === 'string')
     const { [name ?? '']: called, ...told } = objectOf(part)
-    return name ? [[textOf(called), told]] : Object.entries(told)
+    if (!name) return Object.entries(told)
+    return [[textOf(called), Object.keys(told).length > 0 ? told : 'trained']]
   })
 }
 
@@ -84,20 +96,29 @@ function bonusOf(told: unknown): unknown {
   return total ?? (expertise ? 'expertise' : bonusOf(proficient))
 }
 
-/** Nothing where other things than skills and saves stand. */
+const trainable = new Set([
+  ...[...sheetSkills.values()].flat(),
+  ...abilityKeys.flatMap((key) => [`${key}save`, `${sheetAbilities[key].toLowerCase()}save`]),
+])
+
+/** Nothing where other things than skills and saves stand. Other skills, such as sailing, stay a text. */
 function trainingOf([key, value]: readonly [string, unknown]): Entries | undefined {
   const [isTraining, areSaves] = training.exec(key) ?? []
   const names = textOf(value).split(/\s*[,;\n]\s*/)
   const areNames = names.every((name) => printedLabel(trained.exec(name)?.[1] ?? ''))
   if (!isTraining || !(areNames || typeof value === 'object')) return undefined
-  return partsOf(areNames ? names : value).map(([part, told]) => [areSaves ? `${part} save` : part, bonusOf(told)])
+  return partsOf(areNames ? names : value).flatMap(([part, told]): Entries => {
+    const [field, bonus] = [areSaves ? `${part} save` : part, bonusOf(told)]
+    if (bonus !== undefined && trainable.has(normalizeFieldKey(field))) return [[field, bonus]]
+    return typeof bonus === 'string' ? [[key, `${part} ${bonus}`]] : entriesOf([`${key} ${part}`, told])
+  })
 }
 
 /** What stands under a name: `"hp": { "max": 24 }`, `"str": { "score": 8 }`, but `"coins": { "gp": 24 }`. */
 function entriesOf([key, value]: readonly [string, unknown]): Entries {
   const trainedIn = trainingOf([key, value])
   if (trainedIn) return trainedIn
-  if (partLists.test(key) && (isRecord(value) || (Array.isArray(value) && value.every(isRecord))))
+  if (partLists.test(key) && (isRecord(value) || (Array.isArray(value) && value.every(hasFigure))))
     return partsOf(value).flatMap(entriesOf)
   if (Array.isArray(value)) {
     const lines = value.map(lineOf).join('\n')
@@ -116,12 +137,12 @@ function entriesOf([key, value]: readonly [string, unknown]): Entries {
     score = plain,
     mod,
     modifier = mod,
+    ...others
   } = objectOf(value)
-  if (score !== undefined)
-    return [
-      [key, score],
-      [`${key}mod`, modifier],
-    ]
+  /** What stands beside a count, such as when it comes back, isn't lost. */
+  const within = (inner: Values) =>
+    Object.entries(inner).flatMap(([part, told]) => entriesOf([training.test(part) ? part : `${key} ${part}`, told]))
+  if (score !== undefined) return [[key, score], [`${key}mod`, modifier], ...within(others)]
   if (hitPoints.test(key)) return parts.map(([part, count]) => [`hp ${part.replace(/imum$|orary$/, '')}`, count])
   const lists = parts.filter(([, list]) => Array.isArray(list)) as [string, unknown[]][]
   if (spellLists.test(key))
@@ -134,7 +155,7 @@ function entriesOf([key, value]: readonly [string, unknown]): Entries {
       [key, lists.flatMap(([, list]) => list.map(lineOf)).join('\n')],
       ...parts.filter(([, part]) => !Array.isArray(part)).flatMap(entriesOf),
     ]
-  return parts.flatMap(([part, inner]) => entriesOf([training.test(part) ? part : `${key} ${part}`, inner]))
+  return within(objectOf(value))
 }
 
 /** Names and numbers as somebody writes them down, such as `"strength": 8`. */
