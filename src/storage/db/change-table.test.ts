@@ -18,6 +18,7 @@ import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
 import { idbRequest } from './idb.ts'
 import { withTexts } from './report-snapshots.ts'
+import { readRevision } from './revision.ts'
 import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
 import { findQuestReceipts } from '#model/rules/quests/quest-receipt.ts'
@@ -105,6 +106,21 @@ test('what was mended is stored with the next change, and stays as it is whateve
   const other = await otherWindow()
   expect(await other.readCampaign()).toEqual(after)
   await other.close()
+})
+
+test('a window writes what it changes, and not once more what another one did', async () => {
+  const event = { id: 'e', at: 1, summary: 'It rained.', kind: 'management' } as const
+  const change = (fields: Partial<CampaignTable>) => (table: CampaignTable) =>
+    inIdOrder(deepFreeze({ ...table, ...fields }))
+  const stock = [stockLine({ id: 'a' }), stockLine({ id: 'c' })]
+  const { journal } = await changeCampaign(change(campaign({ shops: [shop()], stock })))
+  const other = await otherWindow()
+  await other.readCampaign()
+  await changeCampaign(change({ stock: [...stock, stockLine({ id: 'b' })], journal: { ...journal, events: [event] } }))
+  await other.changeCampaign((table) => change({ realm: { ...table.realm, season: 3 } })(table))
+  await other.close()
+  const revision = readRevision((await metaRecords()).find(({ id }) => id === 'revision'))
+  expect(revision.changes.at(-1)?.written).toEqual({ records: {}, sections: ['realm'], journal: [] })
 })
 
 test('two windows that write in turn know at any time what the database holds', async () => {

@@ -65,10 +65,11 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
     journal: readJournal(deepFreeze(journal)),
   } as CampaignTable
-  const mended = inIdOrder(deepFreeze(mendEstates(mendedGoods(read))), known?.table)
-  const table = await withReceipts(meta, mended)
+  const mended = mendEstates(mendedGoods(read))
+  const table = await withReceipts(meta, inIdOrder(deepFreeze(mended), known?.table))
+  // Records that only changed their places are stored already.
+  const isMended = table.journal !== read.journal || recordStores.some((name) => mended[name] !== read[name])
   const parts = [...recordStores, 'journal'] as const
-  const isMended = parts.some((name) => table[name] !== read[name])
   const stored = isMended ? { ...table, ...Object.fromEntries(parts.map((name) => [name, read[name]])) } : table
   return { table, stored }
 }
