@@ -28,7 +28,7 @@ export function RoomSettings() {
       {seats.some(({ role }) => role === 'player') && (
         <ul className="hub-farewells small hint">
           <li>
-            <strong>Dismiss player</strong> frees the character. The join link still works for the player.
+            <strong>Dismiss player</strong> releases the character. The join link still works for the player.
           </li>
           <li>
             <strong>Kick</strong> changes the join link. Coming back takes a fresh invitation from you.

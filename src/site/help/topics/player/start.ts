@@ -22,9 +22,9 @@ export const start: HelpGroup = {
       title: 'Join your party',
       called: 'join, join code, invitation, start',
       paragraphs: [
-        'Your DM sends you a link or a code. Open the link, or choose “Join a room” and paste the code. Then choose your character, write your name and press “Join room”. You don’t need an account.',
-        'No character to choose? Ask your DM to add one for you or to free one, then try again.',
-        'You closed the tab? Open the link again in the same browser, last week’s too, and go on as your character there. On another device, your DM has to free your character first.',
+        'Your DM sends you a link or a code. Open the link, or choose “Join a room” and paste the code. Then choose your character, write your name and join. You don’t need an account.',
+        'No character to choose? Ask your DM to add one for you or to release one, then try again.',
+        'You closed the tab? Open the link again in the same browser, last week’s too, and go on as your character there. On another device, your DM has to release your character first.',
         'If you sign in before you join, the same link brings you back to your character at any time.',
       ],
       links: [
