@@ -25,7 +25,8 @@ export const safety: HelpGroup = {
     {
       id: 'recovery',
       title: 'Connection and recovery',
-      called: 'offline, no connection, sync, wifi, internet, stuck, new phone, lost phone, release, forgot password, recovery key',
+      called:
+        'offline, no connection, sync, wifi, internet, stuck, new phone, lost phone, release, forgot password, recovery key',
       paragraphs: [
         'If the connection breaks, go on playing. What you do waits on this device and is sent when you are back. “Connection & recovery” in the room shows what is waiting.',
         'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
