@@ -137,6 +137,12 @@ function ownerApart(line: string, end: RegExp, { isOne }: Owners): [things: stri
   return told && isOne(told) ? [line.replace(end, '').trim(), told] : [line, '']
 }
 
+/** "Cloak (Ana), 50 gp -> Bo" names one behind each. */
+function linesOfOwners(line: string, owners: Owners): string[] {
+  const parts = line.split(/,\s+(?:and\s+)?|\s+and\s+/)
+  return parts.every((part) => ownerApart(part, nameBehind, owners)[1]) ? parts : [line]
+}
+
 function goodsOfList(
   text: string,
   form: object,
@@ -147,6 +153,7 @@ function goodsOfList(
     // A narrow column goes on with "(flask)"; "(3)" counts the next thing.
     .replaceAll(/\n+(?=\((?!x?\s*\d+\s*(?:x|[csegp]p)?\)))|(?<=\([^()\n]*)\n(?=[^()\n]*\))/g, ' ')
     .split(/\n+/)
+    .flatMap((line) => linesOfOwners(line, owners))
     .flatMap((line) => {
       const [things, ofAll] = ownerApart(line, nameBefore, owners)
       return goodsInLine(things, ofAll !== '').map((part) => {

@@ -20,7 +20,8 @@ const things = {
   'opal worth 100 gp': 'opal',
 }
 /** How people write Whose Things are; & is another one. */
-const ways = 'W: T|W - T|W – T|T -> W|T → W|T (W)|T (for W)|T - W|T, W|T – for W|T @W|W: T, &|W:\nT\n&'.split('|')
+const ways =
+  'W: T|W - T|W – T|T -> W|T → W|T (W)|T (for W)|T - W|T, W|T – for W|T @W|W: T, &|T (W), & -> W|W:\nT\n&'.split('|')
 
 function read(text: string) {
   const event = { clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent
