@@ -45,6 +45,7 @@ describe('money as people write it', () => {
     ['1 500 zł', 150_000],
     ['2 sz 5 sm', 205],
     ['2 gm 5 sm', 250],
+    ['5 SM', 50],
     ['Five gold and two silver', 520],
   ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
 

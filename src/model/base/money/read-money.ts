@@ -32,12 +32,12 @@ function sumsOf(text: string, bare: Coin): number[] {
 }
 
 /**
- * Some coins have another worth across the border: "5 sm" is silver for Germans and copper for Poles, and the "mp" of "3 mo
- * 5 mp" platinum for Italians and silver for Spaniards.
+ * Some coins have another worth across the border: "5 sm" is silver for Germans, whose books have "5 SM", and copper for
+ * Poles, and the "mp" of "3 mo 5 mp" platinum for Italians and silver for Spaniards.
  */
 function inOtherBooks(text: string): string | undefined {
   const coins = new Set(text.toLowerCase().match(/\p{L}+/gu))
-  if (coins.size === 1 && coins.has('sm')) return text.replaceAll(/sm/gi, 'cp')
+  if (coins.size === 1 && text.includes('sm')) return text.replaceAll('sm', 'cp')
   return coins.size === 2 && coins.has('mo') && coins.has('mp')
     ? text.replaceAll(/m[op]/gi, (coin) => (/o/i.test(coin) ? 'gp' : 'sp'))
     : undefined
