@@ -73,6 +73,12 @@ describe('purses', () => {
     })
   })
 
+  test('what was tried out with the sample’s people leaves with them', () => {
+    const start = campaign({ purses: [purse({ id: 'hemi', name: 'Hemi' }), purse()] })
+    const tried = applyCommand(start, dm, { id: 'c', kind: 'post', purseId: 'hemi', copper: 500, summary: 'A reward' })
+    expect(economyView(applyEdit(tried, dm, removePurse('hemi')).table).campaign.net).toBe(0)
+  })
+
   test('what they are given while the DM removes them isn’t lost unasked', () => {
     const removal = removePurse('fund', table)
     const rope = holding({ id: 'rope', purseId: 'fund' })

@@ -15,7 +15,7 @@ import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { publicName } from '#model/rules/party/public-name.ts'
-import { isLastOfSample, leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { isLastOfSample, isSampleCharacter, leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { storePlacement } from '#model/rules/party/store-placement.ts'
 import { writtenSheets } from '#model/rules/journal/what-goes.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -122,10 +122,12 @@ function takeOut(context: CommandContext, purseId: string): void {
   const copper = -coinsToCopper(coins)
   const line = { purseId, summary: `${leftWith}${name}`, copper, transactionType: 'adjustment' } as const
   if (copper !== 0) context.writeLedgerLine(line, `-left-${purseId}`)
+  // What was tried out with the sample's people is no income or expense of the party's.
+  const leftParty = purse && partyScope(before).has(purseId) && !isSampleCharacter(purse)
   context.writeEvent({
     summary: `Removed from the campaign, with all holdings: ${name}`,
     purseId,
-    ...(partyScope(before).has(purseId) && { leftParty: true }),
+    ...(leftParty && { leftParty }),
   })
 }
 
