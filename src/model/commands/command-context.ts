@@ -22,7 +22,6 @@ import type { ApplyOptions } from './apply-options.ts'
 import type { CommandRun } from './command-run.ts'
 import { findDraft, indexOfDraft } from './find-draft.ts'
 import { writeEvent } from './write-event.ts'
-import { purseGone } from '../rules/party/purse-gone.ts'
 
 /** What a command's handler works with: the campaign under change, and the checks and writers that all share. */
 export class CommandContext {
@@ -85,15 +84,17 @@ export class CommandContext {
 
   /** The purse a player may spend from, or a refusal. */
   ownPurse(purseId: string): Purse {
-    const purse = this.find('purses', purseId)
-    if (purse && this.owns(purseId)) return purse
-    if (this.shownPurse(purseId)) refuse('You do not have permission to spend from this account.')
-    return refuse(this.actor.role === 'dm' ? purseGone : `${purseGone} Ask the DM.`)
+    const gone = 'This character or fund isn’t in the campaign any more. Ask the DM.'
+    if (!this.owns(purseId))
+      refuse(this.shownPurse(purseId) ? 'You do not have permission to spend from this account.' : gone)
+    // Alone, it would sound to players like the account that they sign in with.
+    const told = `Account no longer exists.${this.actor.role === 'player' ? ` ${gone}` : ''}`
+    return this.find('purses', purseId) ?? refuse(told)
   }
 
   /** Pays from a purse (a negative amount) or into it. */
   changeCoins(purseId: string, copper: number): void {
-    const purse = this.find('purses', purseId) ?? refuse(purseGone)
+    const purse = this.find('purses', purseId) ?? refuse('Account no longer exists.')
     const held = coinsToCopper(purse.coins)
     const sentence =
       held + copper < 0

@@ -11,7 +11,6 @@ import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { purseGone } from '#model/rules/party/purse-gone.ts'
 import { CharacterPermissionsList } from './character-permissions.tsx'
 
 /** With people of the world, whose sheets are the DM's own. */
@@ -49,5 +48,5 @@ test('what is decided for a character that is gone says so', async () => {
   // Another window, of which this one hasn't heard yet.
   await changeCampaign((table) => ({ ...table, purses: table.purses.filter(({ id }) => id !== 'ana') }))
   await userEvent.click(box('Known spells'))
-  await waitFor(() => expect(refused).toHaveBeenCalledWith(purseGone))
+  await waitFor(() => expect(refused).toHaveBeenCalledWith('Account no longer exists.'))
 })

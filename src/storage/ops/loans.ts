@@ -8,7 +8,6 @@ import { localActor } from '../device/seat.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { appendMessages } from './message-edits.ts'
 import { runDeviceCommand } from './run-command.ts'
-import { purseGone } from '#model/rules/party/purse-gone.ts'
 
 interface LoanWish extends Pick<LoanRecord, 'purseId' | 'copper' | 'note'> {
   /** The same id asks once, however often it is sent. */
@@ -21,7 +20,7 @@ export function requestLoan({ purseId, copper, note, requestId = randomId() }: L
     const wish = { purseId, copper: Math.round(copper), note: note.trim() }
     must(Number.isSafeInteger(wish.copper) && wish.copper > 0, 'Enter how much to borrow in whole copper.')
     must(wish.note, 'Write what the loan is for.')
-    const purse = context.before.purses.find(({ id }) => id === purseId) ?? refuse(purseGone)
+    const purse = context.before.purses.find(({ id }) => id === purseId) ?? refuse('This account no longer exists.')
     const known = context.before.loans.find(({ id }) => id === requestId)
     if (known) {
       const same = known.purseId === purseId && known.copper === wish.copper && known.note === wish.note

@@ -10,7 +10,6 @@ import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
 import { transferredPortion } from '#model/rules/items/transferred-portion.ts'
 import type { CampaignEdit } from './apply-edit.ts'
-import { purseGone } from '#model/rules/party/purse-gone.ts'
 
 type Give = Extract<Command, { kind: 'give' }>
 
@@ -23,7 +22,7 @@ export function giveAway(command: Give, roster: readonly RosterEntry[]): Campaig
     const { fromId, toId, copper, holdingId, quantity } = command
     must(fromId !== toId, 'Choose another player.')
     must(context.actor.purseIds.includes(fromId), 'That character is not yours at this table.')
-    const giver = context.find('purses', fromId) ?? refuse(purseGone)
+    const giver = context.find('purses', fromId) ?? refuse('This account no longer exists.')
     const known = roster.find(({ id }) => id === toId) ?? refuse('That player is not on this link.')
     const recipient = context.before.purses.find(({ id }) => id === toId) ?? known
     must(copper > 0 || holdingId !== null, 'Give coins, an item, or a holding.')

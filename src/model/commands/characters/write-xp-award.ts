@@ -8,7 +8,6 @@ import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/char
 import { type XpAwardPlan, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
 import type { CommandContext } from '../command-context.ts'
 import { writeNews } from '../write-news.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 /** Writes what was earned into the sheets, and one line for everybody to read. */
 export function writeXpAward(
@@ -20,7 +19,7 @@ export function writeXpAward(
   for (const { purseId, after } of plan.shares) {
     const stored = findById(context.before.purses, purseId)
     const purse = context.find('purses', purseId)
-    if (!stored || !purse) refuse(purseGone)
+    if (!stored || !purse) refuse('Account no longer exists.')
     const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))
     purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, [field]: after })
     purse.sheetRevision = (purse.sheetRevision ?? 0) + 1

@@ -12,7 +12,6 @@ import {
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldAttunement, toldHolding } from '../../rules/items/told-holding.ts'
 import { defineCommand } from '../define-command.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 const playerLinkRefusal = "Attunement is tracked on the DM's device or in a shared room. Ask the DM to mark it."
 
@@ -28,7 +27,7 @@ export const attunementLimit = defineCommand({
   }),
   run(context, { purseId, limit }) {
     context.assertDm()
-    const purse = context.find('purses', purseId) ?? refuse(purseGone)
+    const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
     must(purse.kind === 'character', 'Only characters have an attunement limit.')
     const before = attunementLimitOf(purse)
     if (limit === null || limit === defaultAttunementLimit) delete purse.attunementLimit

@@ -7,7 +7,6 @@ import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
 import { samePayment } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 const amount = 'Enter a valid amount in whole copper.'
 
@@ -28,7 +27,7 @@ export const post = defineCommand({
   alike: (table, { summary, ...paid }) => samePayment(table, { ...paid, summary: summary.trim() }),
   run(context, { purseId, copper, summary }) {
     context.assertDm()
-    must(findById(context.before.purses, purseId), purseGone)
+    must(findById(context.before.purses, purseId), 'This account no longer exists.')
     context.changeCoins(purseId, copper)
     context.writeLedgerLine({ purseId, summary, copper })
     tellOfMoves(context, summary)

@@ -7,7 +7,6 @@ import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 const changedElsewhere = 'These coins changed. Review the purse and try again.'
 
@@ -24,7 +23,7 @@ export const setCoins = defineCommand({
   describe: ({ purseId }) => `DM coin edit · account ${purseId}`,
   run(context, { purseId, before, coins, summary }) {
     context.assertDm()
-    const purse = context.find('purses', purseId) ?? refuse(purseGone)
+    const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
     checkCoinEdit(before, coins)
     purse.coins = coins
     const copper = coinsToCopper(coins) - coinsToCopper(before)

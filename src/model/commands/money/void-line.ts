@@ -9,7 +9,6 @@ import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import { merchantSummary } from '../../view/history/hidden-shops.ts'
 import type { CommandContext } from '../command-context.ts'
 import { writeNews } from '../write-news.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 const isTaken = 'This correction identity already exists.'
 
@@ -79,7 +78,7 @@ export function writeTradeReversal(
 
 /** Gives a purse back what a movement cost it, or takes what it brought. */
 export function returnCoins(context: CommandContext, purseId: string, copper: number, most?: number): void {
-  const purse = context.find('purses', purseId) ?? refuseReversal(purseGone)
+  const purse = context.find('purses', purseId) ?? refuseReversal('This account no longer exists.')
   const short = 'That account cannot cover reversing this line, or its balance would exceed the supported limit.'
   purse.coins = coinsAfter(purse.coins, copper, short, most ?? Number.MAX_SAFE_INTEGER)
 }

@@ -15,7 +15,6 @@ import { inCoins, readSeen } from '../terms.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { sameTrade } from '../money/shop-trade.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
 export const smithOrder = defineCommand({
@@ -43,7 +42,7 @@ export const smithOrder = defineCommand({
     assertCustomer(context, purseId)
     const terms = agreedTerms(context.before, command)
     must(!blacksmith.orders.some((order) => order.id === orderId), 'This commission has already been recorded.')
-    const purse = context.find('purses', purseId) ?? refuse(purseGone)
+    const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
     must(coinsToCopper(purse.coins) >= terms.costCopper, 'Insufficient funds for this commission.')
     postFinanceMovement(context, {
       id: derivedId(orderId, '-payment'),

@@ -28,7 +28,6 @@ import { defineCommand } from '../define-command.ts'
 import { followLot } from '../move-lot.ts'
 import { samePayment } from '../terms.ts'
 import { tellOwners } from '../write-news.ts'
-import { purseGone } from '../../rules/party/purse-gone.ts'
 
 const schema = z.strictObject({
   purseId: id,
@@ -220,7 +219,7 @@ const coinsGiven = (purseId: string, fund: Pick<Purse, 'name'>, amount: number) 
 function returnCoins(context: CommandContext, given: Return, amount: number) {
   const character = context.find('purses', given.character.id)
   const fund = context.find('purses', given.fund.id)
-  if (!character || !fund) refuse(purseGone)
+  if (!character || !fund) refuse('Account no longer exists.')
   moveReturnedCoins(character, fund, amount)
   const text = formatCopper(amount)
   const sent = coinsGiven(character.id, fund, amount)

@@ -10,7 +10,6 @@ import { shopTradeObstacle } from '../party/reach.ts'
 import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan-coin-split.ts'
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
 import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
-import { purseGone } from '../party/purse-gone.ts'
 
 interface SellAndSplitRequest {
   fundId: string
@@ -55,7 +54,7 @@ export function planSellAndSplit(
   options: SellAndSplitOptions,
 ): SellAndSplitPlan {
   const table = gatherLikeLots(campaign, request.lots)
-  const fund = table.purses.find((purse) => purse.id === request.fundId) ?? refuse(purseGone)
+  const fund = table.purses.find((purse) => purse.id === request.fundId) ?? refuse('Account no longer exists.')
   const isFund = options.projected ? fund.kind === 'party' : partyFunds(table).includes(fund)
   must(isFund, 'Sell and split works from a party fund.')
   const shop = table.shops.find(({ id }) => id === request.shopId) ?? refuse('Item or shop no longer exists.')

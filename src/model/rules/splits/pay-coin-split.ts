@@ -9,7 +9,6 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { type SplitPlan, unbalanced } from './plan-coin-split.ts'
 import { leftoverRuleLabel, leftoverStayedText, splitLeftoverText } from './split-text.ts'
-import { purseGone } from '../party/purse-gone.ts'
 
 interface SplitPayment {
   commandId: string
@@ -25,7 +24,7 @@ export function payCoinSplit(
   { commandId, at, projected }: SplitPayment,
 ): LedgerLine[] {
   const purseOf = (id: string | null) => draft.purses.find((purse) => purse.id === id)
-  const source = purseOf(plan.sourceId) ?? refuse(purseGone)
+  const source = purseOf(plan.sourceId) ?? refuse('Account no longer exists.')
   if (plan.debit > 0) source.coins = debitSplitSource(source, plan.debit)
 
   const line = (

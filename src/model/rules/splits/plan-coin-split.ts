@@ -10,7 +10,6 @@ import { isExchangeTreasury } from '../party/party-funds.ts'
 import { publicName } from '../party/public-name.ts'
 import { leftAside } from '../party/sample-characters.ts'
 import { placeRemainder, type RemainderPlace } from './place-remainder.ts'
-import { purseGone } from '../party/purse-gone.ts'
 
 export interface SplitInput {
   /** Null: the coins come from no purse, such as an encounter's. */
@@ -63,7 +62,7 @@ export function planCoinSplit(table: CampaignTable, input: SplitInput, options: 
   must(recipientIds.length <= mostRecipients, 'A split can pay at most 20 characters.')
   must(new Set(recipientIds).size === recipientIds.length, 'Each recipient can be ticked once.')
   must(remainderRules.includes(rule), 'Choose where the leftover copper goes.')
-  const source = sourceId === null ? undefined : (purseOf(table, sourceId) ?? refuse(purseGone))
+  const source = sourceId === null ? undefined : (purseOf(table, sourceId) ?? refuse('Account no longer exists.'))
   const recipients = recipientIds.map((id) => {
     const purse = options.isShown?.(id) === false ? undefined : purseOf(table, id)
     const problem = splitRecipientProblem(table, purse, options.actor)
