@@ -131,7 +131,7 @@ interface Spot {
 
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
-/** The rows that others came above, or left, a moment ago: with all below them, they have slid to another place. */
+/** Rows that came above others a moment ago, or took the place of one that left: with all below them, nobody knows them there. */
 let slides: { row: Element; at: number }[] = []
 let pressedAt = -Infinity
 let wentOnAt = -Infinity
@@ -174,10 +174,12 @@ function watchRows(changes: readonly MutationRecord[]): void {
   const at = performance.now()
   slides = slides.filter((slide) => at < slide.at + glance)
   for (const { addedNodes, removedNodes, nextSibling } of changes) {
-    const changed = addedNodes[0] ?? removedNodes[0]
-    const row = changed?.isConnected ? changed.nextSibling : nextSibling
-    if (row instanceof Element && row.matches('li, article, section, tr') && changed?.nodeName === row.nodeName)
-      slides.push({ row, at })
+    const [came, left] = [addedNodes[0], removedNodes[0]]
+    const below = came ? came.nextSibling : nextSibling
+    // What came lies where the thumb was going.
+    const row = came ?? below
+    const isRow = row instanceof Element && row.matches('li, article, section, tr')
+    if (isRow && below?.nodeName === (came ?? left)?.nodeName) slides.push({ row, at })
   }
 }
 
