@@ -43,4 +43,7 @@ test('Ctrl+Z takes back what a suggesting keyboard wrote, and brings nothing els
   await compose(page, '15', '15 ')
   for (let time = 0; time < 3; time += 1) await page.keyboard.press('Control+z')
   await expect.poll(() => armor.inputValue()).toBe('12')
+  // What somebody deleted comes back, though the page had written just what was left.
+  for (const key of ['End', '3', 'Shift+ArrowLeft', 'Delete', 'Control+z']) await page.keyboard.press(key)
+  await expect.poll(() => armor.inputValue()).toBe('123')
 })
