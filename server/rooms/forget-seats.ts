@@ -1,4 +1,4 @@
-import type { Kysely, Transaction } from 'kysely'
+import { type Kysely, sql, type Transaction } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { Room, Seat } from './room.ts'
 
@@ -48,6 +48,20 @@ export async function withoutIdleSeats(transaction: Transaction<Schema>, room: R
   return { ...room, seats: room.seats.filter((seat) => !idle.includes(seat)) }
 }
 
+type SeatTable = { [Table in keyof Schema]: 'seatId' extends keyof Schema[Table] ? Table : never }[keyof Schema]
+
+/** Of these a seat may have so many rows that they go little by little. */
+type Receipts = 'commandReceipt' | 'batchReceipt'
+
+/** Whether its few rows in another table go with a seat, or stay with the room. The type check asks here for every new table. */
+const goesWithSeat: Record<Exclude<SeatTable, Receipts>, boolean> = {
+  seatDraft: true,
+  unsentTurn: true,
+  readMarks: true,
+  characterRoll: false,
+  mapPing: false,
+}
+
 /** Deletes a little of what such a seat leaves behind, and at last the seat. */
 export async function deleteForgottenSeat(db: Kysely<Schema>): Promise<boolean> {
   const seat = await db
@@ -77,9 +91,8 @@ export async function deleteForgottenSeat(db: Kysely<Schema>): Promise<boolean> 
   if (batchIds.length > 0)
     await db.deleteFrom('batchReceipt').where('seatId', '=', seatId).where('batchId', 'in', batchIds).execute()
   if (commandIds.length + batchIds.length > 0) return true
-  await db.deleteFrom('seatDraft').where('seatId', '=', seatId).execute()
-  await db.deleteFrom('unsentTurn').where('seatId', '=', seatId).execute()
-  await db.deleteFrom('readMarks').where('seatId', '=', seatId).execute()
+  for (const [table, isGoing] of Object.entries(goesWithSeat))
+    if (isGoing) await sql`delete from ${sql.table(table)} where "seatId" = ${seatId}`.execute(db)
   await db.deleteFrom('seat').where('id', '=', seatId).execute()
   return true
 }
