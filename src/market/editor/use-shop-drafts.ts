@@ -37,6 +37,14 @@ const fieldNames = {
   purse: { purse: 'purse', refill: 'refill', limit: 'most paid for one item', offList: 'what else it buys' },
 } as const satisfies Record<Part, Partial<Record<keyof ShopFields, string>>>
 
+/** All of them. The type check asks here for each new field, which belongs to a part, or nothing would save it. */
+const names: Readonly<Record<keyof ShopFields, string>> = {
+  ...fieldNames.details,
+  ...fieldNames.location,
+  ...fieldNames.rules,
+  ...fieldNames.purse,
+}
+
 /** A shop as its form shows it. */
 const fieldsOf = (shop: Shop) => ({
   name: shop.name,
@@ -73,7 +81,7 @@ export function useShopDrafts(shop: Shop) {
   /** Each saves its part, and gives what differs from what was typed. */
   const savers: Record<Part, () => Promise<{ outcome: CommandOutcome; tidied?: Partial<ShopFields> }>> = {
     details: async () => {
-      const tidied = {
+      const tidied: Pick<ShopFields, keyof typeof fieldNames.details> = {
         name: draft.name.trim() || shop.name,
         keeper: draft.keeper.trim(),
         place: draft.place.trim(),
@@ -136,7 +144,6 @@ export function useShopDrafts(shop: Shop) {
   }, [hasArrived, saved])
   const isClashingIn = (field: keyof ShopFields) =>
     isEdited(field) && stored[field] !== base[field] && stored[field] !== draft[field]
-  const names: Partial<Record<string, string>> = Object.assign({}, ...Object.values(fieldNames))
   return {
     edit: {
       ...edit,
@@ -151,7 +158,7 @@ export function useShopDrafts(shop: Shop) {
     setImageBusy,
     isDirty,
     /** What another window changed while the same was edited here, by name. */
-    clashing: (Object.keys(stored) as (keyof ShopFields)[]).filter(isClashingIn).map((field) => names[field] ?? field),
+    clashing: (Object.keys(stored) as (keyof ShopFields)[]).filter(isClashingIn).map((field) => names[field]),
     /** What isn't saved, by name. */
     unsaved: open.map((part) => parts[part]),
     faults: isDirty ? faults : [],

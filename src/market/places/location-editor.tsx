@@ -38,12 +38,11 @@ interface LocationEditorProps {
 
 type Fields = Pick<MarketLocation, 'kind' | 'parentId'> & Partial<MarketLocation>
 
-const fieldsOf = ({ kind, parentId, name = '', description = '', image }: Fields) => ({
-  kind,
-  parentId,
+/** All of the place, or saving it here would take away what only other screens know of. */
+const fieldsOf = ({ name = '', description = '', ...fields }: Fields) => ({
+  ...fields,
   name,
   description,
-  image,
   /** Names the region that is saved together with a first town. */
   regionName: '',
 })
@@ -71,7 +70,8 @@ export function LocationEditor({
     isHolding: isPreparing,
   })
   const { draft, change: set } = edit
-  const { kind, parentId, name, description, image, regionName } = draft
+  const { regionName, ...fields } = draft
+  const { kind, parentId, name } = fields
   const { commandId } = useCommandId(JSON.stringify([stored, draft]))
   const [regionId] = useState(randomId)
   const { isBusy, error, send, run } = useCommandForm({
@@ -106,7 +106,7 @@ export function LocationEditor({
     close()
   }
   const save = () => {
-    const place = { id: locationId, kind, parentId, name: name.trim(), description, ...(image && { image }) }
+    const place = { ...fields, id: locationId, name: name.trim() }
     const saving = (after: MarketLocation) => ({
       kind: 'market-location' as const,
       locationId: after.id,

@@ -108,6 +108,13 @@ describe('the DM’s places', () => {
     const docks = (await readCampaign()).journal.market?.locations.at(-1)
     expect(docks).toMatchObject({ kind: 'area', parentId: 'reef', name: 'Docks' })
 
+    await choose('Edit location', /^Coast/)
+    await write(await screen.findByRole('form', { name: 'Edit Coast' }), /^Location name/, 'Shore')
+    await press('Save location')
+    await waitFor(async () =>
+      expect((await readCampaign()).journal.market?.locations[0]).toEqual({ ...coast, name: 'Shore' }),
+    )
+
     await choose('Edit location', /^Reef/)
     const edit = await screen.findByRole('form', { name: 'Edit Reef' })
     expect(within(edit).getByRole('button', { name: 'Remove location' })).toHaveProperty('disabled', true)
