@@ -20,7 +20,7 @@ type PageOfKind =
       /** What the menu marks while it is open. */
       menu: MenuPlace | null
       playerMenu?: MenuPlace
-      /** Players get no link to it. */
+      /** Players get no link to it. Its screen says itself what they find at its address, as with `DmOnlyNotice`. */
       dm?: true
     }
 

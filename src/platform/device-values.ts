@@ -9,7 +9,10 @@ export type KeptKey = string & { readonly whose: unique symbol }
 /** For whoever has the device, such as how it looks: nothing that somebody wrote, named or looked for. */
 export const anybodysKey = (key: string) => key as KeptKey
 
-/** Of one account, seat, window or campaign, which is named in it. */
+/**
+ * Of one account, seat, window or campaign, which is named in it. What goes with a deleted campaign is listed in
+ * `storage/device/campaign-registry.ts`.
+ */
 export const ownersKey = (texts: TemplateStringsArray, whose: string, ...others: string[]) =>
   String.raw({ raw: texts }, whose, ...others) as KeptKey
 
