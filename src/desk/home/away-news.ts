@@ -7,11 +7,12 @@ import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
+import { isToldAfter } from '#model/rules/answers/answer.ts'
 import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { isToldAfter, passedDays, type PlayerNews, playerNews } from './player-news.ts'
+import { passedDays, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
 

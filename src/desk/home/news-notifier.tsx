@@ -3,12 +3,13 @@ import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { countOf, cutText } from '#model/base/text.ts'
+import { isToldAfter } from '#model/rules/answers/answer.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { rememberTold, type ToldNews } from '#storage/device/told-news.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
-import { isToldAfter, type PlayerNews, playerNews, poolNews } from './player-news.ts'
+import { type PlayerNews, playerNews, poolNews } from './player-news.ts'
 
 /** The map turns to where the DM calls, and shows the way and its days, and the outcome of a vote. A message would lie over that. */
 const isToldByMap = ({ kind, status }: PlayerNews) =>

@@ -33,15 +33,6 @@ export interface PlayerNews {
   toldByOther?: true
 }
 
-const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])
-
-/** Whether something is told that a player last knew at another status. What was granted may be called off, and back again. */
-export function isToldAfter(known: string, status: string): boolean {
-  return (
-    known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status) || calledOff.has(known))
-  )
-}
-
 /** The map to which the DM called everybody last, such as for a fight: nothing says when that is over. */
 function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   const { tabletop, maps = [] } = journal.world ?? {}

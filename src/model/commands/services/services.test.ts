@@ -195,6 +195,12 @@ describe('work', () => {
     expect(() => act({ ...moved, shops: to('port') }, 'service-claim', {}, ana)).toThrow('Return to The Full Sack')
   })
 
+  test('is told to whoever asked for it, once the DM fetches it for them', () => {
+    const careful = serviceProvider('workshop', { offers: [{ ...scrolls, review: 'dm' }] })
+    const done = pass(review(order(town({ providers: [careful] }), 'workshop')), 5)
+    expect(act(done, 'service-claim').journal.news?.at(-1)?.lines).toEqual(['Got a Spell scroll'])
+  })
+
   test('rests while the DM pauses it, and can’t be taken back', () => {
     const paused = control(ordered, 'pause')
     expect(toldOf(paused)).toEqual(['paused', 'So be it.'])

@@ -7,6 +7,7 @@ import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { News } from '../../records/journal/news.ts'
+import { isToldAfter } from '../../rules/answers/answer.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
 import { settled } from '../../rules/ledger/daily-summary.ts'
@@ -68,12 +69,12 @@ type Change = [purseId: string, line: string]
 function hasHeard(before: CampaignTable, after: CampaignTable, purseId: string): boolean {
   const news = listChange(before.journal.news ?? [], after.journal.news ?? []).added
   if (news.some((entry) => entry.purseId === purseId && !entry.experience)) return true
-  const [known = [], answers = []] = [before, after].map((table) =>
-    toldAnswers(table, [purseId]).flatMap(({ kind, id, status, purseId: asker }) =>
-      kind !== 'news' && asker === purseId ? `${id} ${status}` : [],
-    ),
-  )
-  return !answers.every((answer) => known.includes(answer))
+  const known = new Map(toldAnswers(before, [purseId]).map(({ id, status }) => [id, status]))
+  return toldAnswers(after, [purseId]).some(({ kind, id, status, purseId: asker, toldByOther }) => {
+    const last = known.get(id)
+    const isFresh = !toldByOther && (last === undefined || isToldAfter(last, status))
+    return kind !== 'news' && asker === purseId && isFresh
+  })
 }
 
 function changedCoins(before: CampaignTable, after: CampaignTable): Change[] {

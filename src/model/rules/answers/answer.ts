@@ -21,6 +21,15 @@ export interface Told {
   npcId?: string
 }
 
+const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])
+
+/** Whether something is told that a player last knew at another status. What was granted may be called off, and back again. */
+export function isToldAfter(known: string, status: string): boolean {
+  return (
+    known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status) || calledOff.has(known))
+  )
+}
+
 /** The campaign, and whose requests are looked for. */
 interface AskerSource {
   table: CampaignTable
