@@ -1,7 +1,7 @@
 import { cutText } from '#model/base/text.ts'
 import { anybodysKey, keepValue, type KeptKey, ownersKey, readValue } from '#platform/device-values.ts'
-import { earlierSeats, earlierSeatTokens, isShared, listLastSeats } from '#storage/device/room/last-seats.ts'
-import { verifiedAccountId } from '#storage/device/whose.ts'
+import { earlierSeats, earlierSeatTokens, isCalled, isShared, listLastSeats } from '#storage/device/room/last-seats.ts'
+import { signedInAccountId, verifiedAccountId } from '#storage/device/whose.ts'
 
 /*
  * What this device remembers of joining a room.
@@ -30,6 +30,17 @@ export function readJoinName(room: string, characters: readonly { id: string }[]
     characters.some(({ id }) => earlierSeatTokens(id, name).length > 0)
   const isAnybodys = verifiedAccountId() === null && isShared(name)
   return { name: isAsked || isAnybodys ? '' : name, isAsked }
+}
+
+/**
+ * Whether the private notes that a guest left here would open to somebody who may only be called the same. Where nobody
+ * else has ever played, it is the same player; where an account is signed in, whoever has it uses the device, too, and may
+ * have been that guest.
+ */
+export function mayBeNamesake(code: string, character: string, player: string): boolean {
+  const account = signedInAccountId()
+  const isOwners = account === null || isCalled({ player: readValue(nameKey(account)) ?? '' }, player)
+  return (!isOwners || isShared(player)) && earlierSeatTokens(character, player, code).length > 0
 }
 
 export function rememberJoinName(name: string): void {

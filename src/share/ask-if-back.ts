@@ -1,5 +1,5 @@
 import { askConfirm } from '#platform/dialogs.ts'
-import { mayBeNamesake } from '#storage/device/room/last-seats.ts'
+import { mayBeNamesake } from '#rooms/join-memory.ts'
 
 /** A club's tablet sees more than one Alex: whether somebody may have a name that opens private notes there. */
 export async function askIfBack(...[room, character, player]: Parameters<typeof mayBeNamesake>): Promise<boolean> {

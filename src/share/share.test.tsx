@@ -13,6 +13,7 @@ import { toast } from '#platform/toasts.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { readInvitation } from '#rooms/client/look-up-room.ts'
+import { giveJoinName } from '#rooms/join-memory.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { createCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
@@ -175,8 +176,10 @@ describe('joining', () => {
     ['only Alex has played', ['Alex'], 1, null],
     ['others have played as well', ['Alex', 'Bea'], 0, null],
     ['an account is signed in', ['Alex'], 0, 'ann'],
+    ['Alex has an account by now', ['Alex'], 1, 'alex'],
   ])('where %s, Alex gets private notes by the name alone, or not', async (_, guests, joins, account) => {
     setGuestSession(true)
+    giveJoinName('Alex', 'alex')
     keepVerifiedAccount(account)
     answers['joinCloudRoom'] = () => Response.json({ message: 'Not now.' }, { status: 400 })
     for (const guest of guests) localStorage.setItem(`coinreckon.player.earlier-seat.v1.K7MQ2P.kaito.${guest}`, 's.t')

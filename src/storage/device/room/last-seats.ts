@@ -182,15 +182,6 @@ export const isShared = (player: string) =>
   [...earlierGuests(), ...allLastSeats()].some((seat) => !isCalled(seat, player))
 
 /**
- * Whether the private notes that a guest left here would open to somebody who may only be called the same. Where nobody
- * else has ever played, it is the same player; where an account is signed in, whoever has it uses the device, too.
- */
-export function mayBeNamesake(code: string, character: string, player: string): boolean {
-  const isOthers = isShared(player) || signedInAccountId() !== null
-  return isOthers && earlierSeatTokens(character, player, code).length > 0
-}
-
-/**
  * What a room is shown of them: as many as it reads. Where nobody else has ever played, it picks out the campaign's by itself:
  * whose character died between two rooms comes as the next one.
  */
