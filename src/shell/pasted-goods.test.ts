@@ -302,7 +302,7 @@ test.each([
       '🧪 Antitoxin |  | ',
     ],
   ],
-  ['Gems: 10 x 50 gp, 5 x 100 gp', ['Gems | 50 gp | 10', 'Gems | 100 gp | 5']],
+  ['Gems: 10 x 50 gp, 5 x 100 gp\nGems: 3x ruby (9 gp)', ['Gems | 50 gp | 10', 'Gems | 100 gp | 5', 'ruby | 9 gp | 3']],
   ['Elixir x2 (for Ana)\nGold 340\nSP 12', ['Elixir (for Ana) |  | 2', '340 Gold |  | ', '12 SP |  | ']],
   ['5 gems @ 100 gp each (500 gp)\nPearl 9 gp each [2]', ['gems | 100 gp | 5', 'Pearl | 9 gp | 2']],
   ['Cloak – 5 gp (only 1 left!)\nDagger – 2 gp each (in stock: 7)', ['Cloak | 5 gp | 1', 'Dagger | 2 gp | 7']],

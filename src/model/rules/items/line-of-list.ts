@@ -84,7 +84,7 @@ const betweenGoods = part(
 )
 /** A hoard tells what kind of things follows: "Gems: 3 rubies"; of "Gems: 5 (50 gp each)", nothing else does. */
 const kindOfTreasure =
-  /^(art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+(?:(\d+)(?=$|,\s|\s*(?:[x×@(]|at\b|worth\b)))?/i
+  /^(art(?: objects?)?|coins?|gems?(?:tones?)?|jewell?e?ry|magic(?: items?)?|money|treasure):\s+(?:(\d+)(?=$|,\s|\s*(?:[@(]|[x×] ?\d|at\b|worth\b)))?/i
 /** The columns of a book's weapons and armor, with the weight and the price that may stand behind them. */
 const ofWeapons = part(
   String.raw`\s${fightColumns}(?!.*${price}.*${price})`,
