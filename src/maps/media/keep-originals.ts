@@ -16,7 +16,8 @@ const lost = new Set<string>()
  * closed the room, there is nowhere to get them.
  */
 export async function keepOriginals(): Promise<void> {
-  if (isFetching || !getRoomState().joined || readStoredSeat().role !== 'dm') return
+  const { joined, code } = getRoomState()
+  if (isFetching || !joined || readStoredSeat().role !== 'dm') return
   isFetching = true
   try {
     const kept = await keptMapAssets()
@@ -24,7 +25,8 @@ export async function keepOriginals(): Promise<void> {
       const media = tabletop?.media
       if (!media || kept.has(media.id) || lost.has(media.id)) continue
       await loadMapAsset(id, media).catch((error: unknown) => {
-        if (!(error instanceof Refusal)) throw error
+        // After the room was left, it would lack all of them.
+        if (!(error instanceof Refusal) || getRoomState().code !== code) throw error
         lost.add(media.id)
       })
     }

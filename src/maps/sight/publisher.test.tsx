@@ -43,14 +43,15 @@ let drawingMs = 0
 
 let takesFiles = true
 const fetched: string[] = []
+let whileFetching = () => {}
 vi.mock('#rooms/map-assets.ts', async (original) => {
   const real = await original<typeof MapAssets>()
   return {
     ...real,
     uploadMapAsset: async () => takesFiles || refuse('No room for files.'),
     loadMapAsset: async (...file: Parameters<typeof real.loadMapAsset>) => {
-      fetched.push(file[0])
-      return real.loadMapAsset(...file)
+      whileFetching()
+      return real.loadMapAsset(...file).finally(() => fetched.push(file[0]))
     },
   }
 })
@@ -171,10 +172,16 @@ test('the files of maps that another device brought into the room are fetched be
   await changeCampaign(() => campaign({ journal: { world: { ...emptyWorld(), maps } } }))
   await showNewest()
   setSeat(defaultSeat)
-  publishRoomState({ joined: true })
+  const room = { joined: true, code: 'K7MQ2P' }
+  publishRoomState(room)
   onTestFinished(publishNoRoom)
+  // The DM looks into another campaign meanwhile.
+  whileFetching = publishNoRoom
   render(<MapVisibilityPublisher />)
-  await waitFor(() => expect(fetched).toEqual(['inn', 'mine']))
+  await waitFor(() => expect(fetched).toEqual(['inn']))
+  whileFetching = () => {}
+  act(() => publishRoomState(room))
+  await waitFor(() => expect(fetched).toEqual(['inn', 'inn', 'mine']))
 })
 
 function Phone() {
