@@ -1,5 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { useTable } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -44,9 +45,12 @@ export function useVoyageTerms(stored: Voyage) {
   const sails = ({ id }: Purse) => (chosen ?? voyage.crewPurseIds).includes(id)
   const crewPurseIds = aboard.filter(sails).map(({ id }) => id)
   const captains = managersOf(readPropertyOperations(table.journal.propertyOperations), voyage.propertyId)
-  // Whoever was hired since the last one left takes over.
-  const usual = crewPurseIds.length > 0 ? voyage.captainId : chosenOrOnly(captains, '', voyage.captainId ?? '')?.id
-  const captainId = captain ?? usual ?? ''
+  // Whoever was hired since the last one left takes over, unless characters do.
+  const usual =
+    crewPurseIds.length > 0
+      ? findById(captains, voyage.captainId ?? '')
+      : chosenOrOnly(captains, '', voyage.captainId ?? '')
+  const captainId = captain ?? usual?.id ?? ''
   const planned = {
     ...voyage,
     budgetCopper: typed ?? offered,

@@ -218,6 +218,18 @@ test('a ship whose captain was dismissed at sea goes on under the one who was hi
   expect(await voyages()).toMatchObject([{ status: 'active', captainId: 'blue' }])
 })
 
+test('characters who take over a ship at sea don’t sail on what its dismissed captain may spend', async () => {
+  const captain = { ...manager({ propertyId: 'gull', role: 'Captain' }), id: 'red', status: 'dismissed' as const }
+  await open(atSea({ staff: [captain], crossing: { status: 'blocked', captainId: 'red', crewPurseIds: [] } }))
+  const card = await screen.findByRole('article', { name: 'Ships: Gull, Voyage to Mill held up' })
+  within(card).getByLabelText('Ana works as sailing crew').focus()
+  await userEvent.keyboard(' ')
+  within(card).getByRole('button', { name: 'Resume voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await screen.findByText('Done')
+  expect(await voyages()).toMatchObject([{ status: 'active', captainId: null, crewPurseIds: ['ana'] }])
+})
+
 test('where a port has no berth for a ship, the DM lets it moor without one', async () => {
   const message = 'This ship is too long for the facility.'
   const vessel = { stats: { ...gull.stats, lengthFeet: 61 } }
