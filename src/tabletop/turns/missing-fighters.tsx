@@ -8,15 +8,18 @@ import { hasTurns } from '#model/rules/encounters/turns.ts'
 import { mapWithRoster, withoutToken } from '#model/rules/maps/encounter-roster.ts'
 import { tokensToFight, tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
 import { shownCombat } from '#model/rules/maps/movement.ts'
-import { toast } from '#platform/toasts.ts'
+import { toastWithActions } from '#platform/toasts.ts'
 import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FallenTokens } from '../encounter/fallen-tokens.tsx'
+import { bringPartyAlong } from '../groups/bring-party.ts'
 import { withAutomaticGrid } from '../workspace/automatic-grid.ts'
 import { addTokensToInitiative } from './initiative-changes.ts'
 import { type MapFight, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
+
+const placed = 'Placed on the first free squares. Enemies stay hidden until you show them.'
 
 interface MissingFightersProps {
   map: MapRecord
@@ -87,7 +90,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
             label="Place on the map"
             variant="secondary"
             submit={place}
-            onDone={() => toast('Placed on the first free squares. Enemies stay hidden until you show them.')}
+            onDone={() => toastWithActions(placed, { next: bringPartyAlong(map.id) })}
           />
         </div>
       )}

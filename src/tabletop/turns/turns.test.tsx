@@ -188,10 +188,14 @@ test('creatures of a fight that have no token on its squares are told, and broug
   await screen.findByRole('button', { name: 'Next turn' })
   expect(screen.queryByText(missing)).toBeNull()
   const onSquares = { mode: 'grid', scaleConfirmed: true, gridFingerprint: canonicalJson(map.grid) } as const
-  await change(() => ({ combat: { ...combatOn('bridge', id), ...onSquares } }))
+  // The fight began on another map.
+  const old = token('old', 1, { kind: 'creature', encounterId: id, combatantId: 'orc' })
+  const ford = mapRecord('ford', { name: 'Ford', grid: { columns: 10, rows: 10 }, tokens: [old] })
+  await change(({ maps }) => ({ maps: [...maps, ford], combat: { ...combatOn('bridge', id), ...onSquares } }))
   expect((await screen.findByText(missing)).textContent).toBe('2 combatants have no token on this map.')
   fireEvent.click(screen.getByRole('button', { name: 'Place on the map' }))
   await told('Placed on the first free squares. Enemies stay hidden until you show them.')
+  expect(toast.getToasts()).toMatchObject([{ description: 'Their old tokens still stand on Ford.' }])
   expect((await stored()).slice(3).map(({ combatantId, visibility }) => [combatantId, visibility])).toEqual([
     ['orc', 'dm'],
     ['ogre', 'dm'],
