@@ -93,7 +93,7 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
         {ready && (
           <>
             <MarketConditions />
-            <div className="market">
+            <div className="market parts">
               <div className="market-goods">
                 <MarketLists {...slots.lists} />
                 <Slot parts={slots.registers} />

@@ -128,7 +128,7 @@ function OpenDesk({ scope }: { scope: string }) {
   const { known, hasFailed } = encounters
   return (
     // Until the encounters are known, it isn't sure where all below them stands.
-    <div className="desk" data-opening={known || hasFailed ? undefined : true}>
+    <div className="desk parts" data-opening={known || hasFailed ? undefined : true}>
       <StorageWarnings />
       {/* Together: the groups would push down what is read already. */}
       <Suspense>
@@ -151,7 +151,7 @@ function OpenDesk({ scope }: { scope: string }) {
         <div id="since-last-session" className="since beside">
           <SinceLastSession />
         </div>
-        <div className="desk-below">
+        <div className="desk-below parts">
           {/* Together: what came first would be pushed down by the others. */}
           <Suspense>
             <Information scope={scope} encounter={known?.current} />

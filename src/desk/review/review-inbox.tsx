@@ -118,7 +118,7 @@ function Inbox({ table }: { table: CampaignTable }) {
   const isEmpty = total === 0 && rows.length === 0 && !isLooking
 
   return (
-    <section ref={list} tabIndex={-1} className="review-inbox print:block print:space-y-4">
+    <section ref={list} tabIndex={-1} className="review-inbox parts">
       <div className="review-head">
         {!isEmpty && (
           <h2 className="heading">

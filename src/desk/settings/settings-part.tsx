@@ -14,7 +14,7 @@ interface SettingsPartProps {
 export function SettingsPart({ title, hint, anchorId, children }: SettingsPartProps) {
   useAddressed(anchorId)
   return (
-    <section id={anchorId} className="settings-part">
+    <section id={anchorId} className="settings-part parts">
       <header>
         <h3 className="subheading">{title}</h3>
         {hint && <p className="small hint">{hint}</p>}

@@ -96,10 +96,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
   }
 
   return (
-    <section
-      className="quest-edit print:block print:space-y-4"
-      aria-label={quest ? `Edit ${quest.title}` : 'New quest'}
-    >
+    <section className="quest-edit parts" aria-label={quest ? `Edit ${quest.title}` : 'New quest'}>
       <header className="quest-edit-head">
         <div className="quest-at">
           {onBack && (
@@ -138,7 +135,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       </header>
 
       <WrittenFields table={table} isNew={!quest} draft={draft} change={change} />
-      <div className="grid gap-6 print:block print:space-y-6">
+      <div className="parts">
         <div ref={objectives} className="quest-objectives">
           <QuestObjectives table={table} quest={quest} draft={draft} isDirty={isDirty} change={change} />
         </div>
@@ -269,7 +266,7 @@ type WrittenFieldsProps = {
 function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
   const { field } = inputsFor(draft, change)
   return (
-    <div className="grid gap-4 print:block print:space-y-4">
+    <div className="parts gap-4">
       <TextField label="Quest name" data-autofocus={isNew || undefined} maxLength={100} {...field('title')} />
       <SwitchRow
         label="Main quest"

@@ -27,7 +27,7 @@ const none: readonly never[] = []
 export function CatalogGoodsPane() {
   const goods = useDeviceGoods()
   return (
-    <div className="catalog">
+    <div className="catalog parts">
       <NewGoodForm />
       <GenerateGoods />
       <div className="min-w-0">{goods ? <Goods catalog={goods.catalog} /> : <Waits>Opening the catalog…</Waits>}</div>

@@ -26,7 +26,7 @@ export function SavedNamesPane() {
   const [filter, setFilter] = useState('all')
   const shown = filter === 'all' ? lexicon : lexicon.filter(({ kind }) => kind === filter)
   return (
-    <div className="catalog">
+    <div className="catalog parts">
       <NameGenerator />
       <section className="min-w-0" aria-labelledby="saved-names">
         <h2 id="saved-names" className="heading">

@@ -70,9 +70,9 @@ function Library({ record }: { record: string | undefined }) {
         {isComplete ? (
           <>
             <WhyTilesAreShut />
-            <div className="library-stacks">
+            <div className="library-stacks parts">
               <RecordsSection records={records} search={wanted} wanted={record} />
-              <div className="library-beside">
+              <div className="library-beside parts">
                 {isDm && <FoundInBooks search={wanted} />}
                 {isDm && goods && <CatalogReferences catalog={goods.catalog} search={wanted} />}
                 <SharedHandouts search={wanted} />

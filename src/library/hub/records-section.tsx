@@ -52,7 +52,7 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
       ref={section}
       tabIndex={-1}
       id={sectionId}
-      className="library-records scroll-mt-24"
+      className="library-records parts scroll-mt-24"
       aria-label="Campaign library records"
     >
       <div className="library-records-head">

@@ -90,8 +90,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
       {!ready && <div className="content">{fault === undefined ? <Waits /> : <ErrorLine>{fault}</ErrorLine>}</div>}
       {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
       <Activity mode={ready ? 'visible' : 'hidden'}>
-        {/* Firefox prints a grid in one piece, and cuts through its lines where the paper ends. */}
-        <div key={screenKey} className="content grid gap-6 print:block print:space-y-6">
+        <div key={screenKey} className="content parts">
           <Suspense fallback={<Waits />}>
             {Content ? (
               <HeaderContext value={header}>

@@ -41,7 +41,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
   return (
     table && (
       <>
-        <div className="days-desk">
+        <div className="days-desk parts">
           <FinanceDesk section="downtime" />
           <div className="py-2 border-y border-line">{travel}</div>
           <SessionAtHand table={table} />

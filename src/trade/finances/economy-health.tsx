@@ -32,7 +32,7 @@ function Health({ table }: { table: CampaignTable }) {
   const view = useEconomyView(table)
   const isRead = 'campaign' in view
   return (
-    <section className="health" aria-labelledby="economy-health-title">
+    <section className="health parts" aria-labelledby="economy-health-title">
       <div className="health-head">
         <h2 className="heading" id="economy-health-title">
           Economy health

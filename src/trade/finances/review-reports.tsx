@@ -9,7 +9,7 @@ export function ReviewReports() {
   const hasShown = useDeferredValue(true, false)
   return (
     <>
-      <div className="money-reports print:block print:space-y-6">
+      <div className="money-reports parts">
         <FinancialOverview />
         <EconomyHealth />
       </div>

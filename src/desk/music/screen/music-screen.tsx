@@ -37,7 +37,7 @@ function MusicLibrary({ stored }: { stored: AudioLibrary }) {
   const playlist = playlists.find(({ id }) => id === chosenId) ?? playlists[0]
   const { error } = useLocalAudio()
   return (
-    <div className="music">
+    <div className="music parts">
       <p className="music-about small hint">
         Your audio library, saved on this device. Play through your speakers or headphones; players on other devices do
         not receive audio.
@@ -50,7 +50,7 @@ function MusicLibrary({ stored }: { stored: AudioLibrary }) {
           </button>
         ))}
       </section>
-      <div className="music-deck">
+      <div className="music-deck parts">
         <NowPlaying library={library} playlist={playlist} edit={edit} />
         <AudioMixer library={library} edit={edit} />
         <div className="music-column">

@@ -46,7 +46,7 @@ export function Group({ group, hint, isOpen, onFold, anchorId, heading: Heading,
       </Heading>
       {/* Once shown it stays on the page, and with it what was typed there. */}
       {wasOpen && (
-        <section id={anchorId} aria-label={group.name} className="management-content" hidden={!isOpen}>
+        <section id={anchorId} aria-label={group.name} className="management-content parts" hidden={!isOpen}>
           {children}
         </section>
       )}
