@@ -38,7 +38,7 @@ export function letterSize(disc: number): number {
 /** "W2" for "Wolf 2", and "WR2" for "Wolf rider 2": from far away it is all that tells them apart. */
 export function tokenInitial({ label, sizeClass }: { label: string; sizeClass?: MapToken['sizeClass'] }): string {
   const [, kind = label, number = ''] = /^(.+) (\d{1,2})$/.exec(label.trim()) ?? []
-  const letters = wordsOf(kind).map((word) => Array.from(word)[0])
+  const letters = wordsOf(kind).map((word) => (/[\p{L}\p{N}]/u.exec(word) ?? Array.from(word))[0])
   const text = letters.slice(0, number ? 2 : 1).join('') || '?'
   return (sizeClass === 'tiny' || sizeClass === 'small' ? text.toLowerCase() : text.toUpperCase()) + number
 }

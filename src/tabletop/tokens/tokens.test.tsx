@@ -138,6 +138,6 @@ test('of names that begin alike, the word stands out that tells them apart', () 
 })
 
 test('from far away, letters tell kinds apart, and numbers those of a kind', () => {
-  const labels = ['Ogre 2', 'Orc raider 2', 'Orc raider', ' ', 'élan 12']
-  expect(labels.map((label) => tokenInitial({ label }))).toEqual(['O2', 'OR2', 'O', '?', 'É12'])
+  const labels = ['Ogre 2', 'Orc raider 2', 'Orc raider', ' ', 'élan 12', 'Wolf (large) 2']
+  expect(labels.map((label) => tokenInitial({ label }))).toEqual(['O2', 'OR2', 'O', '?', 'É12', 'WL2'])
 })
