@@ -1,4 +1,5 @@
 import { isRecord } from '#model/base/is-record.ts'
+import { isPictureData } from '#model/records/fields.ts'
 
 /*
  * The map pictures of a room are too large to travel in every answer: its table names them by their fingerprint, and
@@ -6,7 +7,6 @@ import { isRecord } from '#model/base/is-record.ts'
  */
 
 const reference = /^\/art\/room-image-[\da-f]{64}\.webp$/
-const picture = /^data:image\/(?:png|jpeg|webp);base64,[A-Za-z\d+/]+={0,2}$/
 
 export function isRoomImageRef(value: unknown): value is string {
   return typeof value === 'string' && reference.test(value)
@@ -14,7 +14,7 @@ export function isRoomImageRef(value: unknown): value is string {
 
 /** Whether a text is a picture that may be shown. */
 export function isRoomImageData(value: unknown): value is string {
-  return typeof value === 'string' && picture.test(value)
+  return typeof value === 'string' && isPictureData(value)
 }
 
 /** What a table calls a picture; the fingerprint is the SHA-256 of its data URL in hexadecimal digits. */

@@ -59,7 +59,7 @@ test('an item is added once, under a name and at a price', async () => {
     await press('Add to the catalog')
   }
   await add(' ', '2 gp')
-  await add('Dragon egg', 'two gold')
+  await add('Dragon egg', 'much gold')
   await screen.findByText(/^Enter a valid amount/)
   await add('hempen rope, 50 ft', '2 gp')
   await screen.findByText('That item is already in the catalog.')

@@ -29,7 +29,7 @@ import { expectDoneBesideOthers } from '../testing/random/everyday-acts.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
-import { wordFault } from '../testing/random/plain-words.ts'
+import { toldFault, wordFault } from '../testing/random/plain-words.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
@@ -59,7 +59,7 @@ function expectPlainWords(before: CampaignTable, after: CampaignTable, command: 
     after.notes.at(-1)?.text ?? '',
     describeRecoveryCommand(command, [after, before]),
   ]
-  expect(told.flatMap((text) => wordFault(text) ?? [])).toEqual([])
+  expect(told.flatMap((text) => toldFault(text) ?? [])).toEqual([])
 }
 
 /** What a random command may say; an award is none of the vocabulary, but changes the campaign by the same rules. */

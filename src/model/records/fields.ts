@@ -33,13 +33,21 @@ export const key = z
 /** The key of a step on a ladder, such as of towns or of renown. */
 export const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')
 
-const picture = /^data:image\/(?:png|jpeg|webp);base64,[A-Za-z0-9+/]+={0,2}$/
+const pictureHead = /^data:image\/(?:png|jpeg|webp);base64,(?=[A-Za-z0-9+/])/
+const notBase64 = /[^A-Za-z0-9+/=]|=(?!=?$)/
+
+/**
+ * Whether a text is the data of a picture that may be shown. It looks for what may not be there: in a process with much
+ * code, engines no longer optimize a pattern, and one that takes in megabytes ends with a full stack.
+ */
+export const isPictureData = (text: string) => pictureHead.test(text) && !notBase64.test(text.replace(pictureHead, ''))
+
 const artwork = /^\/art\/[a-z0-9-]+\.webp$/
 
 /** A picture: data of a PNG, JPEG or WebP file, or the application's own artwork. Nothing else reaches a page. */
 export const image = z
   .string()
-  .refine((text) => artwork.test(text) || picture.test(text), 'A picture must be a PNG, JPEG or WebP file.')
+  .refine((text) => artwork.test(text) || isPictureData(text), 'A picture must be a PNG, JPEG or WebP file.')
 
 /**
  * A field that a plain store schema lets pass, because a check of the whole campaign has its own sentence for it:

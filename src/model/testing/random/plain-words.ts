@@ -10,13 +10,15 @@ const forPrograms = /\d\.\d{4,}|(?:operation recorded|Blacksmith service|Hourly 
 /** "8174 cp unpaid", where a price would say “81 gp, 7 sp, 4 cp”. Whoever makes change counts each coin: "1 gp → 100 cp". */
 const onlyCopper = /(?<!→.*|[\d,.])\d{3,} cp\b(?!.*→)/
 
-/**
- * What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, what only
- * programs read, or much money in copper alone.
- */
+/** What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, or what only programs read. */
 export function wordFault(text: string): string | undefined {
   // A smith's work is marked with its number, wherever it is sold later.
   const said = text.replace(/Commission record: \S+\./, '')
-  const [found] = id.exec(said) ?? oneAsMany.exec(said) ?? forPrograms.exec(said) ?? onlyCopper.exec(said) ?? []
+  const [found] = id.exec(said) ?? oneAsMany.exec(said) ?? forPrograms.exec(said) ?? []
   return found && `"${found}" in: ${text}`
+}
+
+/** The same in what people are told; a form may count in copper. */
+export function toldFault(text: string): string | undefined {
+  return wordFault(text) ?? (onlyCopper.test(text) ? `Only copper in: ${text}` : undefined)
 }
