@@ -261,3 +261,40 @@ test('a row that has just slid under a thumb, since one above it came or went, i
   await tap('Boat')
   expect(pressed).toEqual(['Boat'])
 })
+
+test('a row that slides under a mouse isn’t the one that was meant, unless the hand had asked for it', async () => {
+  const pressed: string[] = []
+  const list = (...names: string[]) => (
+    <ul>
+      {names.map((name) => (
+        <li key={name}>
+          <button onClick={() => pressed.push(name)}>{name}</button>
+        </li>
+      ))}
+    </ul>
+  )
+  const { rerender } = render(list('Rope', 'Boat', 'Lamp', 'Ring'))
+  const press = async (name: string, clientY: number) => {
+    await Promise.resolve()
+    const button = screen.getByRole('button', { name })
+    fireEvent.pointerDown(button, { pointerType: 'mouse', clientY })
+    fireEvent.click(button, { detail: 1, clientY })
+  }
+  const calm = () => new Promise((resolve) => setTimeout(resolve, 2 * hastyPause + 10))
+  await calm()
+  fireEvent.pointerOver(screen.getByRole('button', { name: 'Rope' }))
+  rerender(list('Boat', 'Lamp', 'Ring'))
+  await press('Boat', 0)
+  expect(pressed).toEqual([])
+  await calm()
+  await press('Boat', 0)
+  // What goes away by its own press makes room for the next one.
+  rerender(list('Lamp', 'Ring'))
+  await press('Lamp', 100)
+  // Somebody comes to a list that has just changed.
+  await calm()
+  fireEvent.pointerOver(document.body)
+  rerender(list('Ring'))
+  await press('Ring', 200)
+  expect(pressed).toEqual(['Boat', 'Lamp', 'Ring'])
+})

@@ -129,10 +129,19 @@ interface Spot {
   since: number
 }
 
+interface Slide {
+  row: Element
+  at: number
+  /** A mouse was there, whose hand hadn't asked for it. */
+  isUnderMouse: boolean
+}
+
 /** When each layer came that opened by itself over the page, such as an offer. */
 const arrivals = new WeakMap<Node, number>()
 /** Rows that came above others a moment ago, or took the place of one that left: with all below them, nobody knows them there. */
-let slides: { row: Element; at: number }[] = []
+let slides: Slide[] = []
+/** What a mouse points at. */
+let pointedAt: Node | null = null
 let pressedAt = -Infinity
 let wentOnAt = -Infinity
 /** Whether somebody may be tapping on. */
@@ -146,14 +155,18 @@ let stopLooking = () => {}
 const patience = 5000
 
 /**
- * A thumb hides what it presses. Whatever has come there only now, by itself or as the answer to the last press, wasn't
- * meant: nobody can have read it.
+ * Whatever has come under a finger only now, by itself or as the answer to the last press, wasn't meant: nobody can have
+ * read it. A thumb hides what it presses, while a mouse misses only a row that moves away.
  */
 function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerEvent): boolean {
-  if (pointerType !== 'touch' || !(target instanceof Element)) return false
+  if (!(target instanceof Element)) return false
+  const isTouch = pointerType === 'touch'
   const isNew = (since = -Infinity) => timeStamp < since + glance
-  if (isNew(arrivals.get(layerOf(target))) || slides.some(({ row, at }) => isNew(at) && isInOrBelow(row, target)))
-    return true
+  const isSlide = ({ row, at, isUnderMouse }: Slide) =>
+    (isTouch || isUnderMouse) && isNew(at) && isInOrBelow(row, target)
+  if (slides.some(isSlide)) return true
+  if (!isTouch) return false
+  if (isNew(arrivals.get(layerOf(target)))) return true
   const last = spot
   if (!last || buttonOf(target) === last.pressed) return false
   const isThere = Math.hypot(clientX - last.x, clientY - last.y) < strayReach
@@ -170,16 +183,21 @@ function isInOrBelow(row: Element, target: Element): boolean {
   return !['absolute', 'fixed'].includes(getComputedStyle(row).position)
 }
 
+/** Whether what changes now may be the answer to a press. */
+const isAnswered = (now: number) => isTapping() || [...presses].some(({ done }) => !done || now < done.at + glance)
+
 function watchRows(changes: readonly MutationRecord[]): void {
   const at = performance.now()
   slides = slides.filter((slide) => at < slide.at + glance)
-  for (const { addedNodes, removedNodes, nextSibling } of changes) {
+  for (const { target, addedNodes, removedNodes, nextSibling } of changes) {
     const [came, left] = [addedNodes[0], removedNodes[0]]
     const below = came ? came.nextSibling : nextSibling
     // What came lies where the thumb was going.
     const row = came ?? below
     const isRow = row instanceof Element && row.matches('li, article, section, tr')
-    if (isRow && below?.nodeName === (came ?? left)?.nodeName) slides.push({ row, at })
+    if (!isRow || below?.nodeName !== (came ?? left)?.nodeName) continue
+    const isUnderMouse = !isAnswered(at) && [target, left].some((node) => node?.contains(pointedAt))
+    slides.push({ row, at, isUnderMouse })
   }
 }
 
@@ -287,6 +305,7 @@ if (typeof document !== 'undefined') {
   const capture = { capture: true }
   window.addEventListener('pointerdown', watchPointer, capture)
   window.addEventListener('click', watchClick, capture)
+  window.addEventListener('pointerover', ({ target }) => (pointedAt = target as Node), capture)
   window.addEventListener('touchmove', leaveSpot, { ...capture, passive: true })
   new MutationObserver((changes) => {
     if (isTapping()) return
