@@ -6,6 +6,7 @@ import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
@@ -695,6 +696,23 @@ test('a character who leaves the fight keeps their wounds, whether they come bac
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
   await screen.findByText(/ Ana 9 HP \(sheet: 13\)\.$/)
+  // A night's sleep heals them.
+  const played = {
+    id: 'night',
+    sessionId: 'evening',
+    fromDay: 0,
+    fromMinute: 0,
+    hours: 8,
+    allowDowntime: false,
+    note: '',
+  }
+  const night = { ...played, rest: 'long' as const, purseIds: ['ana'], at: Date.now() + 1 }
+  const slept = (table: CampaignTable) => ({
+    ...table,
+    journal: { ...table.journal, world: { ...emptyWorld(), timeHistory: [night] } },
+  })
+  await act(async () => publishTable(await changeCampaign(slept)))
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())
 })
 
 test('whoever fought in another form keeps the hit points of the sheet, unless the DM writes those of the fight there', async () => {

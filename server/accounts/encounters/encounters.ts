@@ -177,7 +177,7 @@ export async function startKept(service: RoomService, account: Account, { id, re
 
 export async function concludeKept(service: RoomService, account: Account, { id, revision }: Input<'seen'>) {
   const table = await campaignOf(service, account, id)
-  return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table))
+  return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table, Date.now()))
 }
 
 /** The shared campaign that an encounter belongs to. */

@@ -9,6 +9,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { hasSleptSince } from '#model/rules/characters/rest.ts'
 import { hasLoot, lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason, standingAward } from '#model/rules/encounters/encounter-xp.ts'
 import {
@@ -148,7 +149,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
             combatants={[
               ...encounter.combatants,
               ...whoLeft(open.id).filter((one) => !findById(encounter.combatants, one.id)),
-            ]}
+            ].filter(({ id }) => !hasSleptSince(table, id, encounter.endedAt ?? Infinity))}
           />
         )}
         <section className="award-part" aria-labelledby="award-loot">

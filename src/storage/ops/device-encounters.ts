@@ -210,7 +210,7 @@ const answers: Answers = {
   'encounters/conclude': async ({ id, revision }, mayGoOn) => {
     const table = await readCampaign()
     return changeKept(id, mayGoOn, (kept) => ({
-      ...concludeEncounter(kept, revision, table),
+      ...concludeEncounter(kept, revision, table, Date.now()),
       revision: kept.revision + 1,
     }))
   },

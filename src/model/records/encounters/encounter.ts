@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { allDistinct, between, trimmed } from '../fields.ts'
+import { allDistinct, between, timestamp, trimmed } from '../fields.ts'
 import { combatantSchema, encounterId, encounterNotes } from './combatant.ts'
 import { encounterLootSchema, encounterLootTableSchema } from './encounter-loot.ts'
 
@@ -57,6 +57,8 @@ export const encounterSchema = z
     coinPurseId: encounterId,
     coinSplit: coinSplitSchema.optional(),
     poolFundId: encounterId.optional(),
+    /** When the fight was concluded: whoever has slept since has no wounds of it. */
+    endedAt: timestamp.optional(),
   })
   .refine(
     ({ activeId, combatants }) => !activeId || combatants.some(({ id }) => id === activeId),

@@ -16,6 +16,10 @@ export function lastRests(table: CampaignTable, purseId: string): LastRests {
   return { short: lastRest(table, purseId, 'short')?.id, long: lastRest(table, purseId, 'long')?.id }
 }
 
+/** Whether a long rest has healed somebody since. */
+export const hasSleptSince = (table: CampaignTable, purseId: string, at: number) =>
+  (lastRest(table, purseId, 'long')?.at ?? 0) > at
+
 /** How somebody has rested since: a long rest gives back what a short one does. */
 export function restSince(earlier: LastRests, now: LastRests): keyof LastRests | undefined {
   return kinds.find((kind) => now[kind] !== undefined && now[kind] !== earlier[kind])

@@ -70,7 +70,12 @@ export const lootTableNote = ({ name }: { name: string }) => `Loot table: ${name
  * Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. Each gives one thing, which has its
  * id: a device that concludes without a line has the same as the room afterwards.
  */
-export function concludeEncounter(kept: Kept, revision: number, characters: Characters | undefined): Changed {
+export function concludeEncounter(
+  kept: Kept,
+  revision: number,
+  characters: Characters | undefined,
+  endedAt: number,
+): Changed {
   assertChangeable(kept, revision)
   if (kept.status === 'review') return kept
   const body = encounterOfToday(kept, characters)
@@ -78,7 +83,10 @@ export function concludeEncounter(kept: Kept, revision: number, characters: Char
     const { loot } = entries[selected ?? -1] ?? refuse(`Choose or roll a result for ${name} before concluding.`)
     return { ...loot, id, sourceTableId: id, notes: `${loot.notes}\n${lootTableNote({ name })}`.trim() }
   })
-  return { body: parseOrRefuse(encounterSchema, { ...body, loot: [...body.loot, ...found] }), status: 'review' }
+  return {
+    body: parseOrRefuse(encounterSchema, { ...body, endedAt, loot: [...body.loot, ...found] }),
+    status: 'review',
+  }
 }
 
 interface EncounterRollInput {

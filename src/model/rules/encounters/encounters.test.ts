@@ -200,8 +200,8 @@ test('a loot table gives each result by its weight, by its own die or one on the
 test('an encounter is concluded once each table has its result, which joins the loot', () => {
   const kept = (selected: number | null) =>
     ({ body: fight({ tables: [{ ...table, selected }] }), revision: 3, status: 'active' }) as const
-  expect(() => concludeEncounter(kept(null), 3, undefined)).toThrow('Choose or roll a result for Hoard')
-  const concluded = concludeEncounter(kept(2), 3, undefined)
+  expect(() => concludeEncounter(kept(null), 3, undefined, 7)).toThrow('Choose or roll a result for Hoard')
+  const concluded = concludeEncounter(kept(2), 3, undefined, 7)
   const found = { id: 't', name: 'Gem', sourceTableId: 't', notes: 'Loot table: Hoard' }
   expect(concluded).toMatchObject({ status: 'review', body: { loot: [found] } })
   const later = { ...kept(2), ...concluded }
@@ -212,7 +212,7 @@ test('an encounter is concluded once each table has its result, which joins the 
   // It was too early: the fight goes on as it stood, and the tables give their loot at its end.
   const again = startEncounter(later, 3, undefined)
   expect(again).toEqual({ body: kept(2).body, status: 'active' })
-  expect(concludeEncounter({ ...later, ...again }, 3, undefined)).toEqual(concluded)
+  expect(concludeEncounter({ ...later, ...again }, 3, undefined, 7)).toEqual(concluded)
 })
 
 test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter, Partial<Encounter> | undefined]>([
