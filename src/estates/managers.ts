@@ -1,6 +1,6 @@
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
-import type { StandingOrder } from '#model/records/estates/manager-order.ts'
-import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { dutyFor, type StandingOrder } from '#model/records/estates/manager-order.ts'
 
 interface Staffed {
   readonly staff: readonly EstateStaff[]
@@ -11,8 +11,11 @@ export function managersOf({ staff }: Staffed, propertyId: string): EstateStaff[
   return staff.filter((member) => member.propertyId === propertyId && member.manager && member.status === 'active')
 }
 
-/** A paused order as it goes on: where its manager has left, the next one takes it over. */
+/** A paused order as it goes on: where its manager has left, the next one takes it over who may do such a thing. */
 export function resumedOrder(operations: Staffed, order: StandingOrder): StandingOrder {
-  const manager = chosenOrOnly(managersOf(operations, order.propertyId), '', order.managerId)
-  return { ...order, managerId: manager?.id ?? order.managerId, active: true }
+  const managers = managersOf(operations, order.propertyId)
+  const duty = dutyFor[order.order.kind]
+  const next =
+    findById(managers, order.managerId) ?? managers.find(({ duties }) => duties.includes(duty)) ?? managers[0]
+  return { ...order, managerId: next?.id ?? order.managerId, active: true }
 }

@@ -171,13 +171,14 @@ test('an order that ran into its cap gets a larger one where it is resumed', asy
   expect((await stored()).standingOrders).toMatchObject([{ ...order, budgetCopper: 900, active: true }])
 })
 
-test('an order whose manager has left goes on with the next one', async () => {
+test('an order whose manager has left goes on with the next one who may do it', async () => {
   const order = { id: 'o', propertyId: 'mill', managerId: 'greta', order: { kind: 'report' }, budgetCopper: 0 } as const
   const receipt = 'Current ownership, manager or wage requirements block this order.'
   await open({
     staff: [
       { ...greta, status: 'dismissed' },
-      { ...greta, id: 'hans', name: 'Hans' },
+      { ...greta, id: 'fritz', name: 'Fritz', duties: ['rent'] },
+      { ...greta, id: 'hans', name: 'Hans', duties: ['reports'] },
     ],
     standingOrders: [{ ...order, periodDays: 7, nextDay: 9, active: false, held: true, receipt }],
   })
