@@ -11,6 +11,12 @@ let isFetching = false
 /** What the room lacks, too. */
 const lost = new Set<string>()
 
+/** On the road, each map would cost megabytes that nobody asked for. Not every browser can tell. */
+function isLineDear(): boolean {
+  const { connection } = navigator as { connection?: { type?: string; saveData?: boolean } }
+  return connection?.type === 'cellular' || connection?.saveData === true
+}
+
 /**
  * Fetches the files of maps that another device of the DM brought into the room. Without a line, and once that device has
  * closed the room, there is nowhere to get them.
@@ -24,6 +30,8 @@ export async function keepOriginals(): Promise<void> {
     for (const { id, tabletop } of readWorld(getWholeTable()?.journal.world).maps) {
       const media = tabletop?.media
       if (!media || kept.has(media.id) || lost.has(media.id)) continue
+      // Whoever leaves the house takes the phone along.
+      if (isLineDear()) return
       await loadMapAsset(id, media).catch((error: unknown) => {
         // After the room was left, it would lack all of them.
         if (!(error instanceof Refusal) || getRoomState().code !== code) throw error
