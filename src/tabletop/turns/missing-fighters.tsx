@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -8,6 +9,7 @@ import { hasTurns } from '#model/rules/encounters/turns.ts'
 import { mapWithRoster, withoutToken } from '#model/rules/maps/encounter-roster.ts'
 import { tokensToFight, tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
 import { shownCombat } from '#model/rules/maps/movement.ts'
+import { createStore, useStored } from '#platform/store.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { activateScene } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
@@ -20,6 +22,9 @@ import { type MapFight, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
 
 const placed = 'Placed on the first free squares. Enemies stay hidden until you show them.'
+
+/** Who goes on without a figure, by their fight: a guard behind the door, or whoever is fought in words. */
+const withoutFigure = createStore<ReadonlySet<string>>(new Set())
 
 interface MissingFightersProps {
   map: MapRecord
@@ -35,6 +40,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
   const isEarlier = ({ kind, encounterId }: MapToken) =>
     kind !== 'character' && encounterId !== undefined && encounterId !== encounter?.id
   const { value: earlier } = useEncounterOnMap(encounter && map.tokens?.findLast(isEarlier)?.encounterId)
+  const left = useStored(withoutFigure)
   if (encounter?.status !== 'active' || encounter.readOnly) return null
   const { combatants } = encounter.body
   const players = tokensWithoutTurn(table, map, combatants)
@@ -42,7 +48,9 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
   const { combat } = readWorld(table.journal.world)
   // Without squares, many fight without figures: they are asked only until the first turn.
   const needsTokens = combat?.mapId === map.id && (combat.mode === 'grid' || !encounter.body.activeId)
-  const unplaced = needsTokens ? withoutToken(table, map, encounter.id, combatants.filter(hasTurns)) : []
+  const keyOf = ({ id }: Pick<Combatant, 'id'>) => `${encounter.id}/${id}`
+  const asked = combatants.filter((one) => hasTurns(one) && !left.has(keyOf(one)))
+  const unplaced = needsTokens ? withoutToken(table, map, encounter.id, asked) : []
   const place = async () => ({
     kind: 'map-save' as const,
     mapId: map.id,
@@ -92,6 +100,9 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
             submit={place}
             onDone={() => toastWithActions(placed, { next: bringPartyAlong(map.id) })}
           />
+          <Button variant="ghost" onClick={() => withoutFigure.write(new Set([...left, ...unplaced.map(keyOf)]))}>
+            Go on without
+          </Button>
         </div>
       )}
       {earlier && <FallenTokens className="map-missing" fight={earlier} />}

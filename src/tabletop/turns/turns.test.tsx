@@ -201,6 +201,18 @@ test('creatures of a fight that have no token on its squares are told, and broug
     ['ogre', 'dm'],
   ])
   await waitFor(() => expect(screen.queryByText(missing)).toBeNull())
+  // Some fight from afar, or in words.
+  const join = async (...ids: string[]) => {
+    const { revision, body } = await encounterRequest('encounters/detail', { id })
+    const joined = [...body.combatants, ...ids.map(newCustomEnemy)]
+    await encounterRequest('encounters/save', { id, revision, encounter: { ...body, combatants: joined } })
+  }
+  await join('archer', 'voice')
+  await screen.findByText(missing)
+  fireEvent.click(screen.getByRole('button', { name: 'Go on without' }))
+  await waitFor(() => expect(screen.queryByText(missing)).toBeNull())
+  await join('wolf')
+  await screen.findByText(/has no token on this map/)
 })
 
 test('tokens join the encounter of their map and leave it', async () => {
