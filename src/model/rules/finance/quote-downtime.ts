@@ -1,15 +1,109 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { readServices } from '../../records/places/services-state.ts'
+import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
+import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
+import { tableAfterTrades } from '../estates/days/estate-outcome.ts'
+import { propertyOperationsQuote } from '../estates/days/property-operations-quote.ts'
+import { simulatePropertyDays } from '../estates/days/simulate-property-days.ts'
+import { scheduleGrounds } from '../estates/operating-readiness.ts'
+import { planShopSchedules } from '../market/plan-shop-schedules.ts'
+import { advanceWork } from '../services/advance-work.ts'
+import { letterHoldReason } from '../services/letters.ts'
+import { planTradeSeason } from '../trade/season/plan-season.ts'
+import { previewDowntimeWindow } from '../training/preview-downtime-window.ts'
+import { quoteJourney } from '../travel/quote-journey.ts'
+import { Agreements } from './agreements.ts'
 import { Balances } from './balances.ts'
-import { passDays } from './downtime/days.ts'
 import type { DaysOutcome, DowntimeStep, QuotedDays } from './downtime/downtime-step.ts'
-import { workAtForges } from './downtime/forges.ts'
-import { grantHours } from './downtime/hours.ts'
-import { travel } from './downtime/journeys.ts'
-import { turnSeason } from './downtime/season.ts'
-import { workOnServices } from './downtime/services.ts'
+
+/**
+ * Day after day, agreements are settled, then shops open and restock, and with what is left, projects, deliveries, letters
+ * and standing orders go on: so a month at once brings what its single days would.
+ */
+const passDays: DowntimeStep = ({ table, finance, days, evening, journeyIds, balances }) => {
+  const agreements = new Agreements(finance, balances)
+  const market = days > 0 ? planShopSchedules(table.shops, table.stock, finance.day + days) : []
+  const estates = simulatePropertyDays({ table, finance, days, evening, balances, agreements, journeyIds, market })
+  if (!estates) {
+    const grounds = scheduleGrounds(table)
+    for (let passed = 0; passed < days; passed += 1) agreements.passDay(grounds)
+  }
+  return {
+    ...agreements.outcome(),
+    ...(market.length > 0 && { market }),
+    ...(estates && { estates, propertyOperations: propertyOperationsQuote(table, estates) }),
+  }
+}
+
+/** Smiths work on what was commissioned. */
+const workAtForges: DowntimeStep = ({ table, finance, days, evening }) => {
+  const blacksmith = readBlacksmith(table.journal.blacksmith)
+  if (evening || !blacksmith.orders.some(({ status }) => status === 'active')) return {}
+  const orders = blacksmith.orders.map((order) => (order.status === 'active' ? { ...order } : order))
+  const notices = advanceWork(orders, days, finance, {
+    workDays: ({ terms }) => terms.workDays,
+    name: ({ terms }) => terms.design.name,
+    readyMessage: 'Completed; collect at the original forge.',
+  })
+  return { blacksmith: { before: canonicalJson(blacksmith), state: { ...blacksmith, orders }, notices } }
+}
+
+/** What was ordered is worked on, and letters travel. */
+const workOnServices: DowntimeStep = ({ table, finance, days, evening }) => {
+  const services = readServices(table.journal.services)
+  const isWorkedOn = ({ status, terms }: ServiceOrder) => status === 'active' && terms.workDays > 0
+  if (evening || !services.orders.some(isWorkedOn)) return {}
+  const orders = services.orders.map((order) => (isWorkedOn(order) ? { ...order } : order))
+  const notices = advanceWork(orders.filter(isWorkedOn), days, finance, {
+    workDays: ({ terms }) => terms.workDays,
+    name: workName,
+    readyMessage: 'Finished; collect it where it was ordered.',
+  })
+  for (const notice of notices) {
+    const order = orders.find(({ id }) => id === notice.orderId)
+    if (order?.status !== 'ready' || !order.terms.letter) continue
+    handOver(table, order)
+    // Nobody fetches a letter, and one that is held hasn't arrived.
+    notice.summary = `${workName(order)}: ${order.message}`
+  }
+  return { services: { before: canonicalJson(services), state: { ...services, orders }, notices } }
+}
+
+function workName({ terms }: ServiceOrder): string {
+  const { letter, specialty = 'Workshop', offer, units } = terms
+  if (letter) return `Courier · Letter to ${letter.recipientName}`
+  const made = offer.output.kind === 'holding' ? offer.output.name : offer.name
+  return `${specialty || 'Workshop'} · ${made}${units > 1 ? ` ×${units}` : ''}`
+}
+
+/** A letter that has arrived is read, or kept for the DM where its recipient can't be found. */
+function handOver(table: CampaignTable, order: ServiceOrder): void {
+  const held = letterHoldReason(table, order)
+  order.status = held ? 'paused' : 'completed'
+  order.message =
+    held || `Delivered campaign day ${order.completedDay}. In your thread with ${order.terms.letter?.recipientName}.`
+}
+
+/** Everybody gets hours for activities of their own. */
+const grantHours: DowntimeStep = ({ table, days, evening }, { estates }) =>
+  evening ? {} : { downtimeActivities: previewDowntimeWindow(table, days, estates?.workDays) }
+
+/** Groups travel on. */
+const travel: DowntimeStep = ({ table, finance, days, journeyIds, balances }) => {
+  const [journey, ...journeys] = journeyIds.map((id) => quoteJourney(table, { day: finance.day, days }, id, balances))
+  return { ...(journey && { journey }), ...(journeys.length > 0 && { journeys }) }
+}
+
+/** Prices turn with the season, as the market stands after all the rest. */
+const turnSeason: DowntimeStep = ({ table, seasonId }, { estates }) =>
+  seasonId !== undefined && readTradeEconomy(table.journal.tradeEconomy).settings.enabled
+    ? { tradeSeason: planTradeSeason(tableAfterTrades(table, estates), seasonId) }
+    : {}
 
 /**
  * In this order money comes and goes: what an earlier step spends, a later one no longer finds. `commands/finance/settlement/`
