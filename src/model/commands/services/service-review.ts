@@ -1,16 +1,40 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { asSentence, cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
-import { type ServiceOrder, serviceOrderSchema, serviceRevealSchema } from '../../records/places/service-order.ts'
+import {
+  type ServiceOrder,
+  serviceOrderSchema,
+  type ServiceReveal,
+  serviceRevealSchema,
+} from '../../records/places/service-order.ts'
+import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { quoteOrderAgain } from '../../rules/services/service-order-checks.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { answerIdentifyOrder } from './answer-identify-order.ts'
-import { assertServicesDm, draftServices, draftOrder, orderTerms, writeServiceEvent } from './services.ts'
+import { writeThread } from '../npcs/write-thread.ts'
+import { assertServicesDm, clockOf, draftOrder, draftServices, orderTerms, writeServiceEvent } from './services.ts'
 import { startServiceOrder } from './start-order.ts'
+
+/** An NPC tells a customer what an item truly is. */
+function answerIdentifyOrder(context: CommandContext, order: ServiceOrder, answer: ServiceReveal): void {
+  const { draft, now: at } = context
+  const { id, purseId, terms } = order
+  const { npcId, npcName, item } = terms
+  const { text, appendToNotes, rename } = answer
+  writeThread(context, { npcId, purseId }, { id: derivedId(id, '-answer'), author: 'npc', text, at })
+  order.reveal = answer
+  const holding = item && context.find('holdings', item.holdingId)
+  if (!holding) return
+  identifyHolding(draft, holding, id, at, npcName)
+  const found = `Day ${clockOf(context).day} · identified by ${npcName}: ${text}`
+  if (appendToNotes) holding.notes = [holding.notes, found].filter(Boolean).join('\n')
+  if (rename) holding.name = rename
+}
 
 /** The DM agrees to an order, or doesn't. */
 export const serviceReview = defineCommand({

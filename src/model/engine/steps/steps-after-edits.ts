@@ -1,4 +1,7 @@
-import type { ClosingStep } from '../../commands/command-run.ts'
+import { listChange } from '../../base/list-change.ts'
+import type { ClosingStep, CommandRun } from '../../commands/command-run.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { takenOffInFunds } from '../../rules/items/worn-in-funds.ts'
 import { closeGroupRequests } from './close-group-requests.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
@@ -18,7 +21,6 @@ import { recordEndedIdentities, redactNewRecords, uncoverTold } from './keep-ide
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { renewPictures } from './renew-pictures.ts'
-import { takeOffInFunds } from './take-off-in-funds.ts'
 import { tellNamesakesApart } from './tell-namesakes-apart.ts'
 
 /**
@@ -49,3 +51,9 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   renewPictures,
   closeOldPictures,
 ]
+
+/** However gear came into a fund, it isn't worn there. */
+function takeOffInFunds(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const holdings = takenOffInFunds(after, listChange(before.holdings, after.holdings).added)
+  return holdings === after.holdings ? after : { ...after, holdings }
+}

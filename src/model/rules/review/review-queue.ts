@@ -1,12 +1,15 @@
+import { formatCopper } from '../../base/money/money-text.ts'
 import { remembered } from '../../base/remembered.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { removedPurse } from '../../records/characters/purse.ts'
+import { schedulePauseNow } from '../estates/operating-readiness.ts'
+import { groupBadge } from '../party/group-badge.ts'
+import { isPartySplit } from '../party/party-groups.ts'
 import { barterReview, tradeReview } from './barter.ts'
 import { favorReview } from './favor.ts'
 import { heldUpReviews } from './held-up.ts'
-import { arrivalReview, journeyReview } from './journey.ts'
 import { messageReview } from './message.ts'
-import { pausedScheduleReview } from './paused-schedule.ts'
 import { poolReview } from './pool.ts'
 import { daysReview, seasonReview } from './prepared.ts'
 import { moneyReviews, partyReviews, propertyReviews, shipReviews } from './record-reviews.ts'
@@ -17,7 +20,61 @@ import {
   type ReviewType,
   reviewTypes,
 } from './review-request.ts'
-import type { ReviewRule } from './review-rule.ts'
+import { movement, placeName, purseName, recordRule, type ReviewRule } from './review-rule.ts'
+
+const journeyReview = recordRule({
+  kind: 'journey',
+  type: 'journeys',
+  records: ({ journal }) => journal.world?.journeys,
+  waits: ['proposed', 'planned'],
+  words: ({ requestedBy, destinationLocationId, costs: { fare }, createdAt }, table) => ({
+    who: requestedBy === 'dm' ? 'DM draft' : purseName(table, requestedBy, 'A player'),
+    what: `Journey to ${placeName(table, destinationLocationId)}`,
+    ...(fare && movement(table, fare.payerId, fare.copper, 'out')),
+    at: createdAt,
+    ...(requestedBy === 'dm' && { isOwn: true }),
+  }),
+  link: ({ id }) => `/maps?plan=${encodeURIComponent(`journey:${id}`)}`,
+})
+
+/** The travellers stand at the end of their way: nobody there sells them anything until the DM lets them in. */
+const arrivalReview = recordRule({
+  kind: 'arrival',
+  type: 'journeys',
+  records: ({ journal }) => journal.world?.journeys,
+  waits: ['arrived'],
+  ended: { completed: 'resolved', stopped: 'resolved' },
+  words: ({ groupId, destinationLocationId }, table) => ({
+    who: isPartySplit(table) ? groupBadge(table, groupId).name : 'The party',
+    what: `Has reached ${destinationLocationId ? placeName(table, destinationLocationId) : 'the end of its route'}`,
+    isOwn: true,
+  }),
+  link: () => '/maps',
+})
+
+/** An income or expense that stands still since what it lives on was sold or given away. Tenancies tell it themselves. */
+const pausedScheduleReview: ReviewRule<'schedule'> = {
+  kind: 'schedule',
+  type: 'downtime',
+  waiting: (table) =>
+    (table.journal.finance?.rules ?? []).flatMap((rule) => {
+      const pause = rule.active && !rule.estateOperation ? schedulePauseNow(table, rule) : undefined
+      if (pause === undefined) return []
+      const { id, name, kind, copper, purseId } = rule
+      return {
+        key: `schedule:${id}`,
+        kind: 'schedule',
+        type: 'downtime',
+        id,
+        who: purseName(table, purseId, removedPurse),
+        what: `${kind === 'income' ? 'Income' : 'Expense'} paused: ${name}, ${formatCopper(copper)}: ${pause}`,
+        about: `Schedule: ${name}`,
+        count: 1,
+      }
+    }),
+  outcome: () => 'resolved',
+  link: ({ id }) => `/features/financial#schedule-${encodeURIComponent(id)}`,
+}
 
 /** In this order stand requests of the same time, and those without one. */
 const rules = [
