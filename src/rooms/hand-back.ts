@@ -146,7 +146,10 @@ export function newText(base: object, draft: object): string {
     .join('\n\n')
 }
 
+/** A choice, an id or a picture's address is one word of small letters. Many languages write whole pages without a space. */
+const isWritten = (value: string) => /\s|^[A-Z]|\P{ASCII}/u.test(value.trim())
+
 function textsIn(value: unknown): string[] {
-  if (typeof value === 'string') return /\s/.test(value.trim()) ? [value] : []
+  if (typeof value === 'string') return isWritten(value) ? [value] : []
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }

@@ -324,9 +324,10 @@ test('what came back to its writer comes back to each page until it was taken', 
 })
 
 test.each([
-  ['We left at dawn.', ['The Lamp\n\nBelow the third plank']],
+  // Neither has a space.
+  ['We left at dawn.', ['Lamp\n\n三枚目の板の下']],
   // The same, as its open form tells it.
-  ['Name: The Lamp\nNotes: Below the third plank', []],
+  ['Name: Lamp\nNotes: 三枚目の板の下', []],
 ])(
   'what a player wrote with a seat that is gone comes to each page until it was taken (%s)',
   async (writing, earlier) => {
@@ -337,7 +338,7 @@ test.each([
     setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
     setRoomLink({ ...seat, joined: true, mine: true, live: true, who: 'Ana', viewOnly: false, pending: 0 })
     await open()
-    type({ name: 'The Lamp', notes: 'Below the third plank' })
+    type({ name: 'Lamp', notes: '三枚目の板の下' })
     endPage()
     handBack('The room refused this.', 'Aye')
     const stop = noteHalfWritten({ subject: 'journal', text: writing })
