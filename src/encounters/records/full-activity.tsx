@@ -1,7 +1,6 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
-import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -12,7 +11,7 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
 import { ActivityAmount, ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
-import { UndoButton, UndoLine } from '#shell/history/undo-line.tsx'
+import { UndoAward, UndoLine } from '#shell/history/undo-line.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -236,18 +235,5 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
     >
       {change && <RecordedChanges change={change} />}
     </ActivityLine>
-  )
-}
-
-/** The DM's way back from experience that was given twice, or to the wrong people. */
-function UndoAward({ id, summary }: { id: string; summary: string }) {
-  const { undoAward } = useLedgerActions()
-  return (
-    <UndoButton
-      what={summary}
-      title="Undo this award?"
-      effect="Each sheet loses what it got. Whoever has levelled up since keeps that level until it is changed on the sheet."
-      onUndo={() => undoAward(id)}
-    />
   )
 }

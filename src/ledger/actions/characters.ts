@@ -27,10 +27,10 @@ export const characterActions = {
     )
   },
 
-  /** By the event that tells of it. */
-  undoAward: (eventId: string): Promise<boolean> =>
+  /** By the event that tells of it, which comes along from the report of an ended session. */
+  undoAward: (eventId: string, ended?: CommandFields<'xp-award-undo'>['ended']): Promise<boolean> =>
     reportCommand(
-      { kind: 'xp-award-undo', eventId },
+      { kind: 'xp-award-undo', eventId, ...(ended && { ended }) },
       { guard: assertDmTurn, text: 'That award was taken back.', fallback: 'That award could not be taken back.' },
     ),
 

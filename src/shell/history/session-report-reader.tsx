@@ -2,10 +2,12 @@ import { useEffect, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { joinedRolls } from '#model/rules/characters/character-rolls.ts'
+import { isTakenBack } from '#model/rules/characters/plan-xp-award.ts'
 import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
@@ -24,7 +26,7 @@ import { useUnreadReport } from '../chat/use-chat-unread.ts'
 import { LoggedRoll } from '../dice/roll-log.tsx'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
-import { UndoLine } from './undo-line.tsx'
+import { UndoAward, UndoLine } from './undo-line.tsx'
 
 interface SessionReportReaderProps {
   report: CampaignReport
@@ -158,6 +160,7 @@ function Records({ table, report, canUndo, messagesFirst }: RecordsProps) {
           </ActivityBook>
         )}
       </section>
+      {canUndo && <Awards events={table.journal.events} />}
       {!messagesFirst && messages}
       {rolls.length > 0 && (
         <section className="roll-log">
@@ -200,6 +203,28 @@ function Movement({ line, table, since, canUndo }: MovementProps) {
       'undone'
     )
   return <ActivityLine summary={toldLine(line)} copper={copper} at={at} account={account} kind={isReversible && undo} />
+}
+
+/** An evening often ends with its experience: who got too much of it shows only later. */
+function Awards({ events }: { events: readonly ActivityEvent[] }) {
+  const takenBack = useLedgerValue(({ journal }) => journal.takenBackAwards) ?? []
+  const awards = events.filter((event) => event.award && !isTakenBack(event)).toSorted(byTime)
+  if (awards.length === 0) return null
+  return (
+    <section>
+      <h3 className="subheading">Experience · {countOf(awards.length, 'award')}</h3>
+      <ActivityBook>
+        {awards.map((event) => (
+          <ActivityLine
+            key={event.id}
+            summary={event.summary}
+            at={event.at}
+            kind={takenBack.includes(event.id) ? 'undone' : <UndoAward {...event} ended={event} />}
+          />
+        ))}
+      </ActivityBook>
+    </section>
+  )
 }
 
 function Message({ note, table }: { note: ChatNote; table: CampaignTable }) {

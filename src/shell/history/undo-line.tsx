@@ -1,5 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 
@@ -36,6 +37,24 @@ export function UndoLine({ line, account, onDone }: UndoLineProps) {
   )
 }
 
+interface UndoAwardProps extends Pick<ActivityEvent, 'id' | 'summary'> {
+  /** Its entry in the report of an ended session. */
+  ended?: ActivityEvent
+}
+
+/** The DM's way back from experience that was given twice, or to the wrong people. */
+export function UndoAward({ id, summary, ended }: UndoAwardProps) {
+  const { undoAward } = useLedgerActions()
+  return (
+    <UndoButton
+      what={summary}
+      title="Undo this award?"
+      effect="Each sheet loses what it got. Whoever has levelled up since keeps that level until it is changed on the sheet."
+      onUndo={() => undoAward(id, ended)}
+    />
+  )
+}
+
 interface UndoButtonProps {
   /** Whole, as several lines of one evening may be alike. */
   what: string
@@ -45,7 +64,7 @@ interface UndoButtonProps {
 }
 
 /** Asks first: it stands close beside others. */
-export function UndoButton({ what, title, effect, onUndo }: UndoButtonProps) {
+function UndoButton({ what, title, effect, onUndo }: UndoButtonProps) {
   const ask = async () => {
     const isSure = await askConfirm({ title, body: `${what}\n\n${effect}`, confirmLabel: 'Undo' })
     if (isSure) await onUndo()

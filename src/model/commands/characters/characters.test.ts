@@ -578,6 +578,18 @@ describe('awards', () => {
     expect(undo(undone, 'again')).toBe(undone)
   })
 
+  test('are taken back once also after the evening has ended', () => {
+    const evening = applyCommand(party, dm, { id: 's', kind: 'session', name: 'Evening', end: false })
+    const awarded = applyCommand(evening, dm, award)
+    const ended = awarded.journal.events.find((event) => event.award)
+    const after = applyCommand(awarded, dm, { id: 'e', kind: 'session', name: 'Evening', end: true })
+    const back = { kind: 'xp-award-undo', eventId: ended?.id ?? '' } as const
+    expect(() => applyCommand(after, dm, { ...back, id: 'u' })).toThrow('Take it back in the report of the session')
+    const undone = applyCommand(after, dm, { ...back, id: 'u', ended })
+    expect(undone.purses.map(({ sheet }) => sheet?.xp)).toEqual([undefined, undefined, undefined])
+    expect(applyCommand(undone, dm, { ...back, id: 'v', ended })).toBe(undone)
+  })
+
   test('a milestone taken back leaves the level to whoever rose to it, and the last level as it was', () => {
     const held = { ana: { level: 4 }, ben: { level: 19, milestoneLevel: 19 }, cleo: { level: 1, milestoneLevel: 3 } }
     const purses = Object.entries(held).map(([id, sheet]) =>

@@ -5,6 +5,7 @@ import { formatCount } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
 import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { id } from '../../records/fields.ts'
+import { activityEventSchema } from '../../records/journal/activity-event.ts'
 import { earnedText } from '../../rules/characters/experience.ts'
 import { isTakenBack, planXpAward } from '../../rules/characters/plan-xp-award.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
@@ -43,16 +44,25 @@ export const xpAward = defineCommand({
 /** Takes an award back, once. Levels that somebody has risen to since stay: the sheet says what else came with them. */
 export const xpAwardUndo = defineCommand({
   kind: 'xp-award-undo',
-  schema: z.strictObject({ eventId: id }),
+  schema: z.strictObject({
+    eventId: id,
+    /** What the history of an ended session says of it: the campaign's own begins anew with each. */
+    ended: activityEventSchema.pick({ summary: true, award: true, dmOnly: true, forParty: true }).optional(),
+  }),
   describe: () => 'Take back an award of XP or milestones',
-  run(context, { eventId }) {
+  run(context, { eventId, ended }) {
     context.assertDm()
+    const { journal } = context.draft
+    const current = journal.events.find((entry) => entry.id === eventId)
     const event =
-      context.draft.journal.events.find((entry) => entry.id === eventId) ??
-      refuse('This award isn’t in the session any more. Correct the XP on each character’s sheet.')
+      current ??
+      ended ??
+      refuse('This award isn’t in the session any more. Take it back in the report of the session that had it.')
     const { award, summary, dmOnly, forParty } = event
-    if (!award || isTakenBack(event)) return nothingChanged
-    event.award = { ...award, gains: [] }
+    const { takenBackAwards = [] } = journal
+    if (!award || isTakenBack(event) || takenBackAwards.includes(eventId)) return nothingChanged
+    if (current) current.award = { ...award, gains: [] }
+    else journal.takenBackAwards = [...takenBackAwards, eventId]
     const [field, least] = award.unit === 'xp' ? (['xp', 0] as const) : (['milestoneLevel', 1] as const)
     for (const { purseId, gain, isFirst } of award.gains) {
       const was = findById(context.before.purses, purseId)?.sheet
