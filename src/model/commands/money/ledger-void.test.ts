@@ -95,6 +95,13 @@ describe('a slip', () => {
     ])
   })
 
+  test('whose coins are spent stays, and says what is left of them', () => {
+    const post = { kind: 'post', purseId: 'ana', summary: 'Found' } as const
+    const found = applyCommand(campaign({ purses: [purse({ copper: 0 })] }), dm, { ...post, id: 'p', copper: 500 })
+    const spent = applyCommand(found, dm, { ...post, id: 'q', copper: -420 })
+    expect(() => applyCommand(spent, dm, voiding(spent, 'p'))).toThrow('Ana has only 8 sp of the 5 gp.')
+  })
+
   test('is told to whoever looks after the money, and to nobody else', () => {
     const shared = campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })] })
     const bribe = { id: 'p', kind: 'post', purseId: 'fund', copper: -500, summary: 'Bribe for the captain' } as const

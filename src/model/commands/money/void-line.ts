@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -79,6 +80,8 @@ export function writeTradeReversal(
 /** Gives a purse back what a movement cost it, or takes what it brought. */
 export function returnCoins(context: CommandContext, purseId: string, copper: number, most?: number): void {
   const purse = context.find('purses', purseId) ?? refuseReversal('This account no longer exists.')
-  const short = 'That account cannot cover reversing this line, or its balance would exceed the supported limit.'
+  const held = coinsToCopper(purse.coins)
+  const missing = `${purse.name} has only ${formatCopper(held)} of the ${formatCopper(-copper)}. Take a smaller payment instead, or undo this once they have the coins.`
+  const short = `That account cannot cover reversing this line, or its balance would exceed the supported limit.${held + copper < 0 ? ` ${missing}` : ''}`
   purse.coins = coinsAfter(purse.coins, copper, short, most ?? Number.MAX_SAFE_INTEGER)
 }
