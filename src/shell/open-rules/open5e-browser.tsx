@@ -34,7 +34,7 @@ const sections: readonly Option<Open5eKind>[] = [
 ]
 
 /** Where a name is looked for whose section nobody knows. A necklace of fireballs is worth less than the spell. */
-const lookUpOrder: readonly Open5eKind[] = ['items', 'spells', 'creatures', 'conditions', 'magicitems']
+const lookUpOrder: readonly Open5eKind[] = ['items', 'spells', 'creatures', 'magicitems', 'conditions']
 
 interface Open5eBrowserProps {
   /** Chooses an item for the caller, which is then saved nowhere else. */

@@ -217,6 +217,12 @@ const dmTasks: readonly Action[] = [
     '/encounters',
     'secret roll, hidden roll, private roll, blind roll, dm roll, gm roll, dice',
   ],
+  [
+    'Names',
+    'Library → Names',
+    '/catalog?pane=names',
+    'name generator, random name, npc name, tavern name, shop name, town name, village name',
+  ],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],
   [
@@ -252,6 +258,12 @@ const dmTasks: readonly Action[] = [
   ],
   printSheet,
   ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list, paper'],
+  [
+    'Plan a journey',
+    'Maps → Plan journey',
+    '/maps?plan=party',
+    'journey, travel time, travel days, route, distance, miles, how far, speed, pace, wagon, caravan',
+  ],
   [
     'Player display',
     'Maps → Map settings → Players & display',

@@ -134,8 +134,11 @@ describe('what a seat finds', () => {
       '/features/journal': 'notes, diary',
       '/?view=overview#recorded-sessions': 'recap, last session, what happened',
       '/features/quests': 'quest log, quests',
-      '/encounters': 'fight, combat, initiative, monsters, start a fight with goblins, damage, hitpoints, add enemies',
+      '/encounters':
+        'fight, combat, initiative, monsters, start a fight with goblins, damage, hitpoints, add enemies, statblock, random encounter',
       '/maps': 'fog of war, map, tv, travel, photo',
+      '/maps?plan=party': 'journey, how long is the journey, distance, route, caravan',
+      '/catalog?pane=names': 'name, names, name generator, random tavern name',
       '/market': 'shop, buy, sell, cost',
       '/market#market-locations': 'new town, delete town, add location, village',
       '/share?tab=room': 'invite, invite players, join link, invite friends tonight',

@@ -9,7 +9,7 @@ type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
   ['Market', '/market', 'shop, shops, store, merchant, vendor, tavern, buy, sell, trade, prices, cost'],
-  ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
+  ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books'],
   [
     'Maps',
     '/maps',
@@ -22,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, add monsters, enemy, enemies, add enemies, turn order, rounds, damage, hp, hit points, hitpoints, health, death save, dead, dying, boss, conditions, concentration',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, add monsters, statblock, stat block, random encounter, encounter generator, enemy, enemies, add enemies, turn order, rounds, damage, hp, hit points, hitpoints, health, death save, dead, dying, boss, conditions, concentration',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
