@@ -143,6 +143,7 @@ let slides: Slide[] = []
 /** What a mouse points at. */
 let pointedAt: Node | null = null
 let pressedAt = -Infinity
+let typedAt = -Infinity
 let wentOnAt = -Infinity
 /** Whether somebody may be tapping on. */
 export const isTapping = () => performance.now() < pressedAt + 2 * hastyPause
@@ -183,8 +184,9 @@ function isInOrBelow(row: Element, target: Element): boolean {
   return !['absolute', 'fixed'].includes(getComputedStyle(row).position)
 }
 
-/** Whether what changes now may be the answer to a press. */
-const isAnswered = (now: number) => isTapping() || [...presses].some(({ done }) => !done || now < done.at + glance)
+/** Whether what changes now may be the answer to a press, or what somebody has typed to find. */
+const isAnswered = (now: number) =>
+  isTapping() || now < typedAt + 2 * hastyPause || [...presses].some(({ done }) => !done || now < done.at + glance)
 
 function watchRows(changes: readonly MutationRecord[]): void {
   const at = performance.now()
@@ -240,6 +242,7 @@ function forgetDone(): void {
 }
 
 function forgetHaste({ target }: Event): void {
+  typedAt = performance.now()
   // A box changes by the very press.
   if (target === lastRead?.control) return
   forgetDone()
