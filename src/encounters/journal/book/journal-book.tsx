@@ -127,7 +127,17 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
       />
       <div ref={page} className="book-page">
         {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
-        {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
+        {open && (
+          <EntryPage
+            key={open.id}
+            entry={open}
+            page={entries.indexOf(open) + 1}
+            onShared={(id) => {
+              setFilter(everything)
+              read(id)
+            }}
+          />
+        )}
         <NewPage
           isOpen={isNew && !isMissing}
           onBegun={() => addressed === undefined && setWriting(true)}

@@ -90,9 +90,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         onFocus={onBegun}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
-      <p className="small hint">
-        {betweenSessions ?? 'Once saved, a page can’t be changed or taken back, nor a private one shared.'}
-      </p>
+      <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>
       <div className="leaf-save">
         {question}
         <Select
