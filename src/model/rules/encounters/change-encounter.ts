@@ -48,7 +48,7 @@ export function saveEncounter(
 }
 
 /** An encounter that is still to be concluded, or once more: only then its tables give their loot. */
-export function withoutTableLoot(encounter: Encounter): Encounter {
+export function withoutTableLoot({ endedAt: _, ...encounter }: Encounter): Encounter {
   return { ...encounter, loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId) }
 }
 
