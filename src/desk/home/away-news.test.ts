@@ -61,6 +61,22 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
 })
 
+test('whoever follows one of the news comes back for the others', () => {
+  const before = table({ 'ana-ferry': 'pending', 'ben-mule': 'pending' }, 'proposed')
+  const { journal, ...decided } = table({ 'ana-ferry': 'approved', 'ben-mule': 'denied' }, 'active')
+  const now = {
+    ...decided,
+    journal: { ...journal, quests: { ...campaign({}).journal.quests, quests: [quest({ updatedAt: 9 })] } },
+  }
+  let mark = buildAwayMark(before, mine)
+  const left = texts(now, mark).map(() => {
+    const [first] = sinceAwayItems(now, mine, mark, { count: 0 })
+    mark = first?.followed?.() ?? mark
+    return texts(now, mark).length
+  })
+  expect(left).toEqual([3, 2, 1, 0])
+})
+
 test('an evening that begins or ends is news, and so is what one of the player’s characters learned or rested', () => {
   const session = { id: 'one', name: 'The toll road', startedAt: 1 }
   const purses = [purse(), purse({ id: 'cleo', name: 'Cleo' })]
@@ -214,7 +230,7 @@ test('what waits for the player is told at every visit, one by one and in plain 
   })
   expect(
     sinceAwayItems(now, mine, buildAwayMark(before, mine), { count: 2, report: { id: 'monday', name: 'Monday' } }),
-  ).toEqual([
+  ).toMatchObject([
     { id: 'chat', text: '2 unread messages', href: '/share?chat=1' },
     {
       id: 'report',

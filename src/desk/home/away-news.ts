@@ -35,6 +35,8 @@ interface AwayItem {
   href: string
   /** What else there is to it. */
   lines?: readonly string[]
+  /** The mark of whoever follows only this one, and comes back for the others. What waits goes by itself. */
+  followed?: () => AwayMark
 }
 
 const firstKinds = ['payment', 'loan', 'journey']
@@ -54,6 +56,20 @@ function isTold(mark: AwayMark, { kind, id, status, purseId, toldByOther }: Play
   // What the mark doesn't know was asked for after it.
   return !mark.kinds.includes(kind) || (purseId !== undefined && !mark.mine.includes(purseId))
 }
+
+const statusesOf = (news: readonly PlayerNews[], isJourney: boolean): Statuses =>
+  Object.fromEntries(
+    news.filter(({ kind }) => (kind === 'journey') === isJourney).map(({ id, status }) => [id, status] as const),
+  )
+
+const withTold = (mark: AwayMark, news: readonly PlayerNews[]): AwayMark => ({
+  ...mark,
+  requests: { ...mark.requests, ...statusesOf(news, false) },
+  journeys: { ...mark.journeys, ...statusesOf(news, true) },
+})
+
+const latestQuest = (table: CampaignTable) =>
+  campaignQuests(table).reduce((latest, { updatedAt }) => Math.max(latest, updatedAt), 0)
 
 /** What waits for a player, and what was decided since they last looked at Home. */
 export function sinceAwayItems(
@@ -87,16 +103,21 @@ export function sinceAwayItems(
 
   const news = homeNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
   const isOfDays = ({ kind }: PlayerNews) => kind === 'days'
-  const missed = new Set(news.filter(isOfDays).map(({ id }) => id))
-  for (const { kind, id, text, href, lines } of [
-    ...news.filter((each) => !isOfDays(each)),
-    ...passedDays(table, missed),
+  const days = news.filter(isOfDays)
+  for (const each of [
+    ...news.filter((other) => !isOfDays(other)),
+    ...passedDays(table, new Set(days.map(({ id }) => id))),
   ]) {
+    const { kind, id, text, href, lines } = each
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    items.push({ id: ownersKey`${prefix}-${id}`, text, href, ...(lines && { lines }) })
+    const followed = () => withTold(mark, isOfDays(each) ? days : [each])
+    items.push({ id: ownersKey`${prefix}-${id}`, text, href, followed, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
-  if (quests > 0) items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests' })
+  if (quests > 0) {
+    const followed = () => ({ ...mark, at: latestQuest(table) })
+    items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests', followed })
+  }
   return items
 }
 
@@ -108,18 +129,9 @@ export function buildAwayMark(table: CampaignTable, mine: readonly string[], las
   const news = homeNews(table, mine)
   const shown = new Set(news.map(({ id }) => id))
   const hidden = (statuses: Statuses = {}) => Object.entries(statuses).filter(([id]) => !shown.has(id))
-  const statusesOf = (isJourney: boolean) =>
-    Object.fromEntries([
-      ...hidden(isJourney ? last?.journeys : last?.requests).slice(-mostHidden),
-      ...news.filter(({ kind }) => (kind === 'journey') === isJourney).map(({ id, status }) => [id, status] as const),
-    ])
-  return {
-    at: campaignQuests(table).reduce((latest, { updatedAt }) => Math.max(latest, updatedAt), 0),
-    mine,
-    kinds: newsKinds,
-    requests: statusesOf(false),
-    journeys: statusesOf(true),
-  }
+  const known = (statuses?: Statuses) => Object.fromEntries(hidden(statuses).slice(-mostHidden))
+  const earlier = { requests: known(last?.requests), journeys: known(last?.journeys) }
+  return withTold({ at: latestQuest(table), mine, kinds: newsKinds, ...earlier }, news)
 }
 
 /** Whoever is here for the first time hears of what happens from now on, and where the fight is that goes on already. */

@@ -25,7 +25,8 @@ interface SinceYouWereAwayProps {
 
 /**
  * What was decided while the player was away. It is told for as long as they stay, and not at the next visit: that is
- * remembered as soon as it is in sight, since a window may close without a word.
+ * remembered as soon as it is in sight, since a window may close without a word. Only whoever follows one of the news comes
+ * back for the others.
  */
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
   // What comes later is told by the header: here it would push away what is read already.
@@ -50,9 +51,9 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
             Since you were away
           </h2>
           <ul className="lines">
-            {items.map(({ id, text, href, lines = [] }) => (
+            {items.map(({ id, text, href, lines = [], followed = () => mark }) => (
               <li key={id}>
-                <AppLink href={href}>
+                <AppLink href={href} onClick={() => !isPreview && writeAwayMark(scope, followed())}>
                   <span>{text}</span> <span className="arrow">→</span>
                 </AppLink>
                 {lines.length > 0 && (
