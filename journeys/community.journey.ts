@@ -42,7 +42,7 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
     body: '{}',
   })
   const save = profile.getByRole('button', { name: 'Save community profile' })
-  const ended = player.getByText(/^Your session has ended\./)
+  const ended = player.getByText(/^You have been signed out\./)
   // The page may learn it first by asking for something itself.
   await save.or(ended).filter({ visible: true }).click()
   await ended.waitFor()

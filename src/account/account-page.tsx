@@ -102,7 +102,7 @@ export function AccountPage() {
             <p className="banner empty:hidden">
               {status ||
                 (loading && 'Opening your library…') ||
-                (left && 'Your session has ended. Sign in again: whatever you were typing is kept.')}
+                (left && 'You have been signed out. Sign in again: whatever you were typing is kept.')}
             </p>
           </div>
         </div>

@@ -275,7 +275,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
         />
       ))}
       <ErrorLine>
-        {fault || (hasSessionEnded() && 'Your session has ended. Sign in again to open your campaigns.')}
+        {fault || (hasSessionEnded() && 'You have been signed out. Sign in again to open your campaigns.')}
       </ErrorLine>
       <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
       {isDm && <CampaignName key={campaignId} />}

@@ -359,7 +359,7 @@ describe('joining', () => {
     await openHub('/share')
     const signIn = screen.getByRole('link', { name: 'Are you the DM? Sign in' })
     expect(signIn.getAttribute('href')).toBe('/account')
-    expect(screen.queryByText(/^Your session has ended/)).toBeNull()
+    expect(screen.queryByText(/^You have been signed out/)).toBeNull()
   })
 
   test('a DM whose session ended by itself is told so', async () => {
@@ -367,7 +367,7 @@ describe('joining', () => {
     onTestFinished(() => act(() => setSeat(defaultSeat)))
     keepValue(accountTokenKey, 'ended')
     await openHub('/share')
-    await screen.findByText('Your session has ended. Sign in again to open your campaigns.')
+    await screen.findByText('You have been signed out. Sign in again to open your campaigns.')
   })
 
   test('the answer to a link that was left counts for nothing', async () => {

@@ -70,7 +70,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         'This page belongs to a campaign that isn’t open here. If it is yours, sign in. If you play in it, go on in the browser where you joined, or ask the DM for the current invitation.')
   return (
     <GatePage
-      title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
+      title={hasEnded ? 'You have been signed out' : 'Welcome to Coinreckoner'}
       text={
         hasEnded
           ? 'Sign in again to open your campaigns'
