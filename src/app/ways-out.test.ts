@@ -319,7 +319,7 @@ const onlyOut: Record<string, string[]> = {
   'src/account/recovery-key-panel.tsx': ['is typed in by somebody who lost a password'],
   'src/account/recovery/recovery-panel.tsx': [unsent],
   'src/account/reports/archived-reports-panel.tsx': [read],
-  'src/encounters/records/edit-reports.tsx': [read],
+  'src/encounters/records/campaign-records.tsx': [read],
   'src/ledger/actions/player-files.ts': ['is taken by the DM once: what a player did alone'],
   'src/ledger/archives/download-ledger-csv.ts': [read],
   'src/market/shop-sheet/download-shop-sheet.ts': [read],

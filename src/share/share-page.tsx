@@ -1,12 +1,15 @@
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { RollLog } from '#shell/dice/roll-log.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { AlertsPanel } from './alerts-panel.tsx'
 import { ChatPanel } from './chat/chat-panel.tsx'
 import { RoomControls } from './room-controls.tsx'
-import { SharedRolls } from './shared-rolls.tsx'
 import { Support } from './support/support.tsx'
 import { useHubTab } from './use-hub-tab.ts'
 import { useRoomArrival } from './use-room-arrival.ts'
@@ -59,5 +62,22 @@ export function SharePage() {
         </div>
       )}
     </AppShell>
+  )
+}
+
+/** What everybody in the room has rolled, while they go on rolling. */
+function SharedRolls() {
+  const { joined, code } = useRoomState()
+  if (joined)
+    return (
+      <div className="max-w-3xl">
+        <RollLog code={code} />
+      </div>
+    )
+  return (
+    <EmptyState
+      title="Join an online campaign to see shared rolls."
+      action={<ArrowLink href="/characters#dice">Your private dice and roll history</ArrowLink>}
+    />
   )
 }

@@ -1,15 +1,19 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, useState } from 'react'
+import { reportFailure } from '#ledger/run.ts'
 import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { CharacterPermissionsList } from '#party/permissions/character-permissions.tsx'
+import { downloadDiagnostics } from '#platform/diagnostics.ts'
+import { toast } from '#platform/toasts.ts'
 import { LentNotice } from '#shell/role/lent-notice.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
 import { CampaignManager } from '../campaigns/campaign-manager.tsx'
 import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
 import { ColorSettings } from './color-settings.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
-import { DiagnosticsPanel } from './diagnostics-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
 import type { GroupId } from './management/management-groups.tsx'
 import { MigrationReadiness } from './migration-readiness.tsx'
@@ -91,6 +95,29 @@ function Help() {
         <DiagnosticsPanel />
       </FoldSection>
       {isDm && <TestModeSettings />}
+    </div>
+  )
+}
+
+/** What this device noted of its errors, as a file for whoever helps. */
+function DiagnosticsPanel() {
+  const [note, setNote] = useState('')
+  const download = () =>
+    reportFailure(async () => {
+      if (!(await downloadDiagnostics(note))) return
+      setNote('')
+      toast.success('Diagnostic report downloaded.')
+    }, 'Download failed.')
+  return (
+    <div className="grid justify-items-start gap-3">
+      <p className="small hint">
+        Download an error report to this device and share it manually if you need help. Reports are not sent
+        automatically.
+      </p>
+      <TextInput aria-label="Bug note" placeholder="Describe the issue (optional)" value={note} onChange={setNote} />
+      <Button variant="secondary" onClick={() => void download()}>
+        Download diagnostic report
+      </Button>
     </div>
   )
 }

@@ -1,15 +1,22 @@
+import { useRouter } from '@tanstack/react-router'
+import { Eye } from 'lucide-react'
+import { useEffect } from 'react'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
+import { homePath } from '#shell/links/app-paths.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { androidRelease } from '#site/site-settings.ts'
+import { startPlayerPreview } from '#storage/device/seat.ts'
 import { playerVisibilityAreas } from './areas/player-visibility-areas.ts'
 import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from './areas/visibility-area.ts'
-import { PlayerPreviewPanel } from './player-preview-panel.tsx'
 import './visibility.css'
 
 const areasOf = (table: CampaignTable) => playerVisibilityAreas(table, androidRelease && tvDisplayAndroidNote)
@@ -132,4 +139,41 @@ function CountRow({ label, count, note, ...place }: VisibilityCount) {
 /** Leads to where a setting or a record is changed. */
 function PlaceLink({ href, where }: { href: string; where: string }) {
   return <ArrowLink href={href}>{where}</ArrowLink>
+}
+
+/** Leads the DM to the campaign as one of its players finds it. */
+function PlayerPreviewPanel() {
+  const router = useRouter()
+  const characters = useLedgerValue(playerCharacterChoices) ?? []
+  // From the moment on in which the preview begins, this screen is closed to it.
+  useEffect(() => void router.preloadRoute({ to: '/', search: { view: 'home' } }), [router])
+  const preview = ({ id, name }: { id: string; name: string }) =>
+    void reportFailure(() => {
+      startPlayerPreview({ name, purseIds: [id] })
+      navigateTo(router, homePath)
+    }, 'The preview could not start.')
+  return (
+    <section aria-labelledby="preview-as-player" className="grid gap-3">
+      <h2 id="preview-as-player" className="subheading">
+        Preview as a player
+      </h2>
+      {characters.length === 0 ? (
+        <p className="small hint">Add a player character to preview what that player sees.</p>
+      ) : (
+        <>
+          <p className="small hint">Read-only: nothing can be changed, saved or sent until you stop the preview.</p>
+          {characters.map((character) => (
+            <Button
+              key={character.id}
+              variant="secondary"
+              className="justify-start py-2 text-left whitespace-normal wrap-anywhere"
+              onClick={() => preview(character)}
+            >
+              <Eye className="ico" aria-hidden /> Preview as {character.name}
+            </Button>
+          ))}
+        </>
+      )}
+    </section>
+  )
 }

@@ -1,8 +1,11 @@
-import type { Dispatch, SetStateAction } from 'react'
+import { clsx } from 'clsx'
+import type { CSSProperties, Dispatch, SetStateAction } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { clamp } from '#model/base/clamp.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
-import { type Encounter, encounterDifficulties } from '#model/records/encounters/encounter.ts'
+import { type Encounter, encounterDifficulties, type EncounterDifficulty } from '#model/records/encounters/encounter.ts'
+import { type DifficultyEstimate as Estimate, estimateEncounterDifficulty } from '#model/rules/encounters/difficulty.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -10,7 +13,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
-import { DifficultyEstimate } from './difficulty-estimate.tsx'
 import { EnemyFinder, type EnemySearch } from './enemy-finder.tsx'
 import { ImportedCreatures } from './imported-creatures.tsx'
 import { PartyPlan } from './party-plan.tsx'
@@ -126,4 +128,47 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
       </div>
     </div>
   )
+}
+
+/** How hard the fight would be, in a word and as a rod: shaded is what is wanted, the mark is what there is. */
+function DifficultyEstimate({ encounter }: { encounter: Encounter }) {
+  const estimate = estimateEncounterDifficulty(encounter)
+  const { label, adjusted, raw, limits } = estimate
+  const wanted = encounterDifficulties.indexOf(encounter.difficulty) + 1
+  return (
+    <section className="builder-estimate" data-tone="paper" aria-label="Difficulty">
+      <p aria-live="polite">
+        <span className="caps">Estimated:</span> <strong className="great">{label}</strong>
+      </p>
+      <div className="builder-rod" aria-hidden style={{ '--at': reach(estimate) } as CSSProperties}>
+        <i className="builder-wanted" style={{ '--from': wanted } as CSSProperties} />
+        {encounterDifficulties.map((word, index) => (
+          <span
+            key={word}
+            className={clsx(word === label && 'is-here')}
+            style={{ '--from': index + 1 } as CSSProperties}
+          >
+            {word}
+            <b className="figure">{limits[word].toLocaleString('en')}</b>
+          </span>
+        ))}
+        <i className="builder-mark" />
+      </div>
+      <p className="small figure builder-xp">
+        <strong>{adjusted.toLocaleString('en')}</strong> adjusted XP · <strong>{raw.toLocaleString('en')}</strong> base
+        XP
+      </p>
+    </section>
+  )
+}
+
+/** Where the mark stands, from 0 to 5: each word takes one part of the rod, however much experience it spans. */
+function reach({ label, adjusted, limits }: Estimate): number {
+  const index = label === 'trivial' ? -1 : encounterDifficulties.indexOf(label)
+  const limitOf = (place: number) => {
+    const word: EncounterDifficulty | undefined = encounterDifficulties[place]
+    return word ? limits[word] : limits.deadly * 2
+  }
+  const from = index < 0 ? 0 : limitOf(index)
+  return index + 1 + clamp((adjusted - from) / (limitOf(index + 1) - from), 0, 1)
 }

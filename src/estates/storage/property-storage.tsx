@@ -1,7 +1,9 @@
+import { clsx } from 'clsx'
 import { useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isOpenRecord } from '#model/rules/estates/list-room.ts'
 import { isAtShip } from '#model/rules/fleet/ship-presence.ts'
@@ -11,8 +13,9 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { PropertyPart } from '../operations/property-part.ts'
+import { LotArt } from './lot-art.tsx'
+import { MaterialReviewForm } from './material-review-form.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
-import { StoredLot } from './stored-lot.tsx'
 import { heaviestFirst, WeighedStore } from './weighed-store.tsx'
 import { WithdrawalRecords } from './withdrawal-records.tsx'
 import './storage.css'
@@ -150,4 +153,30 @@ export function PropertyStorage({ holding, site, state }: PropertyPart) {
 /** Somebody has it at hand, so it can be put away. */
 function isCarried({ kind, service, custody, reservedFor, pool }: Holding): boolean {
   return kind === 'item' && !service && !custody && !reservedFor && !pool
+}
+
+interface StoredLotProps {
+  lot: Holding
+  owner: string
+  /** For the DM, who reviews what it is and weighs. */
+  state: PropertyOperationsState | undefined
+}
+
+function StoredLot({ lot, owner, state }: StoredLotProps) {
+  const { name, quantity, reservedFor, weight } = lot
+  return (
+    <li className={clsx('stored-lot', weight === undefined && 'is-unknown')}>
+      <LotArt lot={lot} />
+      <div>
+        <strong className="work-name">
+          {quantity} × {name}
+        </strong>
+        <p className="work-meta">
+          Owned by {owner}
+          {reservedFor && ' · reserved for a project'} · weight {weight ?? <strong>unknown</strong>} each
+        </p>
+      </div>
+      {state && <MaterialReviewForm item={lot} state={state} />}
+    </li>
+  )
 }

@@ -1,5 +1,8 @@
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
+import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -7,9 +10,9 @@ import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { PropertyPart } from '../operations/property-part.ts'
+import { SmallFold } from '../operations/small-fold.tsx'
 import { DeliveryForm } from './delivery-form.tsx'
 import { ShipmentRecord } from './shipment-record.tsx'
-import { SupplierEditor } from './supplier-editor.tsx'
 import { SupplierFields, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
 
 /** What is on its way to a property, and from whom it gets its materials. */
@@ -87,5 +90,40 @@ function NewSupplierForm({ holding, state: { materials } }: Omit<PropertyPart, '
     >
       <SupplierFields value={terms} change={edit.change} materials={materials} withPrices />
     </PropertyCommandForm>
+  )
+}
+
+interface SupplierEditorProps {
+  supplier: PropertySupplier
+  materials: readonly PropertyMaterial[]
+}
+
+/** The DM changes what was agreed with a supplier. */
+function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
+  const name = useLedgerValue(({ stock }) => findById(stock, supplier.stockId)?.name) ?? 'Material delivery'
+  const draft = useDraft({ form: `supplier/${supplier.id}`, subject: 'property operation', stored: supplier })
+  return (
+    <SmallFold title={`Edit supplier: ${name}`} isQuiet>
+      <PropertyCommandForm
+        title="Edit reviewed supplier terms"
+        look="columns"
+        variant="secondary"
+        edit={draft}
+        command={() => ({ kind: 'estate-supplier', before: draft.base, supplier: draft.draft })}
+      >
+        <SupplierFields value={draft.draft} change={draft.change} materials={materials} />
+        <p className="small hint work-wide">
+          Existing shipments retain their paid terms. Pending manager instructions recheck the current terms before
+          spending.
+        </p>
+      </PropertyCommandForm>
+      <PropertyCommandForm
+        title="Supplier removal"
+        label="Remove supplier"
+        look="action"
+        command={() => ({ kind: 'estate-supplier', before: supplier, supplier: null })}
+        onRecorded={draft.discard}
+      />
+    </SmallFold>
   )
 }

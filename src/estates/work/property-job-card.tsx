@@ -1,17 +1,18 @@
-import { memo } from 'react'
+import { type CSSProperties, memo } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
 import { remedyFor } from '#model/rules/estates/remedies.ts'
+import { iconFolder } from '#ui/icons/navigation-icons.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { WorkState } from '../operations/work-state.tsx'
 import { type StatusAction, StatusActions } from '../status-actions.tsx'
 import { JobAllocationEditor } from './job-allocation-editor.tsx'
 import { JobCorrection } from './job-correction.tsx'
-import { RisingWork, WorkStages } from './rising-work.tsx'
+import { workIcon } from './work-emblem.tsx'
 import './work.css'
 
 type Status = PropertyJob['status']
@@ -102,4 +103,42 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
 function approvalOf(status: Status): StatusAction<Status> {
   const variant = status === 'draft' ? 'primary' : status === 'active' ? 'ghost' : 'secondary'
   return { status: 'active', label: 'Approve / resume', title: 'Approve / resume', variant }
+}
+
+/** How much of each stage is done, with the days that it takes. */
+function stagesDone(job: Pick<PropertyJob, 'recipe' | 'stage' | 'progress' | 'status'>) {
+  return jobStages(job).map(({ laborDays }, index) => {
+    if (job.status === 'completed' || index < job.stage) return { laborDays, done: 1 }
+    return { laborDays, done: index === job.stage ? Math.min(1, job.progress / 100 / laborDays) : 0 }
+  })
+}
+
+/** What is built rises from the ground as the work goes on. */
+function RisingWork({ job }: { job: PropertyJob }) {
+  const stages = stagesDone(job)
+  const days = stages.reduce((sum, { laborDays }) => sum + laborDays, 0)
+  const worked = stages.reduce((sum, { laborDays, done }) => sum + laborDays * done, 0)
+  const mask = `url("${iconFolder}${workIcon(job.recipe.name, job.recipe.output?.name)}")`
+  return (
+    <span
+      aria-hidden
+      className="rising"
+      style={{ '--at': percent(worked / days), maskImage: mask, WebkitMaskImage: mask } as CSSProperties}
+    />
+  )
+}
+
+/** The stages side by side, each as long as its days of work. */
+function WorkStages({ job }: { job: PropertyJob }) {
+  return (
+    <span aria-hidden className="work-stages">
+      {stagesDone(job).map(({ laborDays, done }, index) => (
+        <i key={index} style={{ '--days': laborDays, '--at': percent(done) } as CSSProperties} />
+      ))}
+    </span>
+  )
+}
+
+function percent(share: number): string {
+  return `${Math.round(share * 1000) / 10}%`
 }

@@ -1,17 +1,20 @@
 import { ChevronRight } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { MapPicture } from '#maps/map-picture.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
 import { LookUpLink } from '#shell/open-rules/look-up-link.tsx'
 import { type LibraryRecord, searchLibraryRecords } from '#shell/records/library-record.ts'
 import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+import { Person } from '#ui/icons/person.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { pageOf, Pager } from '../pager.tsx'
-import { RecordCard } from './record-card.tsx'
-import { RecordPicture } from './record-picture.tsx'
 
 interface RecordsSectionProps {
   records: readonly LibraryRecord[]
@@ -112,4 +115,70 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
       </div>
     </section>
   )
+}
+
+/** One record, with all that is known of it and the ways on. */
+function RecordCard({ record }: { record: LibraryRecord }) {
+  const { key, name, kind, image, description, fields, warnings = [], links } = record
+  const card = useRef<HTMLElement>(null)
+  // It lies beside the list, or above it: whoever opened it there goes on here.
+  useEffect(() => card.current?.focus({ preventScroll: true }), [key])
+  return (
+    <section ref={card} tabIndex={-1} className="sheet library-card" data-tone="paper" aria-label="Library entry">
+      <header>
+        <h3 className="heading">{name}</h3>
+        <AppLink href="/library#records" className="link" ignoreBlocker>
+          Close entry
+        </AppLink>
+      </header>
+      <p className="small hint">{kind}</p>
+      {image && <MapPicture src={image} alt={name} />}
+      {description && <p className="say library-text">{description}</p>}
+      {fields.length > 0 && (
+        <dl className="library-facts">
+          {fields.map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value || 'Not recorded'}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      {warnings.map((warning) => (
+        <ErrorLine key={warning} role="status">
+          {warning}
+        </ErrorLine>
+      ))}
+      {links.map((link) => (
+        <ArrowLink key={link.href} href={link.href}>
+          {link.name}
+        </ArrowLink>
+      ))}
+    </section>
+  )
+}
+
+const emblems: Partial<Record<string, NavigationIcon>> = {
+  Location: 'Place',
+  Shop: 'store',
+  'Black market': 'Black market',
+  Property: 'House',
+  Map: 'Maps',
+  'Map marker': 'Marker',
+  Name: 'Names',
+  'Property template': 'Deed',
+  'Source reference': 'book',
+  'Source location': 'Place',
+  'Source shop': 'store',
+  'Source npc': 'Character',
+}
+
+/** What a record looks like in a list: somebody's face, a thing's own emblem, or its kind's. */
+function RecordPicture({ record }: { record: LibraryRecord }) {
+  const { name, kind, image, fields } = record
+  if (kind === 'NPC' || kind === 'Character') return <Person name={name} portrait={image} small />
+  const emblem = emblems[kind]
+  if (emblem) return <FantasyIcon ui={emblem} size={28} />
+  const category = fields.find(([label]) => label === 'Category')?.[1]
+  return <FantasyIcon entry={{ name, category, kind: kind === 'Monster' ? 'creatures' : 'items' }} size={28} />
 }

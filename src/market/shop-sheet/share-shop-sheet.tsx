@@ -1,6 +1,8 @@
 import { FileDown } from 'lucide-react'
 import { reportFailure } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
+import { useTable } from '#ledger/use-ledger.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -9,9 +11,9 @@ import { PrintedPage } from '#ui/printed-page.tsx'
 import type { ShareProps } from '../shop/shop-slots.ts'
 import { downloadShopSheet } from './download-shop-sheet.ts'
 import { goodsForSale, shopTerms } from './price-list.ts'
-import { PrintedPriceList } from './printed-price-list.tsx'
 import { lacksLetters } from './sheet-text.ts'
 import './share-shop-sheet.css'
+import './printed-price-list.css'
 
 /** Hands out what the shop sells, as a list to print. */
 export function ShareShopSheet({ shop, isDirty }: ShareProps) {
@@ -51,6 +53,34 @@ export function ShareShopSheet({ shop, isDirty }: ShareProps) {
       <PrintedPage>
         <PrintedPriceList shop={shop} />
       </PrintedPage>
+    </>
+  )
+}
+
+/** The same list as in the PDF, in all letters that the device has. */
+function PrintedPriceList({ shop }: { shop: Shop }) {
+  const showDollars = useShowDollars()
+  const table = useTable()
+  const { owner, kind, terms, notes } = shopTerms(shop)
+  const goods = table ? goodsForSale({ table, shop, showDollars }) : []
+  return (
+    <>
+      <h1 className="title">{shop.name || 'Shop'}</h1>
+      <p>{owner}</p>
+      <p>{kind}</p>
+      <p className="hint">{terms}</p>
+      <p className="whitespace-pre-line">{notes}</p>
+      <h2 className="subheading mt-4">For sale</h2>
+      {goods.length === 0 && <p>No items.</p>}
+      <ul>
+        {goods.map(({ id, name, price, details }) => (
+          <li key={id} className="printed-good">
+            <span>{name}</span>
+            <span>{price}</span>
+            <span className="hint">{details}</span>
+          </li>
+        ))}
+      </ul>
     </>
   )
 }

@@ -1,16 +1,19 @@
 import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { loadEngine } from '#ledger/engine.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { type GroupSummary, groupSummaries } from '#model/rules/party/group-summaries.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
+import { groupSummaries, type GroupSummary } from '#model/rules/party/group-summaries.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { chainGroupCommands } from './chain-group-commands.ts'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
 import { companionTag, currentGroup } from './plan-split.ts'
 import { useGroupAction } from './use-group-action.ts'
@@ -109,4 +112,26 @@ export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onC
       </DialogFoot>
     </ThemedDialog>
   )
+}
+
+type GroupChange = Extract<DeviceCommand, { kind: 'party-group-edit' | 'party-group-assign' }>
+type Unseen<Change> = Change extends GroupChange ? Omit<Change, 'id' | 'before'> : never
+
+/**
+ * Several changes to the groups as one batch: each names the groups as the one before it leaves them. What they leave
+ * wrong on the way is judged at the batch's end. They go without ids, so that the same batch is the same action.
+ */
+async function chainGroupCommands(
+  table: CampaignTable,
+  changes: readonly Unseen<GroupChange>[],
+): Promise<GroupChange[]> {
+  const { applyCommand } = await loadEngine()
+  const dm = { id: 'dm', name: 'DM', role: 'dm', purseIds: [] } as const
+  const emptiedGroups = new Set<string>()
+  let current = table
+  return changes.map((change) => {
+    const command = { ...change, before: partyLayoutFingerprint(current) }
+    current = applyCommand(current, dm, { ...command, id: randomId() }, { emptiedGroups })
+    return command
+  })
 }

@@ -1,8 +1,14 @@
+import { useState } from 'react'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useAction } from '#shell/use-action.ts'
+import { Form } from '#ui/controls/form.tsx'
+import { NumberField } from '#ui/controls/number-input.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { HoldingEditor } from './holding-editor.tsx'
 import { IdentityCoverForm } from './identity-cover-form.tsx'
-import { RechargeForm } from './recharge-form.tsx'
+import { ItemFormFoot } from './item-form-foot.tsx'
 
 export type ItemFormId = 'edit' | 'cover' | 'recharge'
 
@@ -28,4 +34,43 @@ function titleOf(form: ItemFormId, { name, unidentified }: Holding): string {
   if (form === 'edit') return name ? `Edit ${name}` : 'Edit item'
   if (form === 'recharge') return `Recharge ${name}`
   return unidentified ? `What players see: ${name}` : `Mark ${name} unidentified`
+}
+
+/** Refills an item's charges. */
+function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
+  const { name, quantity, uses = { current: 0, max: 0 } } = holding
+  const [next, setNext] = useState(uses.max)
+  const [fault, setFault] = useState('')
+  const { isBusy: isSaving, whileBusy } = useAction()
+  const { commandId, renew } = useCommandId()
+  const { rechargeItem } = useLedgerActions()
+
+  const submit = async () => {
+    if (isSaving) return
+    if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
+    if (await whileBusy(() => rechargeItem(holding, next, { commandId }))) onClose()
+    else {
+      renew()
+      setFault('Not recharged. Check the item and try again.')
+    }
+  }
+  return (
+    <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
+      <p>
+        Now {uses.current} of {uses.max} uses
+        {quantity > 1 &&
+          ` on the current item (${quantity === 2 ? 'the other is' : `the other ${quantity - 1} are`} full)`}
+        .
+      </p>
+      <NumberField
+        label="Uses left"
+        hint={`0 to ${uses.max}. Activity records the change.`}
+        data-autofocus
+        max={uses.max}
+        value={next}
+        onChange={setNext}
+      />
+      <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
+    </Form>
+  )
 }

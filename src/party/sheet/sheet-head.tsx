@@ -1,15 +1,16 @@
 import { clsx } from 'clsx'
 import { Check, Eye, Lock, Wrench } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
+import { formatCount } from '#model/base/money/money-text.ts'
 import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { readyLevel } from '#model/rules/characters/experience.ts'
 import { useBetweenSessions } from '#shell/drafts/use-between-sessions.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { LevelUpNotice } from './level-up-notice.tsx'
 
 export type SheetMode = 'play' | 'edit'
 
@@ -96,3 +97,32 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
     </>
   )
 })
+
+interface LevelUpNoticeProps {
+  sheet: Pick<CharacterSheet, 'level' | 'xp' | 'milestoneLevel'>
+  canEditLevel: boolean
+  onLevel: (level: number) => void
+}
+
+/** Nothing rises by itself: the level is set by whoever may. */
+function LevelUpNotice({ sheet, canEditLevel, onLevel }: LevelUpNoticeProps) {
+  const { level, xp = 0, milestoneLevel = 0 } = sheet
+  const ready = readyLevel(sheet)
+  if (ready === null) return null
+  const reason = milestoneLevel >= ready ? 'A milestone was reached.' : `${formatCount(xp)} XP reaches level ${ready}.`
+  return (
+    <div role="status" className="level-up-notice">
+      <p>
+        <strong>Ready to level up</strong> {reason} The sheet stays at level {level} until you change it; HP,
+        proficiency, spells and features don't change automatically.
+      </p>
+      {canEditLevel ? (
+        <Button variant="secondary" onClick={() => onLevel(ready)}>
+          Set level to {ready} (review, then save)
+        </Button>
+      ) : (
+        <p>Ask the DM to open editing for the level.</p>
+      )}
+    </div>
+  )
+}

@@ -1,9 +1,8 @@
-import { type AnyRouter, useRouter } from '@tanstack/react-router'
+import { type AnyRouter, createMemoryHistory, createRouter, useRouter } from '@tanstack/react-router'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
 import { navigateTo } from '../links/navigate-to.ts'
 import { writeBeside } from './beside-param.ts'
-import { createPaneRouter } from './create-pane-router.ts'
 import { isPanePath, normalizeBesideHref } from './pane-paths.ts'
 
 interface PaneRouter {
@@ -65,4 +64,26 @@ export function usePaneRouter(beside: string | null, dm: boolean, remember: (pat
     agreed.current = path
   }, [])
   return { pane, secondaryHref, agreeTo }
+}
+
+/** The second pane's own router: the same screens, on a history that the page's address doesn't show. */
+function createPaneRouter(main: AnyRouter, href: string): AnyRouter {
+  const page = window as { __TSR_ROUTER__?: unknown }
+  const known = page.__TSR_ROUTER__
+  const { routeTree, parseSearch, stringifySearch } = main.options
+  const { defaultErrorComponent, defaultPendingComponent, defaultPendingMs, defaultPendingMinMs } = main.options
+  const pane = createRouter({
+    routeTree,
+    parseSearch,
+    stringifySearch,
+    defaultErrorComponent,
+    defaultPendingComponent,
+    defaultPendingMs,
+    defaultPendingMinMs,
+    history: createMemoryHistory({ initialEntries: [href] }),
+    scrollToTopSelectors: ['[data-split-scroll="secondary"]'],
+  })
+  // The development tools find the page's router there.
+  page.__TSR_ROUTER__ = known
+  return pane
 }

@@ -1,14 +1,22 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import { useIsLent } from '#ledger/use-is-lent.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { must } from '#model/base/refusal.ts'
+import { assertNotInRoom } from '#rooms/room-state-store.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { readSeatLock } from '#storage/lock/seat-lock.ts'
-import { ownsOpenCampaign } from '#storage/device/whose.ts'
+import { checkSeatPassword, readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
+import { ownsOpenCampaign, signedInAccountId, takeDeviceBack, whoseCampaign } from '#storage/device/whose.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isCutOff, roomLink } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { Form } from '#ui/controls/form.tsx'
+import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { confirmOtherSeat } from '../drafts/context-guard.ts'
 import { AppLink } from '../links/app-link.tsx'
+import { useAction } from '../use-action.ts'
 import { HandOverDialog } from './hand-over-dialog.tsx'
-import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 
 /** Changes the role as far as questions do; what takes a dialog of its own comes back as one. */
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
@@ -72,4 +80,49 @@ const reasons = {
   hosting:
     'Disconnect from the shared campaign before changing roles. Open Multiplayer, end play and leave the room online, or close it.',
   noPassword: 'The dungeon master has not set a password. This browser cannot become the dungeon master until then.',
+}
+
+interface RoleSwitchDialogProps {
+  lock: SeatLock
+  onClose: () => void
+}
+
+/** Makes a player's browser the DM's, for whoever owns the campaign and knows its password. */
+function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
+  const [password, setPassword] = useState('')
+  const isCopy = useIsPlayerCopy()
+  const isLent = useIsLent()
+  const { isBusy, fault, carryOut } = useAction()
+  const submit = () =>
+    carryOut(async () => {
+      must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
+      const whose = whoseCampaign(getActiveCampaignId(), signedInAccountId())
+      must(whose === 'own', 'Sign in and open a campaign you own to act as its Dungeon Master.')
+      must(await checkSeatPassword(password, lock), 'That password does not match this save.')
+      assertNotInRoom()
+      takeDeviceBack()
+      onClose()
+    }, 'That password does not match this save.')
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Switch to dungeon master">
+      <Form className="grid gap-4" onSend={submit}>
+        <p className="small hint">
+          Enter the password from this save.
+          {isCopy && ' The activity report you send will say this browser on this device became the dungeon master.'}
+        </p>
+        <PasswordField label="Password" data-autofocus value={password} onChange={setPassword} />
+        <ErrorLine>{fault}</ErrorLine>
+        {isLent && (
+          <AppLink href="/account" className="link small" onClick={onClose}>
+            Forgotten the password?
+          </AppLink>
+        )}
+        <DialogFoot>
+          <Button type="submit" disabled={isBusy || !password}>
+            Switch to dungeon master
+          </Button>
+        </DialogFoot>
+      </Form>
+    </ThemedDialog>
+  )
 }

@@ -1,5 +1,7 @@
 import { ClientOnly } from '@tanstack/react-router'
-import { Suspense } from 'react'
+import { Suspense, useEffect, useState } from 'react'
+import type { AnswerAt } from '#contract/accounts/account-operations.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -10,7 +12,6 @@ import { androidRelease } from '../site-settings.ts'
 import landscape from './drawings/landscape.svg?raw'
 import './landing.css'
 import { PromoVideo } from './promo-video.tsx'
-import { SiteAnnouncement } from './site-announcement.tsx'
 
 /** Loads once the first words are there: on a slow connection, they would wait for it. */
 const LandingStory = lazyPart(async () => (await import('./landing-story.tsx')).LandingStory)
@@ -69,5 +70,24 @@ function Hero() {
       {/* Part of the page itself: a file would come after the words, and the party would jump into view. */}
       <div className="landing-road" aria-hidden dangerouslySetInnerHTML={{ __html: landscape }} />
     </section>
+  )
+}
+
+/** What the site's owner has to say to everybody. */
+function SiteAnnouncement() {
+  const [answer, setAnswer] = useState<AnswerAt<'site-announcement'>>()
+  useEffect(() => {
+    const visit = new AbortController()
+    accountRequest('site-announcement', undefined, visit.signal).then(setAnswer, () => {})
+    return () => visit.abort()
+  }, [])
+  const announcement = answer?.announcement
+  if (!announcement) return null
+  return (
+    <aside className="landing-announcement" aria-label="Site announcement">
+      <SmallCaps>From the owner</SmallCaps>
+      <h2 className="subheading">{announcement.title}</h2>
+      <p>{announcement.message}</p>
+    </aside>
   )
 }

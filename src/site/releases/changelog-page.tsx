@@ -1,13 +1,14 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { androidRelease } from '../site-settings.ts'
-import { type ChangelogItem, changelogItemId, changelogItems } from './changelog.ts'
-import { ReleaseJumpList } from './release-jump-list.tsx'
+import { type ChangelogItem, changelogItemId, changelogItems, formatReleaseDate } from './changelog.ts'
 import { AndroidReleaseEntry, WebReleaseEntry } from './release-entries.tsx'
 import '../notices.css'
 import './changelog.css'
@@ -132,4 +133,39 @@ function useAddressedRelease() {
 function changelogFilterFromHash(hash: string): ChangelogItem['kind'] | undefined {
   if (hash.startsWith('android-')) return 'android'
   return hash.startsWith('web-') ? 'web' : undefined
+}
+
+/** Leads to each release, whatever the list shows just now. */
+function ReleaseJumpList({ items }: { items: readonly ChangelogItem[] }) {
+  const apps = items.filter((item) => item.kind === 'android')
+  const websites = items.filter((item) => item.kind === 'web')
+  return (
+    <nav aria-label="Jump to a release" className="changelog-jump">
+      {apps.length > 0 && (
+        <>
+          <h2>Jump to an Android version</h2>
+          <ul className="changelog-versions">
+            {apps.map((item) => (
+              <li key={item.entry.version}>
+                <AppLink href={`/updates#${changelogItemId(item)}`}>{item.entry.version}</AppLink>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+      {websites.length > 0 && (
+        <Disclosure variant="inline" summary={`Website and backend releases by date (${websites.length})`}>
+          <ul className="changelog-days">
+            {websites.map((item) => (
+              <li key={item.entry.id}>
+                <AppLink href={`/updates#${changelogItemId(item)}`}>
+                  {formatReleaseDate(item.entry.date, 'short')} · {item.entry.title}
+                </AppLink>
+              </li>
+            ))}
+          </ul>
+        </Disclosure>
+      )}
+    </nav>
+  )
 }

@@ -1,22 +1,27 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
+import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
+import { recordHref } from '../record-href.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import { ExactMove } from './exact-move.tsx'
 import { TokenControls } from './token-controls.tsx'
-import { TokenHead } from './token-head.tsx'
 import './inspector.css'
 
 interface MapInspectorProps {
@@ -134,4 +139,44 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
       </div>
     </SidePanel>
   )
+}
+
+/** Whom a token stands for, with the way there. */
+function TokenHead({ token, table, seat }: { token: MapToken; table: CampaignTable; seat: Seat }) {
+  const { kind, label, entityId = '', visibility, locked } = token
+  const purse = findById(table.purses, entityId)
+  const name = purse?.name ?? findById(table.holdings, entityId)?.name ?? label
+  const href = useTokenHref(token, table, seat)
+  return (
+    <header className="map-token-head">
+      {kind === 'character' && <Person name={name} portrait={purse?.portrait} />}
+      <div>
+        <h3 className="name">{name}</h3>
+        <p className="small hint">
+          {visibility === 'dm' ? 'DM only' : 'Shared token'}
+          {locked && ' · locked for players'}
+        </p>
+      </div>
+      {href && (
+        <ArrowLink href={href} state={{ combatantId: tokenCombatKey(token) }}>
+          Open linked {kind === 'creature' ? 'encounter' : kind}
+        </ArrowLink>
+      )}
+    </header>
+  )
+}
+
+function useTokenHref(
+  { kind, entityId = '', encounterId }: MapToken,
+  table: CampaignTable,
+  seat: Seat,
+): string | undefined {
+  // Players roll from their sheet.
+  if (kind === 'character' && seat.role === 'player' && seat.purseIds.includes(entityId))
+    return characterSheetHref(entityId)
+  if (kind === 'character' || kind === 'ship') {
+    return recordHref(table, { reference: { kind: kind === 'ship' ? 'property' : kind, id: entityId } }, seat)
+  }
+  const href = `/encounters?encounter=${encodeURIComponent(encounterId ?? '')}`
+  return encounterId !== undefined && isOpenTo(href, seat.role === 'dm') ? href : undefined
 }

@@ -1,19 +1,30 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { RecordedSessions } from '#encounters/journal/recorded-sessions.tsx'
+import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { settledLines } from '#model/rules/finance/pending-downtime.ts'
+import { movementParts } from '#model/rules/journal/period-totals.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround, type FeatureProps } from '#shell/features/feature-screen.tsx'
+import { SessionForm } from '#shell/session/session-form.tsx'
+import { sessionInfo } from '#shell/session/session-info.ts'
 import { TravelSection } from '#tabletop/travel/travel-section.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { DowntimeActivities } from '#world/training/downtime-activities.tsx'
+import { MoneySums } from '../finances/money-sums.tsx'
 import { campaignRecordsOnly } from './desk-head.tsx'
-import { DowntimeHistory } from './downtime-history.tsx'
 import { FinanceDesk } from './finance-desk.tsx'
-import { SessionAtHand } from './session-at-hand.tsx'
 
 /** The days between the evenings: what they bring and cost, who travels meanwhile and what everybody does. */
 export function DowntimeScreen({ dm }: FeatureProps) {
@@ -100,5 +111,76 @@ function PastTime({ table }: { table: CampaignTable }) {
         {shown === 'sessions' ? <RecordedSessions /> : <DowntimeHistory table={table} />}
       </div>
     </section>
+  )
+}
+
+/** The days that were prepared so far, and what became of them. */
+function DowntimeHistory({ table }: { table: CampaignTable }) {
+  const receipts = parseFinance(table.journal.finance).downtime
+  return (
+    <div className="py-2">
+      {receipts.length === 0 && <p className="hint">No days were prepared yet.</p>}
+      {receipts.toReversed().map((receipt) => (
+        <PastDays key={receipt.id} receipt={receipt} />
+      ))}
+    </div>
+  )
+}
+
+function PastDays({ receipt }: { receipt: DowntimeReceipt }) {
+  const { name, days, fromDay, status, appliedAt, quote } = receipt
+  const verb = status === 'applied' ? 'Applied' : 'Preview'
+  return (
+    <Disclosure
+      variant="inline"
+      summary={`${name} · ${countOf(days, 'day')}, from day ${fromDay} to ${fromDay + days} · ${status}`}
+    >
+      <p className="small">{appliedAt === undefined ? 'No funds moved' : `Applied ${formatMoment(appliedAt)}`}</p>
+      <ul className="small">
+        {settledLines(quote).map(({ id, name: agreement, paid, interest, unpaid }) => (
+          <li key={id}>
+            {agreement}: {verb} {formatCopper(paid)} · Interest {formatCopper(interest)} · Unpaid {formatCopper(unpaid)}
+          </li>
+        ))}
+      </ul>
+    </Disclosure>
+  )
+}
+
+const anchor = 'sessions'
+
+/** The evening that goes on, with what it moved, and the way to the next one. */
+function SessionAtHand({ table }: { table: CampaignTable }) {
+  const { running, number } = sessionInfo(table.journal)
+  useAddressed(anchor)
+  return (
+    <section id={anchor} className="sheet days-session" data-tone="paper" aria-label="Session">
+      {running ? (
+        <>
+          <header>
+            <p className="caps">Session {number} · in progress</p>
+            <h2 className="heading">{running.name}</h2>
+            <p className="small hint">{formatMoment(running.startedAt)}</p>
+          </header>
+          <Moved session={running} />
+        </>
+      ) : (
+        <header>
+          <h2 className="heading">No session in progress</h2>
+          <p className="small hint">What comes in and goes out is kept for each evening.</p>
+        </header>
+      )}
+      <SessionForm isReviewed />
+    </section>
+  )
+}
+
+function Moved({ session }: { session: PlaySession }) {
+  const moved = useSessionSummary(session)
+  if (!moved?.available) return null
+  return (
+    <MoneySums
+      sums={[...movementParts(moved.summary), { label: 'Net', copper: moved.summary.net, className: 'total summed' }]}
+    />
   )
 }

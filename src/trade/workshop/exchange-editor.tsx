@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -16,6 +17,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -25,7 +27,6 @@ import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { ReasonField } from './economy-fields.tsx'
 import { OfferList } from './offer-list.tsx'
-import { TreasuryFundingForm } from './treasury-funding-form.tsx'
 import './workshop.css'
 
 const newExchange = (): TradeExchange => ({
@@ -153,4 +154,34 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
 function contested(base: TradeExchange, mine: TradeExchange, theirs: TradeExchange): string[] {
   const isChanged = (exchange: TradeExchange, id: string) => !sameParts(offerOf(exchange, id), offerOf(base, id))
   return mine.offers.map(({ commodityId }) => commodityId).filter((id) => isChanged(mine, id) && isChanged(theirs, id))
+}
+
+/** Sets what an exchange can pay with. Somebody who traded there meanwhile must not lose what they paid. */
+function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: TradeExchange }) {
+  const treasury = useLedgerValue(({ purses }) => findById(purses, purseId))
+  const balance = treasury ? coinsToCopper(treasury.coins) : 0
+  const edit = useDraft({
+    form: `exchange-treasury/${id}`,
+    subject: 'exchange treasury',
+    stored: { copper: balance, reason: 'DM treasury adjustment' },
+  })
+  const { copper, reason } = edit.draft
+  return (
+    <WorldActionForm
+      label="Adjust exchange treasury"
+      variant="secondary"
+      edit={edit}
+      clash={`Somebody traded meanwhile: the treasury is ${formatCopper(balance)} by now. Nothing was saved.`}
+      submit={() => ({ kind: 'trade-funding', exchangeId: id, beforeCopper: edit.base.copper, copper, reason })}
+    >
+      <p className="small hint">
+        Current treasury {formatCopper(balance)}. Player trades conserve money; this explicit DM adjustment is recorded
+        in the ledger.
+      </p>
+      <div className="workshop-fields">
+        <CoinAmountField label="Set treasury balance (cp)" {...edit.field('copper')} />
+        <ReasonField label="Treasury adjustment reason" {...edit.field('reason')} />
+      </div>
+    </WorldActionForm>
+  )
 }

@@ -1,7 +1,10 @@
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useRef } from 'react'
+import Bag from '~icons/game-icons/swap-bag'
+import Adventurer from '~icons/game-icons/swordwoman'
+import Kobold from '~icons/game-icons/velociraptor'
 import { Button } from '../controls/button.tsx'
-import { CampaignLoadingChase } from './campaign-loading-chase.tsx'
+import './campaign-loading.css'
 
 interface CampaignLoadingScreenProps {
   percentText: string
@@ -47,5 +50,28 @@ export function CampaignLoadingScreen(props: CampaignLoadingScreenProps) {
         </Dialog.Overlay>
       </Dialog.Portal>
     </Dialog.Root>
+  )
+}
+
+/** An adventurer after a kobold with the party's purse: something to look at while a campaign loads. */
+function CampaignLoadingChase() {
+  return (
+    <div className="chase" aria-hidden>
+      <i className="chase-streak" />
+      <i className="chase-streak" />
+      <i className="chase-streak" />
+      <span className="chase-runner chase-adventurer">
+        <i className="chase-dust" />
+        <Adventurer className="chase-figure" />
+      </span>
+      <span className="chase-runner chase-kobold">
+        <i className="chase-dust" />
+        <span className="chase-figure">
+          <Kobold />
+          <Bag className="chase-bag" />
+        </span>
+      </span>
+      <i className="chase-ground" />
+    </div>
   )
 }

@@ -1,15 +1,15 @@
-import { useState } from 'react'
+import { type CSSProperties, type SyntheticEvent, useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
+import { useScrolledPast } from '#ui/controls/use-scrolled-past.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { AudioLibrary, AudioPlaylist } from '../library/audio-library.ts'
 import { localAudio, usePlayer } from '../local-audio.ts'
 import { playlistPlayer } from '../player/device-player.ts'
 import { TransportIcon } from '../player/transport-icon.tsx'
-import { LevelField } from './level-field.tsx'
 import { playFromScreen } from './play-from-screen.ts'
 import { TrackCredits } from './track-credits.tsx'
 import type { AudioChanges } from './use-audio-changes.ts'
@@ -130,5 +130,37 @@ export function AudioMixer({ library, edit }: Omit<PanelProps, 'playlist'>) {
         />
       </div>
     </div>
+  )
+}
+
+interface LevelFieldProps {
+  label: string
+  /** From 0 to 1. */
+  level: number
+  /** Hears every step. */
+  onMove: (level: number) => void
+  /** The user let go. It may come twice with the same level. */
+  onSettle?: (level: number) => void
+}
+
+/** A volume in whole percentages, which stand in its name. */
+function LevelField({ label, level, onMove, onSettle }: LevelFieldProps) {
+  const percent = Math.round(level * 100)
+  const settle = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => onSettle?.(Number(currentTarget.value) / 100)
+  return (
+    <label className="music-level" style={{ '--at': `${percent}%` } as CSSProperties}>
+      {label} · {percent}%
+      <input
+        type="range"
+        className="range"
+        min={0}
+        max={100}
+        value={percent}
+        onChange={({ currentTarget }) => onMove(Number(currentTarget.value) / 100)}
+        {...useScrolledPast(level, onMove, settle).props}
+        onKeyUp={settle}
+        onBlur={settle}
+      />
+    </label>
   )
 }

@@ -7,13 +7,14 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { LastHit } from '#ui/last-hit.tsx'
 import { useFullTotal } from '#ui/use-full-total.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
-import { AttackRows } from './attack-rows.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { ResourceRows } from './resource-rows.tsx'
-import { sheetInputs, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import { useSheetRows } from './use-sheet-rows.ts'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange, isEditable } = open
@@ -110,5 +111,50 @@ function DamageHealControl({ open, disabled }: { open: OpenSheet; disabled: bool
       />
       <HeardHitPoints name={sheet.name} hp={sheet.hp} max={sheet.maxHp} temporary={sheet.tempHp} />
     </div>
+  )
+}
+
+function AttackRows({ open }: { open: OpenSheet }) {
+  const { sheet, mayChange } = open
+  const rows = useSheetRows(sheet.attacks, (attacks) => open.change({ attacks }))
+  const disabled = !mayChange('attacks')
+  return (
+    <>
+      <ul className="edit-entries">
+        {sheet.attacks.map((attack, index) => {
+          const { name } = attack
+          const { field } = sheetInputs(
+            attack,
+            (part) => rows.change(index, part),
+            () => !disabled,
+          )
+          return (
+            <li key={rows.keys[index]} className="edit-entry edit-attack">
+              <SheetText label={`Attack ${index + 1} name`} {...field('name')} />
+              <SheetNumber of={name} label="attack bonus" min={-100} {...field('bonus')} />
+              <SheetText of={name} label="damage dice" {...field('damage')} />
+              <SheetLongText of={name} small label="notes" {...field('notes')} />
+              <div className="edit-rolls">
+                <SheetRoll kind="attack" of={index} label={`Roll ${name} attack`} />
+                <SheetRoll kind="damage" of={index} label={`Roll ${name} damage`} />
+                {!disabled && (
+                  <Button variant="remove" onClick={() => rows.remove(index)}>
+                    Remove attack<span className="read-aloud"> {name}</span>
+                  </Button>
+                )}
+              </div>
+            </li>
+          )
+        })}
+      </ul>
+      {!disabled && (
+        <Button
+          variant="secondary"
+          onClick={intoNewRow(() => rows.add({ name: 'New attack', bonus: 0, damage: '1d6', notes: '' }))}
+        >
+          Add attack
+        </Button>
+      )}
+    </>
   )
 }
