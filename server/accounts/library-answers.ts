@@ -1,14 +1,25 @@
+import type { Kysely } from 'kysely'
 import type { removeInput } from '#contract/accounts/account-inputs.ts'
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { libraryOperations } from '#contract/accounts/library-operations.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../answer-operations.ts'
-import { changeMembership, readRecoveryRecords, removeMembership } from '../rooms/memberships.ts'
+import type { Schema } from '../database/schema.ts'
+import {
+  changeMembership,
+  readHosting,
+  readMembers,
+  readRecoveryRecords,
+  removeMembership,
+} from '../rooms/memberships.ts'
 import type { AccountService } from './account-service.ts'
-import { removeCharacter } from './characters.ts'
-import { removeCopy } from './copies/kept-copies.ts'
+import { readCharacters, removeCharacter } from './characters.ts'
+import { copiesPerCampaign, readCopies, removeCopy } from './copies/kept-copies.ts'
 import { deleteCampaign, exportCampaign } from './copies/own-campaigns.ts'
-import { readLibrary } from './library.ts'
 import { sendPacked } from '../send-answer.ts'
+import { readNotices } from '../staff/members.ts'
+import { readProfile } from './profile.ts'
+import type { Account } from './read-account.ts'
 
 export function libraryAnswers(service: AccountService): Answers<typeof libraryOperations> {
   const { db, signedIn } = service
@@ -49,5 +60,23 @@ export function libraryAnswers(service: AccountService): Answers<typeof libraryO
       await removers[kind](userId, id)
       return {}
     },
+  }
+}
+
+/** Brief: without pictures. */
+async function readLibrary(db: Kysely<Schema>, account: Account, isBrief: boolean): Promise<AccountLibrary> {
+  const { id, name, email, role } = account
+  const recoveryKey = await db.selectFrom('recoveryKey').select('userId').where('userId', '=', id).executeTakeFirst()
+  const profile = await readProfile(db, account)
+  return {
+    user: { id, name, email, role },
+    notices: await readNotices(db, id),
+    members: await readMembers(db, id),
+    characters: await readCharacters(db, id, !isBrief),
+    backups: await readCopies(db, id),
+    backupLimits: { perCampaign: copiesPerCampaign },
+    hosting: await readHosting(db, account),
+    profile: isBrief ? { ...profile, portrait: '' } : profile,
+    hasRecoveryKey: recoveryKey !== undefined,
   }
 }

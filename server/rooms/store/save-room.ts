@@ -6,11 +6,12 @@ import type { Schema } from '../../database/schema.ts'
 import { briefly } from '../../thread-time.ts'
 import { keepSheets } from '../assigned-sheets.ts'
 import type { Room } from '../room.ts'
+import { allRecords } from './campaign-stores.ts'
 import { changedCampaign } from './changed-campaign.ts'
-import { cleanRoom } from './clean-room.ts'
 import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
 import { noteImages, storeImages, withoutImages } from './room-images.ts'
 import { noteMapAssets } from './map-assets.ts'
+import { longTextsOf } from './record-body.ts'
 import { bytesOnDisk } from './space-of-account.ts'
 import type { StoredRoom } from './stored-room.ts'
 
@@ -126,4 +127,14 @@ export async function saveChange(
   }
   if (forgetsGone) await db.deleteFrom('campaignRecord').where('code', '=', code).where('goneSince', '>', 0).execute()
   return dropsTexts || (before && room.cleanedAt > before.revision) ? cleanRoom(db, room) : room
+}
+
+/** Takes the long texts that nothing in a campaign names any longer out of memory and the database. */
+async function cleanRoom(db: Kysely<Schema>, room: StoredRoom): Promise<StoredRoom> {
+  const { code, stores } = room
+  const named = new Set(allRecords(stores).flatMap((record) => longTextsOf(record).map(([hash]) => hash)))
+  const texts = new Map([...room.texts].filter(([hash]) => named.has(hash)))
+  const unused = [...room.texts.keys()].filter((hash) => !named.has(hash))
+  if (unused.length > 0) await db.deleteFrom('longText').where('code', '=', code).where('hash', 'in', unused).execute()
+  return { ...room, texts }
 }

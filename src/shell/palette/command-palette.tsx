@@ -3,8 +3,10 @@ import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { answers, matcher } from '#model/base/search.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { useSeat, useTable } from '#ledger/use-ledger.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { isSecondKey } from '#platform/one-press.ts'
+import { whileWanted } from '#platform/while-wanted.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import { LookUpLink } from '../open-rules/look-up-link.tsx'
 import './command-palette.css'
@@ -14,7 +16,6 @@ import type { PaletteEntry } from './palette-entry.ts'
 import { PaletteResults } from './palette-results.tsx'
 import { closePalette, openShortcutsSheet } from './palette-state.ts'
 import { groupEntries, rankPaletteEntries } from './rank-entries.ts'
-import { useEncounterEntries } from './use-encounter-entries.ts'
 
 /** Whether something answers all that was asked: a "longsword price" is no price in dollars, and a rope no property. */
 function isAnswered(query: string, found: readonly PaletteEntry[]): boolean {
@@ -149,3 +150,30 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
     </Dialog.Root>
   )
 }
+
+/** The DM's encounters. The campaign itself lacks them, so they are asked for when the search opens. */
+function useEncounterEntries(): readonly PaletteEntry[] {
+  const { role } = useSeat()
+  const { joined, code = '' } = useRoomLink()
+  const place = joined ? code : 'device'
+  const [entries, setEntries] = useState<readonly PaletteEntry[]>([])
+  useEffect(() => {
+    if (role !== 'dm') return undefined
+    return whileWanted(
+      () => encounterRequest('encounters', { code: place }),
+      ({ encounters }) => setEntries(encounters.filter(({ code: kept }) => kept === place).map(encounterEntry)),
+      // Without a connection, a room's encounters are found in their own list once it is back.
+      () => {},
+    )
+  }, [role, place])
+  return entries
+}
+
+const encounterEntry = ({ id, name }: { id: string; name: string }): PaletteEntry => ({
+  id: `encounter:${id}`,
+  group: 'Records',
+  label: name,
+  hint: 'Encounter',
+  href: `/encounters?encounter=${encodeURIComponent(id)}`,
+  keywords: 'fight battle',
+})

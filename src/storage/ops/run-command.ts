@@ -1,7 +1,7 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { askedFor } from '#model/commands/terms.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
@@ -14,9 +14,10 @@ import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
 import { readEncounterList } from '../db/encounter-records.ts'
+import { addPlayerLinkRecord, readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { defaultSeat, isPlayerCopy, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
-import { applyOnPlayerDevice } from './apply-on-player-device.ts'
+import { giveAway } from '../rules/give-away.ts'
 import { changeOnce } from './change-once.ts'
 import { readSoughtSessions, seeksSessions } from './read-sought-sessions.ts'
 
@@ -114,3 +115,35 @@ export function withId(input: DeviceCommand, otherwise: string = randomId()): Co
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }
 const byDm: ApplyOptions = { ...rolledHere, manualRolls: true }
+
+interface PlayerAction {
+  actor: Actor
+  command: Command
+  options: ApplyOptions
+  transaction: IDBTransaction
+}
+
+/**
+ * Applies a command on a player's own device, which holds a copy of the DM's campaign, and keeps a record of what the
+ * DM's device has to do about it.
+ */
+async function applyOnPlayerDevice(
+  before: CampaignTable,
+  { actor, command, options, transaction }: PlayerAction,
+): Promise<CampaignTable> {
+  const refusal = commandDefinition(command)?.playerLinkRefusal
+  if (refusal) refuse(refusal)
+  if (command.kind === 'give') {
+    const roster = await readPlayerLinkRecords(transaction, 'roster')
+    const { table, result } = applyEdit(before, actor, giveAway(command, roster), command.id)
+    await addPlayerLinkRecord(transaction, 'gifts', result)
+    return table
+  }
+  const after = applyCommand(before, actor, command, options)
+  if (command.kind === 'listing') {
+    const { id, listingId, purseId, quantity } = command
+    const sale = { id: derivedId(id, '-sale'), at: Date.now(), listingId, purseId, quantity }
+    await addPlayerLinkRecord(transaction, 'sales', sale)
+  }
+  return after
+}

@@ -14,10 +14,10 @@ import { groupPlaceLabel, groupShipName } from '#model/rules/party/group-summari
 import { groupPlace, isApart, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { questsAtLocation } from '#model/rules/quests/quest-map.ts'
+import { GroupBadge } from '#party/groups/group-marks.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { WhosePlaceSwitch } from '../frame/whose-place-switch.tsx'
 import type { SidePanelsProps } from '../view/side-panels.tsx'
 import { nearestMap } from '../workspace/usual-map.ts'
 import { HerePanel } from './here-panel.tsx'
@@ -113,4 +113,29 @@ function tokenLineOf({ journal }: CampaignTable, maps: readonly MapRecord[], sea
   if (!own) return undefined
   const place = findById(readMarket(journal.market).locations, own.locationId ?? '')
   return `Your token is on ${own.name}${place ? ` (${place.name})` : ''}`
+}
+
+interface WhosePlaceSwitchProps {
+  table: CampaignTable
+  /** The groups' ids. */
+  groups: readonly string[]
+  value: string
+  onChange: (groupId: string) => void
+}
+
+/** Whose surroundings are shown while the party is divided. */
+function WhosePlaceSwitch({ table, groups, value, onChange }: WhosePlaceSwitchProps) {
+  return (
+    <div role="group" aria-label="Whose place" className="flex flex-wrap gap-2">
+      {groups.map((id) => {
+        const { name, letter, colour } = groupBadge(table, id)
+        return (
+          <button key={id} type="button" className="chip" aria-pressed={id === value} onClick={() => onChange(id)}>
+            <GroupBadge letter={letter} colour={colour} />
+            {name}
+          </button>
+        )
+      })}
+    </div>
+  )
 }

@@ -17,7 +17,6 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberField } from '#ui/controls/number-input.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
-import { GridModeSelect } from '../grid-mode/grid-mode-select.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import { changeSides } from '../turns/initiative-changes.ts'
 
@@ -180,5 +179,21 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         </Button>
       )}
     </WorldActionForm>
+  )
+}
+
+/** Grid mode as a field among others. */
+function GridModeSelect({ mode: { isOn, isBusy, set } }: { mode: GridMode }) {
+  return (
+    <SelectField
+      label="Grid mode"
+      options={[
+        { value: true, label: 'On · snap to squares' },
+        { value: false, label: 'Off · move freely' },
+      ]}
+      value={isOn}
+      disabled={isBusy}
+      onChange={set}
+    />
   )
 }

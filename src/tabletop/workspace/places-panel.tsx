@@ -1,13 +1,15 @@
+import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { PartyPositionForm } from '#maps/connections/party-position-form.tsx'
+import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import type { PlacementKind } from '../view/viewport-props.ts'
 import { TravelSection } from '../travel/travel-section.tsx'
-import { ZonesButton } from '../zones/zones-button.tsx'
 import { MapRegister } from './map-register.tsx'
 import { PartyLine, PlacesLinks } from './party-places.tsx'
 import { AnchorForm, MarkerForm } from './placing-forms.tsx'
@@ -93,5 +95,20 @@ function PlacingButtons({ placing }: { placing: Placing }) {
         </>
       )}
     </div>
+  )
+}
+
+const ZonesDialog = lazyPart(async () => (await import('../zones/zones-dialog.tsx')).ZonesDialog, 'Opening zones…')
+
+/** Opens the zones at the place that a map shows. */
+function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: string }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" className="link justify-self-start" onClick={() => setOpen(true)}>
+        Zones… (maps that count as one place)
+      </button>
+      {isOpen && <ZonesDialog table={table} open onOpenChange={setOpen} initialZone={mapPlaceKey(table, mapId)} />}
+    </>
   )
 }

@@ -1,20 +1,29 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { groupColours, mainGroupColour, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
+import {
+  groupColours,
+  mainGroupColour,
+  mainGroupId,
+  mostGroups,
+  type PartyGroup,
+} from '../../records/party/party-group.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
+import { daysAwaitDm, hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { GridSquare } from '../../rules/maps/measure.ts'
 import { placeOnMap } from '../../rules/maps/place-on-map.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge, nextGroupLetter } from '../../rules/party/group-badge.ts'
-import { groupMembers, isLedWithout } from '../../rules/party/group-members.ts'
-import { groupMoveBlocker } from '../../rules/party/group-move-blocker.ts'
+import { groupMembers, groupShipId, isLedWithout } from '../../rules/party/group-members.ts'
 import { activeGroups, currentGroupId, type GroupPlace, groupPlace } from '../../rules/party/party-groups.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import type { GroupChange } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { writeMapEvent } from '../tabletop/open-map.ts'
 import { draftWorld } from './draft-group.ts'
 import { joinGroups } from './join-groups.ts'
@@ -94,4 +103,25 @@ function splitOff(context: CommandContext, move: TokenMove, hidden: boolean): vo
 function placeGroup(context: CommandContext, groupId: string, { locationId, position }: GroupPlace): void {
   if (position) setGroupPosition(context, groupId, position)
   else setGroupLocation(context, groupId, locationId)
+}
+
+/** Why a character can't leave its group for another one, or for one of its own; nothing if it can. */
+function groupMoveBlocker(table: CampaignTable, purseId: string, change: GroupChange): string | undefined {
+  const purse = findById(table.purses, purseId)
+  if (purse?.kind !== 'character') return 'This character is unavailable.'
+  const { name } = purse
+  const { inParty, downtime, shipId } = characterPlacement(table, purse)
+  if (!inParty) return `${name} isn't with the party. Ask your DM.`
+  if (downtime) return `${name} is on downtime.`
+  const own = currentGroupId(table, purseId)
+  if (shipId !== undefined || groupShipId(table, own) !== undefined) return `${name} is aboard a ship. Land first.`
+  if (hasPendingDowntime(table)) return daysAwaitDm
+  for (const groupId of change.kind === 'join' ? [own, change.group] : [own]) {
+    const group = groupBadge(table, groupId)
+    if (journeyUnderWay(table, groupId)) return `${group.name} is on a journey.`
+    if (groupShipId(table, groupId) !== undefined) return `${group.name} is aboard a ship. Land first.`
+  }
+  if (change.kind === 'join') return undefined
+  if (groupMembers(table, own).length === 1) return own === mainGroupId ? 'Ask your DM to move the party.' : undefined
+  return activeGroups(table).length < mostGroups - 1 ? undefined : "The party can't split further — ask the DM."
 }
