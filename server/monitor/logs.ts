@@ -25,14 +25,7 @@ const builtinLogs = {
 
 export type BuiltinLog = keyof typeof builtinLogs
 
-export interface LogRetirement {
-  logId: string
-  retiredAt: number
-  retiredBy: string | null
-  reason: string
-  reinstatedAt: number | null
-  reinstatedBy: string | null
-}
+export type LogRetirement = Schema['monitorRetirement']
 
 /** How far the clock of whoever writes an entry may be ahead of ours. */
 const clockTolerance = 5 * 60_000

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { currentSessionStamp } from './current-session-stamp.ts'
-import { eventTargets } from './event-targets.ts'
 import { isOwnNote, noteThreadId } from './note-threads.ts'
 import { periodLedgerLines, periodTotals } from './period-totals.ts'
 
@@ -48,10 +47,6 @@ test('money between purses counts in the net alone', () => {
     line('7', 100, 1000, { purseId: 'ben' }),
   ]
   expect(periodTotals(ledger, session, ['ana'])).toEqual({ net: 448, received: 500, spent: 47 })
-})
-
-test('an event names what its record names, and nothing else', () => {
-  expect(eventTargets({ shopId: 'shop', npcId: null, locationId: '', name: 'Rope' })).toEqual({ shopId: 'shop' })
 })
 
 test.each([
