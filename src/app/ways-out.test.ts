@@ -292,7 +292,7 @@ const copiesOfRecords: Record<string, Way[]> = {
       ],
     },
   ],
-  'src/library/packs/imported-packs.tsx': [
+  'src/library/packs/resource-packs-panel.tsx': [
     {
       out: ({ run }) =>
         run(async ({ readCampaign }) => JSON.stringify((await readCampaign()).journal.resourceLibrary?.packs.at(-1))),

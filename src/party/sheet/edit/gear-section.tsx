@@ -1,21 +1,27 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { compareNames } from '#model/base/compare-names.ts'
 import { aroundNames } from '#model/base/text.ts'
 import { coinNames } from '#model/base/money/coins.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldHolding, withoutAttunement } from '#model/rules/items/told-holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { Form } from '#ui/controls/form.tsx'
+import { SelectField } from '#ui/controls/select.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
 import { LedgerArt } from '../../ledger-art.tsx'
-import { AttunementLine } from './attunement-line.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { EquipmentRows } from './equipment-rows.tsx'
 
@@ -117,5 +123,63 @@ function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
         edits are pending.
       </p>
     </section>
+  )
+}
+
+interface AttunementLineProps {
+  purse: Purse
+  holdings: readonly Holding[]
+  /** The DM sets the limit where the character's campaign is open. */
+  hasLimitForm: boolean
+}
+
+/** What the character is attuned to, against how much it can be. */
+function AttunementLine({ purse, holdings, hasLimitForm }: AttunementLineProps) {
+  const { role } = useSeat()
+  const limit = attunementLimitOf(purse)
+  const attuned = holdings.filter((holding) => holding.attuned).map((holding) => toldHolding(holding).name)
+  return (
+    <>
+      <p>
+        <strong>
+          Attuned {attuned.length}/{limit}
+        </strong>
+        {attuned.length > limit && ' (past the limit by the DM)'}
+        {attuned.length > 0 && `: ${attuned.join(', ')}`}
+      </p>
+      {hasLimitForm && role === 'dm' && <LimitForm purse={purse} limit={limit} />}
+    </>
+  )
+}
+
+const limits = Array.from({ length: maxAttunementLimit + 1 }, (_, limit) => limit)
+
+function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
+  const { setAttunementLimit } = useLedgerActions()
+  const [chosen, setChosen] = useState<number>()
+  const { isBusy: isSaving, whileBusy } = useAction()
+  const { commandId, renew } = useCommandId(`${purse.id}|${chosen}`)
+  const save = async () => {
+    if (chosen === undefined) return
+    const wanted = chosen === defaultAttunementLimit ? null : chosen
+    if (await whileBusy(() => setAttunementLimit(purse, wanted, { commandId }))) setChosen(undefined)
+    renew()
+  }
+  return (
+    <Form className="flex items-end gap-2" onSend={save}>
+      <SelectField
+        label="Attunement limit"
+        aria-label={`Attunement limit for ${purse.name}`}
+        options={limits.map((choice) => ({
+          value: choice,
+          label: `${choice}${choice === defaultAttunementLimit ? ' (default)' : ''}`,
+        }))}
+        value={chosen ?? limit}
+        onChange={setChosen}
+      />
+      <Button type="submit" variant="secondary" disabled={isSaving || chosen === undefined || chosen === limit}>
+        {isSaving ? 'Saving…' : 'Set limit'}
+      </Button>
+    </Form>
   )
 }
