@@ -1,16 +1,10 @@
-import { tellOutcome } from '#ledger/run.ts'
-import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { EncounterLootProvenance, JournalEntry } from '#model/records/journal/journal-entry.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ReadReport } from '#shell/history/read-report.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
-import { useCommandForm } from '#shell/use-command-form.ts'
-import { Button } from '#ui/controls/button.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
 import { onThisPage } from './on-this-page.ts'
 
@@ -19,11 +13,10 @@ const readers = { dm: 'DM private', party: 'Party shared', player: 'Private play
 interface EntryPageProps {
   entry: JournalEntry
   page: number
-  onShared: (entryId: string) => void
 }
 
 /** One page of the book, to read. */
-export function EntryPage({ entry, page, onShared }: EntryPageProps) {
+export function EntryPage({ entry, page }: EntryPageProps) {
   const { title, text, visibility, at, purseId, provenance, reportIds } = entry
   const writer = useLedgerValue(({ purses }) => findById(purses, purseId)?.name) ?? entry.writer
   return (
@@ -49,40 +42,8 @@ export function EntryPage({ entry, page, onShared }: EntryPageProps) {
           ))}
         </ul>
       )}
-      {visibility !== 'party' && <ShareEntry entry={entry} onShared={onShared} />}
       <footer className="leaf-foot">Page {page}</footer>
     </article>
-  )
-}
-
-/** A letter that was kept until the party finds it becomes a page for everybody, as of that day. */
-function ShareEntry({ entry, onShared }: Pick<EntryPageProps, 'entry' | 'onShared'>) {
-  const { title, text, purseId, reportIds, questId } = entry
-  const isShared = useLedgerValue(({ journal }) =>
-    journal.entries?.some((other) => other.visibility === 'party' && other.title === title && other.text === text),
-  )
-  const { commandId } = useCommandId()
-  const { isBusy, error, send } = useCommandForm({ done: 'Shared with the party.', failed: 'Could not share the page' })
-  if (isShared) return <p className="leaf-context small hint">Shared with the party.</p>
-  const share = async () => {
-    const body = 'Everybody reads it as it stands here, and it can’t be taken back.'
-    if (!(await askConfirm({ title: `Share “${title}” with the party?`, body, confirmLabel: 'Share' }))) return
-    const page = { title, text, purseId, reportIds: [...reportIds], ...(questId && { questId }) }
-    await send(
-      () => ({ id: commandId, kind: 'journal-note', visibility: 'party', ...page }),
-      (told) => {
-        tellOutcome(told, told.text)
-        onShared(commandId)
-      },
-    )
-  }
-  return (
-    <div className="leaf-context">
-      <Button variant="secondary" disabled={isBusy} onClick={() => void share()}>
-        Share with the party
-      </Button>
-      <ErrorLine>{error}</ErrorLine>
-    </div>
   )
 }
 

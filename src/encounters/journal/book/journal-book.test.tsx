@@ -1,12 +1,11 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
-import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { toast } from '#platform/toasts.ts'
 import { handBackHalfWritten } from '#rooms/hand-back.ts'
 import { journalEntryHref, journalSessionHref } from '#shell/links/journal-anchors.ts'
@@ -181,17 +180,4 @@ describe('an award is linked', () => {
     const provenance = { kind: 'encounter-loot', encounterId: encounter.id, receiptId: 'r' } as const
     expect(encounterAwardHref(provenance, encounter, access)).toBe(href)
   })
-})
-
-test('a page that was kept from the party is given to it, once', async () => {
-  await open(journalEntryHref('the plot'))
-  await press('Share with the party')
-  await answerQuestion('Share “About the plot” with the party?', true)
-  await waitFor(() => expect(page()).toMatch(/^About the plotParty shared/))
-  expect((await readCampaign()).journal.entries?.at(-1)).toMatchObject({
-    visibility: 'party',
-    title: 'About the plot',
-  })
-  await userEvent.click(chapters()[1] ?? document.body)
-  expect(page()).toMatch(/DM private.*Shared with the party\./)
 })

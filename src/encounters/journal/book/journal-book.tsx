@@ -127,17 +127,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
       />
       <div ref={page} className="book-page">
         {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
-        {open && (
-          <EntryPage
-            key={open.id}
-            entry={open}
-            page={entries.indexOf(open) + 1}
-            onShared={(id) => {
-              setFilter(everything)
-              read(id)
-            }}
-          />
-        )}
+        {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
         <NewPage
           isOpen={isNew && !isMissing}
           onBegun={() => addressed === undefined && setWriting(true)}

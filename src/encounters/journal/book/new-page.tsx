@@ -90,7 +90,9 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         onFocus={onBegun}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
-      <p className="small hint">{betweenSessions ?? 'Once saved, a page can’t be changed or taken back.'}</p>
+      <p className="small hint">
+        {betweenSessions ?? 'Once saved, a page can’t be changed or taken back, nor a private one shared.'}
+      </p>
       <div className="leaf-save">
         {question}
         <Select
