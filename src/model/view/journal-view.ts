@@ -114,6 +114,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   news: ownNews,
   lastTalk: shownLastTalk,
   takenBackAwards: notShown,
+  formerCharacters: ({ table }) => table.journal.formerCharacters,
   sessions: ({ table }) => table.journal.sessions,
   requests: ownRequests,
   events: shownEvents,

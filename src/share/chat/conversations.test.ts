@@ -20,10 +20,11 @@ test('the DM writes to every player’s character, a player to the DM and the ot
 
 test('a conversation whose other side has left stays, with what is written there', () => {
   const note: ChatNote = { id: 'n', at: 1, from: 'dm', to: 'dm', purseId: 'wolf', text: 'Sit.' }
+  const former = [{ id: 'finn', name: 'Finn' }]
   const left = (written: string[]) =>
-    listConversations({ purses, notes: [note] }, dm, written).filter(({ isOver }) => isOver)
+    listConversations({ purses, notes: [note] }, dm, written, former).filter(({ isOver }) => isOver)
   expect(left([])).toMatchObject([{ id: 'wolf', name: 'Wolf' }])
-  expect(left(['gone', 'ben'])).toMatchObject([{ id: 'wolf' }, { id: 'gone', name: 'Former character' }])
+  expect(left(['finn', 'gone', 'ben'])).toMatchObject([{ id: 'wolf' }, { name: 'Finn' }, { name: 'Former character' }])
   // Before the room has answered, what is open may have its other side still.
   expect(listConversations({ purses: [], notes: [] }, ana, ['ben'])).toContainEqual({
     id: 'ben',

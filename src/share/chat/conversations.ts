@@ -1,8 +1,10 @@
 import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
+import { characterName } from '#model/rules/party/character-name.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { MessageCommand } from '#rooms/chat/chat-outbox.ts'
@@ -33,6 +35,7 @@ export function listConversations(
   { purses, notes }: Pick<CampaignTable, 'purses' | 'notes'>,
   seat: Reader,
   written: readonly string[] = [],
+  former?: Journal['formerCharacters'],
 ): Conversation[] {
   const partners = purses.filter(
     (purse) => isPlayed(purse) && !(seat.role === 'player' && seat.purseIds.includes(purse.id)),
@@ -47,8 +50,7 @@ export function listConversations(
   const over = [...new Set([...threads, ...written])].filter((id) => !known.has(id))
   // Until the room has answered, nobody is known to be missing.
   const isOver = purses.length > 0
-  const nameOf = (id: string) =>
-    purses.find((purse) => purse.id === id)?.name ?? (isOver ? 'Former character' : 'Somebody')
+  const nameOf = (id: string) => characterName(id, purses, former) ?? (isOver ? 'Former character' : 'Somebody')
   return [...open, ...over.map((id) => ({ id, name: nameOf(id), isOver }))]
 }
 

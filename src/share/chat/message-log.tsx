@@ -13,9 +13,11 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { characterName } from '#model/rules/party/character-name.ts'
 import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
@@ -43,6 +45,7 @@ const isSameTalk = (a: ChatNote, b: ChatNote) =>
 interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
   scope: ChatScope
   conversation: Conversation
+  former: Journal['formerCharacters']
   outbox: readonly OutboxEntry[]
   /** Where messages are written. */
   field: RefObject<HTMLTextAreaElement | null>
@@ -50,7 +53,7 @@ interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
 
 /** What was said in a conversation, from the latest message upwards. */
 export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
-  const { scope, conversation, purses, notes, outbox, field } = props
+  const { scope, conversation, purses, former, notes, outbox, field } = props
   const { id, name, isOver } = conversation
   const seat = useSeat()
   const room = useRoomState()
@@ -135,8 +138,8 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
             const before = shown[index - 1]
             const isNewDay = !before || new Date(before.at).toDateString() !== new Date(note.at).toDateString()
             const isAgain = !isNewDay && note.at - before.at < breath && isSameTalk(before, note)
-            const author = purses.find((purse) => purse.id === note.purseId)
-            const recipient = purses.find((purse) => purse.id === note.recipientId)
+            const { purseId, recipientId } = note
+            const nameOf = (character: string) => characterName(character, purses, former)
             return (
               <Fragment key={note.id}>
                 {isNewDay && <DayLine at={note.at} />}
@@ -144,10 +147,10 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
                 <Message
                   ref={note.id === firstUnread ? firstRow : undefined}
                   note={note}
-                  author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
-                  portrait={author?.portrait}
+                  author={note.from === 'dm' ? 'Dungeon master' : (nameOf(purseId) ?? 'Player')}
+                  portrait={findById(purses, purseId)?.portrait}
                   player={note.from === 'dm' ? undefined : findById(room.departed, note.seatId ?? '')?.name}
-                  recipient={seat.role === 'dm' ? recipient?.name : undefined}
+                  recipient={seat.role === 'dm' && recipientId ? nameOf(recipientId) : undefined}
                   isOwn={isOwnNote(note, seat)}
                   isWaiting={waiting.some((command) => note.id.startsWith(command.id))}
                   isAgain={isAgain}

@@ -18,12 +18,14 @@ import { MessageLog } from './message-log.tsx'
 import { OlderMessages } from './older-messages.tsx'
 
 const pursesOf = ({ purses }: CampaignTable) => purses
+const formerOf = ({ journal }: CampaignTable) => journal.formerCharacters
 const none: never[] = []
 
 /** The conversations of a seat: the party's, and those with one other person. */
 export function PartyChat({ scope }: { scope: ChatScope }) {
   const seat = useSeat()
   const purses = useLedgerValue(pursesOf) ?? none
+  const former = useLedgerValue(formerOf)
   const notes = useChatNotes() ?? none
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
@@ -41,8 +43,8 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const held = [chosen, ...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
-    () => listConversations({ purses, notes }, seat, held.split('\n').filter(Boolean)),
-    [purses, notes, seat, held],
+    () => listConversations({ purses, notes }, seat, held.split('\n').filter(Boolean), former),
+    [purses, notes, seat, held, former],
   )
   const conversation = conversations.find(({ id }) => id === chosen) ?? conversations[0]
   if (!conversation) return null
@@ -89,6 +91,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           outbox={outbox}
           field={field}
           purses={purses}
+          former={former}
           notes={notes}
         />
         <OlderMessages scope={scope} thread={conversation.id} />

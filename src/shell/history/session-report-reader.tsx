@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
+import { characterName } from '#model/rules/party/character-name.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
@@ -13,7 +14,7 @@ import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { useArchiveReadBy, useLinesSince } from '#ledger/archives/use-archives.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -230,8 +231,10 @@ function Awards({ events }: { events: readonly ActivityEvent[] }) {
 function Message({ note, table }: { note: ChatNote; table: CampaignTable }) {
   const { from, to, purseId, recipientId = purseId, at, text } = note
   // What players keep of an evening has no other characters: the campaign has them by name.
-  const present = useLedgerValue(({ purses }) => purses) ?? []
-  const nameOf = (id: string) => (findById(table.purses, id) ?? findById(present, id))?.name ?? 'Player'
+  const present = useTable() ?? table
+  const nameOf = (id: string) =>
+    [table, present].map(({ purses, journal }) => characterName(id, purses, journal.formerCharacters)).find(Boolean) ??
+    'Player'
   const sender = from === 'dm' ? 'Dungeon master' : nameOf(purseId)
   // A player's own thread has both what they wrote to the DM and the answers.
   const reader = from === 'player' && to === 'dm' ? 'the DM' : nameOf(recipientId)

@@ -19,6 +19,7 @@ import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
 import { economyView } from '#model/rules/finance/health/economy-view.ts'
+import { characterName } from '#model/rules/party/character-name.ts'
 import { isSheetClosed } from '#model/rules/party/can-view-sheet.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
@@ -274,17 +275,20 @@ describe('purses', () => {
     ])
   })
 
-  test('what they wrote in the journal keeps their name, unless players don’t know them', () => {
+  test('what they wrote keeps their name, unless players don’t know them', () => {
     const page = { at: 1, authorId: 'x', reportIds: [], title: 'A dream', text: '', visibility: 'party' as const }
     const entries = ['ana', 'ben'].map((purseId) => ({ ...page, id: purseId, purseId }))
     const writers = [true, false].map((visible) => {
       const world = { ...emptyWorld(), characterPositions: [position({ visible })] }
       const { table: after } = applyEdit(campaign({ journal: { entries, world } }), dm, removePurse('ana'))
-      return after.journal.entries?.map(({ writer }) => writer)
+      return [
+        ...(after.journal.entries ?? []).map(({ writer }) => writer),
+        characterName('ana', after.purses, after.journal.formerCharacters),
+      ]
     })
     expect(writers).toEqual([
-      ['Ana', undefined],
-      ['Hidden character', undefined],
+      ['Ana', undefined, 'Ana'],
+      ['Hidden character', undefined, 'Hidden character'],
     ])
   })
 

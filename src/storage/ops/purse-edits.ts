@@ -11,6 +11,7 @@ import { leftWith } from '#model/records/ledger/ledger-line.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { partyScope } from '#model/rules/finance/health/party-worth.ts'
+import { characterControl } from '#model/rules/characters/character-control.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
@@ -118,6 +119,11 @@ function takeOut(context: CommandContext, purseId: string): void {
     draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
   for (const entry of draft.journal.entries ?? [])
     if (purse && entry.purseId === purseId) entry.writer = publicName(before, purse)
+  if (purse && characterControl(purse) === 'player') {
+    // Out of a copy, they may have come back since the last time.
+    const others = draft.journal.formerCharacters?.filter(({ id }) => id !== purseId) ?? []
+    draft.journal.formerCharacters = [...others, { id: purseId, name: publicName(before, purse) }]
+  }
   context.remove('purses', purseId)
   const copper = -coinsToCopper(coins)
   const line = { purseId, summary: `${leftWith}${name}`, copper, transactionType: 'adjustment' } as const

@@ -32,6 +32,7 @@ import { activityEventSchema } from './activity-event.ts'
 import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
 import { editReportSchema } from './edit-report.ts'
+import { formerCharacterSchema } from './former-character.ts'
 import { journalEntrySchema } from './journal-entry.ts'
 import { id } from '../fields.ts'
 import { lastTalkSchema, readLastTalk } from './last-talk.ts'
@@ -90,6 +91,7 @@ const sections = {
   lastTalk: section(lastTalkSchema, readLastTalk),
   /** The awards of ended sessions that the DM took back, by their entries in the history: their encounters may give anew. */
   takenBackAwards: list(id),
+  formerCharacters: list(formerCharacterSchema),
 }
 
 /** The campaign's own history: always there, empty at first. */
