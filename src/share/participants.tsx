@@ -147,7 +147,7 @@ export function Participants() {
                 </span>
               )}
               {role === 'dm' && seat.role === 'player' && (
-                <ReleaseButton seatIds={[seat.id]} label={`Release ${character ?? seatName(seat)}`}>
+                <ReleaseButton seats={[seat]} label={`Release ${character ?? seatName(seat)}`}>
                   Release
                 </ReleaseButton>
               )}
@@ -162,7 +162,7 @@ export function Participants() {
       {role === 'dm' && players.length > 1 && (
         <div className="small hint">
           Do the players come with other devices than last time?{' '}
-          <ReleaseButton seatIds={players.map(({ id }) => id)}>Release all characters</ReleaseButton>
+          <ReleaseButton seats={players}>Release all characters</ReleaseButton>
         </div>
       )}
     </section>

@@ -1,35 +1,45 @@
 import { type ReactNode, useState } from 'react'
+import type { SeatEntry } from '#contract/rooms/room-answers.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { TickRows } from '#ui/controls/tick-rows.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { copyFreshInvitation } from './hand-out.ts'
 import { useRoomActions } from './room-action.tsx'
 
 interface ReleaseButtonProps {
-  seatIds: readonly string[]
+  seats: readonly SeatEntry[]
   /** Says whose seat it is, where the button's text alone doesn't. */
   label?: string
   children: ReactNode
 }
 
 /** Frees the characters that some people play. Only the DM knows whether the same person will go on with it. */
-export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) {
+export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
   const { isLocked, changeRoom } = useRoomActions()
+  const purses = useLedgerValue((table) => table.purses) ?? []
   const [isAsking, setAsking] = useState(false)
-  const areSeveral = seatIds.length > 1
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const areSeveral = seats.length > 1
+  const ask = () => {
+    // Whoever joins while the DM decides isn't among them.
+    setChosen(seats.filter(({ pending }) => pending === 0 || !areSeveral).map(({ id }) => id))
+    setAsking(true)
+  }
   const release = async (isSamePlayer: boolean) => {
     setAsking(false)
-    const [only = ''] = areSeveral ? [] : seatIds
+    const [only = ''] = areSeveral ? [] : chosen
     const character = findById(getRoomState().seats, only)?.purseId
     await changeRoom(async (room) => {
-      for (const seatId of seatIds) await room.seatAction('release', seatId, { isSamePlayer })
+      for (const seatId of chosen) await room.seatAction('release', seatId, { isSamePlayer })
     })
     const room = getRoomState()
     const invitation = findById(room.departed, only)?.invitation
     if (invitation) await copyFreshInvitation(room, invitation, character)
   }
-  const trigger = { 'aria-label': label, disabled: isLocked, onClick: () => setAsking(true), children }
+  const trigger = { 'aria-label': label, disabled: isLocked, onClick: ask, children }
   return (
     <>
       {areSeveral ? <button type="button" className="link" {...trigger} /> : <Button variant="ghost" {...trigger} />}
@@ -43,6 +53,20 @@ export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) 
           Their old connection will stop working. They can join again with a current session invitation. Pending actions
           must be resolved first.
         </p>
+        {areSeveral && (
+          <fieldset className="mt-3">
+            <legend>Untick those who are back already. They play on.</legend>
+            <TickRows
+              rows={seats.map((seat) => ({
+                id: seat.id,
+                name: findById(purses, seat.purseId ?? '')?.name ?? seat.name,
+                ...(seat.pending > 0 && { disabled: true, hint: 'Their turn has to end first, or be skipped.' }),
+              }))}
+              ticked={chosen}
+              onTick={setChosen}
+            />
+          </fieldset>
+        )}
         <p className="mt-3">
           <strong>{areSeveral ? 'Who will play them next?' : 'Who will play the character next?'}</strong> If it’s the
           same player, private messages and notes are there again on the device they had. For a new device, send the
@@ -52,10 +76,10 @@ export function ReleaseButton({ seatIds, label, children }: ReleaseButtonProps) 
           character.
         </p>
         <DialogFoot>
-          <Button variant="secondary" onClick={() => void release(true)}>
+          <Button variant="secondary" disabled={chosen.length === 0} onClick={() => void release(true)}>
             The same player{areSeveral && 's'}
           </Button>
-          <Button variant="secondary" onClick={() => void release(false)}>
+          <Button variant="secondary" disabled={chosen.length === 0} onClick={() => void release(false)}>
             Somebody else
           </Button>
         </DialogFoot>

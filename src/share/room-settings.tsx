@@ -133,7 +133,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
             onChange={(checked) => void allow(checked)}
           />
           <div className="actions">
-            <ReleaseButton seatIds={[id]}>Dismiss player</ReleaseButton>
+            <ReleaseButton seats={[seat]}>Dismiss player</ReleaseButton>
             <Button variant="ghost" aria-label={`Kick ${name}`} disabled={isLocked} onClick={() => void kick()}>
               Kick
             </Button>

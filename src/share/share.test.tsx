@@ -494,14 +494,20 @@ test.each([
   await waitFor(() => expect((viewOnly ? info : writeText).mock.lastCall?.[0]).toMatch(viewOnly ? told : given))
 })
 
-test('the DM frees all characters at once where players come with other devices', async () => {
+test('the DM frees all characters at once where players come with other devices, but for those who are back', async () => {
   saveRoomSeat({ code: 'AAAA', token: 't', seatId: 'd', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
-  const seats = ['a', 'b'].map((id) => ({ id, name: id, role: 'player' as const, pending: 0, allowParty: false }))
-  const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1, seats } as const
-  publishRoomState({ ...getDefaultRoomState(), ...room })
+  const player = { role: 'player', pending: 0, allowParty: false } as const
+  const seats = ['a', 'back', 'b'].map((id) => ({ ...player, id, name: id }))
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1 } as const
+  publishRoomState({
+    ...getDefaultRoomState(),
+    ...room,
+    seats: [...seats, { ...player, id: 'busy', name: 'busy', pending: 1 }],
+  })
   answers['actOnCloudSeat'] = () => null
   await openHub('/share')
   await userEvent.click(await screen.findByRole('button', { name: 'Release all characters' }))
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'back' }))
   await press('The same players')
   const released = () => asked.flatMap(({ path, data }) => (path === 'actOnCloudSeat' ? data : []))
   await waitFor(() =>
