@@ -39,11 +39,12 @@ export function RoomSettings() {
         </ul>
       )}
       <ul className="mt-2">
-        {departed.map((member) => (
-          <Departed key={member.id} member={member} />
-        ))}
         {seats.map((seat) => (
           <SeatRights key={seat.id} seat={seat} />
+        ))}
+        {/* Where players come on other devices each week, it is a long list. */}
+        {departed.toReversed().map((member) => (
+          <Departed key={member.id} member={member} />
         ))}
       </ul>
     </FoldSection>

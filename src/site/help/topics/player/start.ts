@@ -25,7 +25,7 @@ export const start: HelpGroup = {
         'Your DM sends you a link or a code. Open the link, or choose “Join a room” and paste the code. Then choose your character, write your name and join. You don’t need an account.',
         'No character to choose? Ask your DM to add one for you or to release one, then try again.',
         'You closed the tab? Open the link again in the same browser, last week’s too, and go on as your character there. On another device, your DM has to release your character first.',
-        'If you sign in before you join, the same link brings you back to your character at any time.',
+        'If you sign in before you join, the same link brings you back to your character at any time. Do so on a computer that is cleared after each use, as in schools: it forgets guests, and with them their private notes.',
       ],
       links: [
         ['Campaign', '/share'],
