@@ -1,6 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
@@ -92,6 +93,18 @@ test('a DM with two rooms goes from one to the other, and ends no play for it', 
   await waitFor(() =>
     expect(refused).toHaveBeenLastCalledWith(expect.stringMatching(/^There is no connection\..* try again\.$/)),
   )
+})
+
+test('whoever removes a campaign reads that it is in a room', async () => {
+  signIn()
+  await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
+  const seat = { code: 'K7MQ2P', token: 't', seatId: 's', role: 'dm', purseIds: [], userId: 'ann' } as const
+  saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' }, 'main')
+  await user.click(screen.getByRole('button', { name: 'Remove Party overview' }))
+  await waitFor(() => expect(getDialog()?.options.body).toContain('leaves the campaign’s room K7MQ2P'))
+  settleDialog(getDialog()?.id ?? 0, false)
+  await waitFor(() => expect(getDialog()).toBeNull())
+  expect(names()).toEqual(['Party overview', 'Frost'])
 })
 
 test('players manage nothing', () => {
