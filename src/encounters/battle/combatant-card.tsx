@@ -3,7 +3,7 @@ import { createContext, type KeyboardEvent, memo, useContext, useRef, useState }
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { reportCommand } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
@@ -200,8 +200,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 
 /** Where the DM counts the party's wounds, its players read them, and the next fight begins with them. */
 function TellSheet(fighter: Combatant) {
-  const purses = useLedgerValue((table) => table.purses)
-  const command = purses && tellSheet(purses, fighter)
+  const table = useTable()
+  const command = table && tellSheet(table, fighter)
   if (!command) return null
   return (
     <>

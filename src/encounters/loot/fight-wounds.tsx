@@ -1,5 +1,5 @@
 import { sendCommand } from '#ledger/run.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { untoldWounds } from '#model/rules/encounters/party-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -7,7 +7,7 @@ import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 
 interface FightWoundsProps {
-  purses: readonly Purse[]
+  table: CampaignTable
   combatants: readonly Combatant[]
 }
 
@@ -16,9 +16,9 @@ const woundText = ({ name, told: { sheet, before } }: ReturnType<typeof untoldWo
   `${name} ${sheet.hp} HP (sheet: ${before.hp}${before.tempHp > 0 ? ` +${before.tempHp} temp` : ''})`
 
 /** The last look at the party's wounds: once the fight is over, its players read their sheets, and so does the next one. */
-export function FightWounds({ purses, combatants }: FightWoundsProps) {
+export function FightWounds({ table, combatants }: FightWoundsProps) {
   const { isBusy, report } = useAction()
-  const untold = untoldWounds(purses, combatants)
+  const untold = untoldWounds(table, combatants)
   const [wounded, changed] = [untold.filter((one) => !one.isChanged), untold.filter((one) => one.isChanged)]
   if (untold.length === 0) return null
   const write = (told: typeof untold) =>

@@ -145,7 +145,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
       <fieldset ref={review} className="content award" disabled={isLocked}>
         {isInReview && isOpenHere && (
           <FightWounds
-            purses={table.purses}
+            table={table}
             combatants={[
               ...encounter.combatants,
               ...whoLeft(open.id).filter((one) => !findById(encounter.combatants, one.id)),

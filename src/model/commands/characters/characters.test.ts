@@ -414,11 +414,18 @@ test.each<[string, now: HitPoints, from: HitPoints, to: HitPoints, left: HitPoin
 
 test('the wounds of a fight hurt once, however many write them on the sheet at the same moment', () => {
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 13 }))
-  const told = tellSheet(table.purses, { ...newCustomEnemy('ana'), hp: 10 })
+  const told = tellSheet(table, { ...newCustomEnemy('ana'), hp: 10 })
   const write = (now: CampaignTable, id: string) => applyCommand(now, dm, unchecked({ id, ...told }))
   expect(viewOf(write(write(table, 'phone'), 'laptop')).hp).toBe(10)
   const hurtSince = save(table, player('ana'), () => ({ hp: 9 }))
   expect(viewOf(write(hurtSince, 'late')).hp).toBe(9)
+})
+
+test('whoever had no sheet has the hit points of the fight afterwards, however many write them', () => {
+  const table = campaign({ purses: [purse()] })
+  const told = tellSheet(table, { ...newCustomEnemy('ana'), hp: 19, maxHp: 24 })
+  const write = (now: CampaignTable, id: string) => applyCommand(now, dm, unchecked({ id, ...told }))
+  expect(viewOf(write(write(table, 'phone'), 'laptop'))).toMatchObject({ hp: 19, maxHp: 24 })
 })
 
 test.each([
@@ -429,7 +436,7 @@ test.each([
 ])('a player who counted %s without a line, before the fight’s were written, is hurt once', (_, counted, left) => {
   const at = 1_000_000
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ hp: 13, maxHp: 20 }))
-  const told = unchecked({ id: 'fight', ...tellSheet(table.purses, { ...newCustomEnemy('ana'), hp: 10 }) })
+  const told = unchecked({ id: 'fight', ...tellSheet(table, { ...newCustomEnemy('ana'), hp: 10 }) })
   const fought = applyCommand(table, dm, told, { arrivedAt: at })
   const before = viewOf(table)
   const hit = { id: 'phone', kind: 'character', purseId: 'ana', before, sheet: { ...before, hp: counted } } as const

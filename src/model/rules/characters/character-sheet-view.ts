@@ -87,6 +87,6 @@ export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purse
 }
 
 /** The sheet that an award is written on, whether or not the character has a structured one yet. */
-export function awardSheet(table: CampaignTable, purse: Purse): CharacterSheet {
+export function awardSheet(table: Pick<CampaignTable, 'sheets'>, purse: Purse): CharacterSheet {
   return purse.sheet ?? sheetWithoutPossessions(sheetFromReading(importedSheetOf(table, purse.id), purse.name))
 }

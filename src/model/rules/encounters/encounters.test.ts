@@ -151,7 +151,9 @@ test('a charmed character who falls rolls against death, is no enemy to overcome
   expect(nextTurn(fight({ combatants, activeId: 'wolf' })).activeId).toBe('ana')
   expect(nextTurn(fight({ combatants, activeId: 'ana' })).activeId).toBe('wolf')
   expect(encounterXp(combatants).rows.map(({ id }) => id)).toEqual(['wolf', 'vex'])
-  expect(untoldWounds(people, combatants)).toMatchObject([{ id: 'ana', told: { sheet: { hp: 0, tempHp: 0 } } }])
+  expect(untoldWounds(campaign({ purses: people }), combatants)).toMatchObject([
+    { id: 'ana', told: { sheet: { hp: 0, tempHp: 0 } } },
+  ])
 })
 
 test.each([
@@ -161,7 +163,7 @@ test.each([
   ['hurt as a bear', { hp: 8, maxHp: 34 }, { hp: 17, maxHp: 17 }, [true]],
 ])('whoever is %s after a fight has a wound to write, or to ask for first', (_, fought, said, isAskedFor) => {
   const ana = purse({ sheet: { ...blankCharacterSheet(), ...said } })
-  const wounds = untoldWounds([ana], [enemy('ana', { side: 'ally', ...fought })])
+  const wounds = untoldWounds(campaign({ purses: [ana] }), [enemy('ana', { side: 'ally', ...fought })])
   expect(wounds.map(({ isChanged }) => isChanged)).toEqual(isAskedFor)
 })
 
@@ -169,11 +171,19 @@ test('a sheet that nobody has filled in takes what the DM typed in the fight, al
   const sheet = blankCharacterSheet()
   const wizard = { ...sheet, classes: 'Wizard' }
   const people = Object.entries({ ana: sheet, ben: sheet, cleo: wizard }).map(([id, sheet]) => purse({ id, sheet }))
-  const fought = { ana: { hp: 22, maxHp: 31 }, ben: { hp: 24, maxHp: 24, ac: 17 }, cleo: { hp: 24, maxHp: 24 } }
+  const unwritten = ['dora', 'eli'].map((id) => purse({ id }))
+  const fought = {
+    ana: { hp: 22, maxHp: 31 },
+    ben: { hp: 24, maxHp: 24, ac: 17 },
+    cleo: { hp: 24, maxHp: 24 },
+    dora: { hp: 6 },
+    eli: {},
+  }
   const combatants = Object.entries(fought).map(([id, fields]) => enemy(id, { side: 'ally', ...fields }))
-  expect(untoldWounds(people, combatants)).toMatchObject([
+  expect(untoldWounds(campaign({ purses: [...people, ...unwritten] }), combatants)).toMatchObject([
     { isChanged: false, told: { sheet: { hp: 22, maxHp: 31, ac: 10 } } },
     { isChanged: false, told: { sheet: { hp: 24, maxHp: 24, ac: 17 } } },
+    { isChanged: false, told: { sheet: { hp: 6, maxHp: 10, ac: 10 } } },
   ])
 })
 

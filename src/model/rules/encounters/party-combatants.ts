@@ -6,7 +6,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { type Combatant, isFoe, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { characterSheetView, importedSheetOf, isBlankSheet } from '../characters/character-sheet-view.ts'
+import { awardSheet, characterSheetView, importedSheetOf, isBlankSheet } from '../characters/character-sheet-view.ts'
 import { withHitPoints } from '../characters/hit-points.ts'
 import { initiativeBonus } from '../characters/trained-bonus.ts'
 import { characterLocationId } from '../party/character-location.ts'
@@ -69,15 +69,18 @@ const { maxHp: unsaidHp, ac: unsaidAc } = newCustomEnemy('')
  * the armor class, too: the next fight would ask for them again.
  */
 export function tellSheet(
-  purses: readonly Purse[],
+  table: Pick<CampaignTable, 'purses' | 'sheets'>,
   { id, hp, maxHp, ac }: Pick<Combatant, 'id' | 'hp' | 'maxHp' | 'ac'>,
 ) {
-  const { sheet, sheetReadOnlyForDm = false } = findById(purses, id) ?? {}
-  if (!sheet || sheetReadOnlyForDm) return undefined
-  const isUnsaid = sheet.maxHp === unsaidHp && sheet.ac === unsaidAc && isBlankSheet(sheet)
-  const whole = isUnsaid ? { maxHp, ac } : { maxHp: sheet.maxHp, ac: sheet.ac }
+  const purse = findById(table.purses, id)
+  if (!purse || purse.sheetReadOnlyForDm) return undefined
+  const sheet = awardSheet(table, purse)
+  // Whoever has no hit points there, such as the sample's people, joined with those of somebody unknown.
+  const said = sheet.maxHp > 0 ? sheet : { hp: unsaidHp, maxHp: unsaidHp }
+  const isUnsaid = said.maxHp === unsaidHp && sheet.ac === unsaidAc && isBlankSheet(sheet)
+  const whole = isUnsaid ? { maxHp, ac } : { maxHp: said.maxHp, ac: sheet.ac }
   const told = { ...whole, hp: Math.min(hp, whole.maxHp) }
-  if (told.hp === sheet.hp && told.maxHp === sheet.maxHp) return undefined
+  if (told.hp === said.hp && told.maxHp === said.maxHp) return undefined
   // Whoever fell has lost the temporary ones before.
   const tempHp = told.hp === 0 ? 0 : sheet.tempHp
   const sent = { before: sheet, sheet: { ...sheet, ...told, tempHp }, fromFight: true } as const
@@ -97,9 +100,9 @@ export function hitTempHp(purses: readonly Purse[], purseId: string, amount: num
  * fell and got up again in a fight that counts is still dying there, and whoever is whole in the fight has none: their
  * sheet was filled in meanwhile.
  */
-export const untoldWounds = (purses: readonly Purse[], combatants: readonly Combatant[]) =>
+export const untoldWounds = (table: Pick<CampaignTable, 'purses' | 'sheets'>, combatants: readonly Combatant[]) =>
   combatants.flatMap((one) => {
-    const told = !isFoe(one) ? tellSheet(purses, one) : undefined
+    const told = !isFoe(one) ? tellSheet(table, one) : undefined
     if (!told) return []
     const hasRisen = told.before.hp === 0 && one.hp !== (one.sheetHp ?? one.hp)
     const isHurt = one.hp < one.maxHp && told.sheet.hp < told.before.hp
