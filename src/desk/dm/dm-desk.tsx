@@ -55,6 +55,9 @@ const TestModeResetButton = lazyPart(
 /** Only a shared room has messages. */
 const UnreadReportRow = lazyPart(async () => (await import('./unread-report-row.tsx')).UnreadReportRow, Nothing)
 
+/** Players write in it now and then. */
+const NewPagesRow = lazyPart(async () => (await import('./new-pages-row.tsx')).NewPagesRow, Nothing)
+
 /** Pins are arranged seldom. */
 const ShortcutSettings = lazyPart(
   async () => (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
@@ -146,6 +149,7 @@ function OpenDesk({ scope }: { scope: string }) {
             <ReviewReadout />
             <LootReviewReadouts rows={known?.reviews ?? []} />
             {joined && <UnreadReportRow />}
+            {joined && <NewPagesRow />}
           </section>
         </div>
         <div id="since-last-session" className="since beside">

@@ -361,6 +361,7 @@ const rememberedOf = (id: string) => [
   `velto.quests.v1.${id}.`,
   `coinreckon.away.v1.${id}.`,
   `coinreckon.desk.setup-dismissed.v1.${id}:`,
+  `coinreckon.journal-seen.v1.${id}`,
 ]
 
 function finishDeletion({ target, next }: Deletion): void {

@@ -15,6 +15,7 @@ import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { encounterAwardHref } from './encounter-award-href.ts'
 import { JournalScreen } from './journal-book.tsx'
+import { newPages, notePagesSeen } from './new-pages.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
@@ -180,4 +181,12 @@ describe('an award is linked', () => {
     const provenance = { kind: 'encounter-loot', encounterId: encounter.id, receiptId: 'r' } as const
     expect(encounterAwardHref(provenance, encounter, access)).toBe(href)
   })
+})
+
+test('what a player wrote for everybody is new until the DM has the journal open', async () => {
+  const written = [...entries, entry('the toll', { purseId: 'ana' })]
+  notePagesSeen(entries)
+  expect(newPages(written)?.map(({ id }) => id)).toEqual(['the toll'])
+  await open('', 'dm', written)
+  expect(newPages(written)).toEqual([])
 })

@@ -15,9 +15,11 @@ import { Button } from '#ui/controls/button.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { comeAlong } from '#ui/use-addressed.ts'
+import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { BookContents } from './book-contents.tsx'
 import { type EntryFilter, filterEntries } from './filter-entries.ts'
 import { EntryPage } from './entry-page.tsx'
+import { notePagesSeen } from './new-pages.ts'
 import { NewPage } from './new-page.tsx'
 import { onThisPage } from './on-this-page.ts'
 import { RecordedSession } from './recorded-session.tsx'
@@ -25,6 +27,7 @@ import './book.css'
 
 export function JournalScreen({ dm }: FeatureProps) {
   const entries = useLedgerValue(({ journal }) => journal.entries ?? noEntries)
+  useOnceInSight(entries, (seen) => dm && seen && notePagesSeen(seen))
   return (
     <>
       <p className="book-beside flex flex-wrap gap-x-4">
