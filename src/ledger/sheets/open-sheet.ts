@@ -37,6 +37,7 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     isClashing: isClash(error),
     notice,
     change: keeper.change,
+    spend: keeper.spend,
     changeHitPoints: keeper.changeHitPoints,
     save: keeper.save,
     decide: keeper.decide,

@@ -205,6 +205,11 @@ export function keepSheet(source: SheetSource) {
     return saving
   }
 
+  function save(): Promise<void> {
+    isAsked = !isEmpty(kept.draft) || unanswered !== undefined
+    return isAsked ? saveSoon() : saving
+  }
+
   function change(next: (draft: SheetDraft, sheet: CharacterSheet) => SheetDraft): void {
     const now = read()
     if (!now) return
@@ -258,10 +263,7 @@ export function keepSheet(source: SheetSource) {
     isLocked,
     subscribe,
     current: () => kept,
-    save: (): Promise<void> => {
-      isAsked = !isEmpty(kept.draft) || unanswered !== undefined
-      return isAsked ? saveSoon() : saving
-    },
+    save,
     /** Saves what a broken line kept back as soon as there is a connection again; gives the way to stop. */
     followConnection: () => {
       const timer = setInterval(retryUnnoticed, retryTime)
@@ -302,6 +304,12 @@ export function keepSheet(source: SheetSource) {
     /** Lets what is written wait until the same person is back. */
     wait: () => drafts?.wait?.() === true,
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
+    /** Takes up what was used up in play, and saves it unless something else waits: the next roll comes at once. */
+    spend: (changes: Partial<CharacterSheet>): void => {
+      const isAlone = !hasOpenEdits()
+      change((draft, sheet) => edited(draft, sheet, changes))
+      if (isAlone) void save()
+    },
     /** Counts a hit or healing. */
     changeHitPoints: (by: number): void => {
       change((draft, sheet) => {

@@ -155,8 +155,24 @@ test('spells that are prepared are at hand, and the others folded away', async (
   expect(spells.map(({ name }) => isFolded(name))).toEqual([true, false, false])
 })
 
-test('damage, a spell slot and a spent resource wait together until they are saved', async () => {
+test('a spell slot and a spent resource are saved by themselves, and the next roll is open', async () => {
   await openSheet('player')
+  await press('Use level 1 slot')
+  await press('Use Rage')
+  await waitFor(async () =>
+    expect(await stored()).toMatchObject({ slots: [{ used: 1 }, {}, {}], resources: [{ current: 1 }] }),
+  )
+  await waitFor(() =>
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Roll Axe attack' }).disabled).toBe(false),
+  )
+  expect(screen.queryByText('Save character')).toBeNull()
+})
+
+test('damage, a spell slot and a spent resource wait with what was written until it is saved', async () => {
+  await openSheet('player')
+  await press('Edit sheet')
+  await type('Conditions', 'Prone')
+  await press('Play sheet')
   await press('Use level 1 slot')
   screen.getByRole('button', { name: 'Use level 1 slot', description: '1 of 2 remaining' })
   await press('Use Rage')

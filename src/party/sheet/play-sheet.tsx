@@ -56,7 +56,7 @@ const importedText =
 
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
-  const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
+  const { sheet, isEditable, isDirty, isSaving, error, notice, change, spend, changeHitPoints, save } = open
   // A new character is named before anything else.
   const [isUnnamed] = useState(isEditable && open.mayChange('name') && sheet.name === unnamedCharacter)
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
@@ -81,12 +81,21 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
   const isAskingSoon = useBetweenTaps(isUnsaved)
   const isAsking = mode === 'play' ? isAskingSoon : isUnsaved
   const [told, setTold] = useState<'saved' | 'imported'>()
+  /** What saves itself is no news of the last save. */
+  const hush = useCallback(() => setTold((now) => (now === 'saved' ? undefined : now)), [])
   const tap = useCallback(
     (by: 1 | -1) => {
-      setTold((now) => (now === 'saved' ? undefined : now))
+      hush()
       changeHitPoints(by)
     },
-    [changeHitPoints],
+    [hush, changeHitPoints],
+  )
+  const spendOne = useCallback(
+    (changes: Parameters<typeof spend>[0]) => {
+      hush()
+      spend(changes)
+    },
+    [hush, spend],
   )
   const isDm = useSeat().role === 'dm'
   const betweenSessions = useBetweenSessions()
@@ -221,6 +230,7 @@ function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, on
             tray={diceTray}
             log={rollLog}
             onHitPoints={tap}
+            onSpend={spendOne}
             onEdit={edit}
             onTray={goToTray}
           />

@@ -27,13 +27,14 @@ interface PlayViewProps {
   tray: ReactNode
   log: ReactNode
   onHitPoints: (by: 1 | -1) => void
+  onSpend: OpenSheet['spend']
   onEdit: (section: EditSection) => void
   onTray: () => void
 }
 
 /** The sheet at the table. Each part is given only what it shows, so that a hit point draws only hit points again. */
-export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTray }: PlayViewProps) {
-  const { sheet, isEditable, isDirty, isSaving, change } = open
+export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEdit, onTray }: PlayViewProps) {
+  const { sheet, isEditable, isDirty, isSaving } = open
   const { resources, slots, scores } = sheet
   const { locked } = useFinanceReadiness()
   const { joined } = useRoomLink()
@@ -43,15 +44,15 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
   const id = useId()
   const use = useCallback(
     (index: number) =>
-      change({
+      onSpend({
         resources: resources.map((store, at) => (at === index ? { ...store, current: store.current - 1 } : store)),
       }),
-    [change, resources],
+    [onSpend, resources],
   )
   const cast = useCallback(
     (index: number) =>
-      change({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
-    [change, slots],
+      onSpend({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
+    [onSpend, slots],
   )
   return (
     <div className="play">
