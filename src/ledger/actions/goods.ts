@@ -1,6 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { usesOf } from '#model/records/items/item-uses.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -87,7 +88,7 @@ export const goodsActions = {
   },
 
   spendItemUse: async (holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> => {
-    const { uses, quantity } = holding
+    const [uses, { quantity }] = [usesOf(holding), holding]
     if (!uses) return false
     return reportCommand(
       { kind: 'item-use', id: commandId, holdingId: holding.id, expect: { current: uses.current, quantity } },

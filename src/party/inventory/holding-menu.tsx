@@ -3,6 +3,7 @@ import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { usesOf } from '#model/records/items/item-uses.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MenuItem } from '#ui/menus/action-menu.tsx'
@@ -48,10 +49,10 @@ export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTo
           onSelect={() => void changeAttunement(holding, attunement.attuned, holder)}
         />
       )}
-      {uses && isActing && (isDm || !pool) && (
+      {usesOf(holding) && isActing && (isDm || !pool) && (
         <MenuItem
-          label="Use"
-          disabledReason={isStored ? 'Stored at a property' : uses.current === 0 ? 'No uses left' : undefined}
+          label={uses ? 'Use' : 'Use up'}
+          disabledReason={isStored ? 'Stored at a property' : uses?.current === 0 ? 'No uses left' : undefined}
           onSelect={() => void spendOneUse(holding)}
         />
       )}

@@ -3,6 +3,7 @@ import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { usesOf } from '#model/records/items/item-uses.ts'
 import { attunedCount, attunementLimitOf } from '#model/rules/items/attunement.ts'
 import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -17,11 +18,12 @@ async function attempt(key: unknown[], run: (commandId: string) => Promise<boole
   if (await run(commandId)) attempts.delete(text)
 }
 
-/** Spends one charge. The last one of a consumable takes the item with it, so it is asked about. */
+/** Spends one charge, or one of what has none. Where that takes away more than one expects, it is asked about. */
 export async function spendOneUse(holding: Holding): Promise<void> {
-  const { id, name, quantity, uses } = holding
+  const { id, name, quantity } = holding
+  const uses = usesOf(holding)
   if (!uses) return
-  const isLast = uses.current === 1 && uses.whenEmpty === 'remove'
+  const isLast = uses.current === 1 && uses.whenEmpty === 'remove' && (quantity === 1 || holding.uses)
   const body =
     quantity > 1
       ? `One ${name} is used up and removed; ${quantity - 1} left, the next with ${uses.max} of ${uses.max} uses.`

@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { type ItemUses, maxItemUses } from '../../records/items/item-uses.ts'
+import { type ItemUses, maxItemUses, usesOf } from '../../records/items/item-uses.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHolding, toldName } from '../../rules/items/told-holding.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -42,7 +42,7 @@ export const itemUse = defineCommand({
   forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect }),
-  describe: ({ holdingId }) => `Use one charge · item ${holdingId}`,
+  describe: ({ holdingId }) => `Use one · item ${holdingId}`,
   // Of what the party shares, each takes one: only what somebody carries was used once for both who note it.
   alikeForPlayers: true,
   alike({ purses, holdings, journal: { events } }, { id: commandId, holdingId }) {
@@ -72,8 +72,9 @@ export const itemUse = defineCommand({
       writeUseEvent(context, holding, uses, summary, holding)
     } else if (holding.quantity > 1) {
       holding.quantity -= 1
-      holding.uses = { ...uses, current: max }
-      const summary = `Used up one ${label}: removed; ${holding.quantity} left, the next at ${max} of ${max} uses`
+      if (holding.uses) holding.uses = { ...uses, current: max }
+      const next = holding.uses ? `, the next at ${max} of ${max} uses` : ''
+      const summary = `Used up one ${label}: removed; ${holding.quantity} left${next}`
       writeUseEvent(context, holding, uses, summary, holding)
     } else {
       context.remove('holdings', holding.id)
@@ -92,7 +93,8 @@ function chargedItem(context: CommandContext, { kind, holdingId }: SeenItem) {
   const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
   if (kind === 'item-recharge' || holding.pool) context.assertDm()
   else context.ownPurse(holding.purseId)
-  const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
+  const counted = kind === 'item-use' ? usesOf(holding) : holding.uses
+  const uses = counted ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
   const { name } = toldHolding(holding)
   const owner = findById(context.before.purses, holding.purseId)
   return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }
@@ -114,7 +116,7 @@ function writeUseEvent(
       entityId,
       before: { current: usesBefore.current, max: usesBefore.max, quantity: quantityBefore },
       after: now && {
-        current: now.uses?.current ?? 0,
+        current: now.uses?.current ?? usesBefore.current,
         max: usesBefore.max,
         quantity: now.quantity,
         ...(now.quantity < quantityBefore && { removed: 1 }),

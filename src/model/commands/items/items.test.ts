@@ -103,8 +103,10 @@ describe('charges', () => {
       undefined,
       'removed from the inventory',
     ],
+    ['one of many that count no charges', undefined, 5, { quantity: 4, uses: undefined }, 'removed; 4 left'],
+    ['the last one that counts no charges', undefined, 1, undefined, 'removed from the inventory'],
   ])('using %s', (_, uses, quantity, left, told) => {
-    const after = applyCommand(wand(uses, quantity), player('ana'), use(uses.current, quantity))
+    const after = applyCommand(wand(uses, quantity), player('ana'), use(uses?.current ?? 1, quantity))
     if (left) expect(after.holdings[0]).toMatchObject(left)
     else expect(after.holdings).toEqual([])
     expect(lastEvent(after)).toContain(told)

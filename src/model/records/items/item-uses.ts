@@ -12,3 +12,14 @@ export const itemUsesSchema = z
   .refine((uses) => uses.current <= uses.max, "Uses left can't be more than the maximum.")
 
 export type ItemUses = z.infer<typeof itemUsesSchema>
+
+interface Usable {
+  kind: 'item' | 'property'
+  uses?: ItemUses | undefined
+  service?: boolean | undefined
+}
+
+/** How often something can be used: whatever counts no charges is used up as it is used, such as a torch. */
+export function usesOf({ kind, uses, service }: Usable): ItemUses | undefined {
+  return uses ?? (kind === 'item' && !service ? { current: 1, max: 1, whenEmpty: 'remove' } : undefined)
+}

@@ -1,3 +1,4 @@
+import { usesOf } from '../../records/items/item-uses.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** What people do with magic items. Only the charm is ever identified: the truth of others is a test's own business. */
@@ -13,9 +14,9 @@ export const randomItemCommands = [
     return { kind: 'attunement-limit', purseId: purse?.id, limit: chance.below(5), expect }
   },
   ({ holdings }, chance) => {
-    const item = chance.pick(holdings.filter(({ uses }) => uses))
-    const expect = { current: item?.uses?.current, quantity: item?.quantity }
-    return chance.below(2)
+    const item = chance.pick(holdings.filter(({ uses, quantity }) => uses || quantity > 1))
+    const expect = { current: item && usesOf(item)?.current, quantity: item?.quantity }
+    return chance.below(2) || !item?.uses
       ? { kind: 'item-use', holdingId: item?.id, expect }
       : { kind: 'item-recharge', holdingId: item?.id, expect, current: item?.uses?.max }
   },
