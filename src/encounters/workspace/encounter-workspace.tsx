@@ -9,10 +9,12 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { campaignOfEncounter } from '#ledger/encounters/encounter-keeper.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { freeName } from '#model/base/tell-apart.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { planForParty } from '#model/rules/encounters/party-plan.ts'
 import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -121,7 +123,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     })
   }
   /** Whoever only counts hit points never sees the field for its name. */
-  const blank = () => ({ ...newEncounter(), name: freeName(newEncounter().name, list?.encounters ?? []) })
+  const blank = () => {
+    const made = newEncounter(isHere({ code }) ? planForParty(getWholeTable()) : {})
+    return { ...made, name: freeName(made.name, list?.encounters ?? []) }
+  }
   /** Whatever an encounter is made of may have known other people. */
   const present = (body: Encounter) => withoutGone(body, campaignOfEncounter({ code }))
   const create = (encounter = blank()) => add(() => createEncounter(code, present(encounter), withOwnCreatures))

@@ -2,10 +2,12 @@ import type { IndexedCreature } from '#contract/encounters/creature-index.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { planForParty } from '#model/rules/encounters/party-plan.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { type MapRecord, mostTokens } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -89,7 +91,7 @@ export async function joinEncounter(
     return map.grid ? placeCommands(map.id, map.grid, steps) : []
   }
   if (!encounterId) {
-    const first = withCombatants({ ...newEncounter(), name }, counted(combatants, onMap))
+    const first = withCombatants({ ...newEncounter(planForParty(getWholeTable())), name }, counted(combatants, onMap))
     const id = await createEncounter(begun.code, first)
     assertSeatContext(begun)
     onCreated(id, name)

@@ -4,10 +4,12 @@ import type { EncounterSummary } from '#contract/encounters/encounter-requests.t
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { planForParty } from '#model/rules/encounters/party-plan.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -107,7 +109,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
     if (name === null) return
     await run(async () => {
       const begun = captureSeatContext()
-      const encounter = { ...newEncounter(), name: cutText(name.trim(), 120) }
+      const encounter = { ...newEncounter(planForParty(getWholeTable())), name: cutText(name.trim(), 120) }
       const id = await createEncounter(begun.code, encounter)
       assertSeatContext(begun)
       list.add(encounter.name, id)

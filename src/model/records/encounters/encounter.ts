@@ -67,13 +67,14 @@ export const encounterSchema = z
 
 export type Encounter = z.infer<typeof encounterSchema>
 
-export function newEncounter(): Encounter {
+export function newEncounter(plan: Partial<Pick<Encounter, 'partySize' | 'level'>> = {}): Encounter {
   return {
     version: 1,
     name: 'New encounter',
     notes: '',
     partySize: 4,
     level: 1,
+    ...plan,
     difficulty: 'medium',
     round: 1,
     activeId: '',

@@ -13,6 +13,7 @@ import { encounterXp } from './encounter-xp.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, untoldWounds } from './party-combatants.ts'
+import { planForParty } from './party-plan.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants, withoutTieBreaks } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
@@ -24,6 +25,16 @@ const draws =
   (...values: number[]) =>
   () =>
     values.shift() ?? 0
+
+test.each([
+  ['the party by its sheets', [2, 2, 4, undefined], { partySize: 4, level: 3 }],
+  ['anybody while no sheet tells a level', [undefined], { partySize: 4, level: 1 }],
+])('a new encounter is planned for %s', (_, levels, plan) => {
+  const purses = levels.map((level, index) =>
+    purse({ id: `p${index}`, ...(level && { sheet: { ...blankCharacterSheet(), level } }) }),
+  )
+  expect(newEncounter(planForParty(campaign({ purses })))).toMatchObject(plan)
+})
 
 test('initiative sorts highest first, equal ones as they stood unless a fraction breaks the tie, and who hasn’t rolled last', () => {
   const scores = { a: 15, b: null, c: 15, d: 20, e: 15.5 }
