@@ -1,18 +1,10 @@
 import { Crown } from 'lucide-react'
 import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import { nameAtTable, seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
-import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { joinNames } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
-import { characterSheetView, importedSheetOf, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
-import { readyLevel } from '#model/rules/characters/experience.ts'
-import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
-import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { ShutOutPlayers } from '#party/characters/shut-out-players.tsx'
 import { askPrompt } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
@@ -21,7 +13,6 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askIfBack, namesakeText } from './ask-if-back.ts'
 import { ReleaseButton } from './release-button.tsx'
 import { useRoomActions } from './room-action.tsx'
@@ -36,44 +27,6 @@ export function useSeatsCalled(): SeatEntry[] {
   const { who, seats } = useRoomState()
   const purses = useLedgerValue((table) => table.purses) ?? []
   return seats.filter((seat) => seatInSentence(nameAtTable(seat, seats, purses)) === who)
-}
-
-/** Characters who aren't finished, or are ready for a new level, while their players may write neither on the sheet. */
-function shutOutCharacters(table: CampaignTable): Purse[] {
-  return table.purses.filter((purse) => {
-    if (!isPlayerCharacter(table, purse) || mayEditSheetField(purse, 'level')) return false
-    const sheet = characterSheetView(purse, [], importedSheetOf(table, purse.id))
-    return isUnfinishedSheet(sheet) || readyLevel(sheet) !== null
-  })
-}
-
-/** Opens the sheets of those who haven't joined yet, too: on a first evening, players come one after the other. */
-function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonly SeatEntry[] }) {
-  const characters = shutOutCharacters(table)
-  const isAnybodyHere = seats.some(({ purseId }) => purseId && findById(characters, purseId))
-  const { isLocked, runRoomAction } = useRoomActions()
-  const { viewOnly } = useRoomState()
-  const keepFocus = useKeptFocus(isAnybodyHere)
-  const letEdit = () => {
-    keepFocus()
-    return runRoomAction(async () => {
-      let outcome: CommandOutcome | undefined
-      for (const { id: purseId } of characters)
-        outcome = await runCommand({ kind: 'character-editing', purseId, allowed: true })
-      if (outcome)
-        tellOutcome(outcome, `Character editing is allowed for ${joinNames(characters.map(({ name }) => name))}.`)
-    })
-  }
-  if (!isAnybodyHere) return null
-  return (
-    <p className="pt-3">
-      Some players have an unfinished character or a new level that they can’t fill in yet.{' '}
-      <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
-        Allow character editing
-      </button>
-      {viewOnly && ' What they write waits until you resume play.'}
-    </p>
-  )
 }
 
 /** For whoever mistyped at the door: another seat would not have what is private in this one. */
@@ -157,7 +110,7 @@ export function Participants() {
           )
         })}
       </ul>
-      {role === 'dm' && table && <ShutOutPlayers table={table} seats={seats} />}
+      <ShutOutPlayers />
       <p className="small hint">Joined participants may be offline. Your connection status appears above.</p>
       {role === 'dm' && players.length > 1 && (
         <div className="small hint">

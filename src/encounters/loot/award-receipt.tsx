@@ -8,6 +8,7 @@ import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
 import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts'
 import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
 import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
+import { ShutOutPlayers } from '#party/characters/shut-out-players.tsx'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -97,6 +98,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
           </section>
         )}
         {xp && <XpAwardReceiptView receipt={xp} nameOf={nameOf} />}
+        {xp && isCampaignOpen && <ShutOutPlayers />}
         {isCampaignOpen ? (
           <p className="flex flex-wrap gap-x-4">
             <AppLink href="/party?section=funds" className="link">
