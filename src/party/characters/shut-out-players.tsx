@@ -44,7 +44,7 @@ export function ShutOutPlayers() {
   }
   if (!isAnybodyHere) return null
   return (
-    <p className="pt-3">
+    <p className="py-3">
       Some players have an unfinished character or a new level that they can’t fill in yet.{' '}
       <button
         type="button"

@@ -14,9 +14,9 @@ export const play: HelpGroup = {
         'Under “Edit sheet” you can change what your DM allows. If a field is locked, ask: it is a switch on the DM’s side.',
         'After a rest, press “Long rest” under “Edit sheet → Combat”: hit points, spell slots and resources come back. If the button is missing, your DM gives the rest.',
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
-        'Cast a spell with a press on one of your spell slots, then save. Pressed by mistake? “Manage” beside the slots leads to “Used”: lower it. What you have prepared you tick there, too.',
+        'Cast a spell with a press on one of your spell slots. Pressed by mistake? “Manage” beside the slots leads to “Used”: lower it. What you have prepared you tick there, too.',
         'A warlock’s slots come back with a short rest if you add them under “Edit sheet → Combat” as a resource with the recovery “short”.',
-        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. Torches, potions and the like you use up under “Edit sheet → Inventory & currency”: lower the quantity. Or your DM switches on “Track uses”, and they have “Use”, too.',
+        'In your inventory, the menu of a torch, a potion or the like has “Use up”. An item with charges has “Use” instead, and some magic items have “Attune”.',
         'When enough experience has come together, the sheet says that you are “Ready to level up”. Your level doesn’t rise by itself.',
       ],
       links: [
