@@ -511,6 +511,28 @@ describe('two players trade', () => {
     expect(buildReviewQueue(applyCommand(funded, treasurer, shared, { playerSeats: [treasurer] }))).toHaveLength(1)
   })
 
+  test.each([
+    ['the party’s fund', 'fund', 'Whoever offered this no longer acts for Fund.'],
+    ['one of the world’s people', 'mira', 'Whoever offered this no longer acts for Mira.'],
+    ['their own character', 'ana', ''],
+  ])('what a player offers for %s stands for as long as they may', (_, purseId, refusal) => {
+    const world = (controllerPurseId: string | null) => tavern({ npc: { controllerPurseId } }).journal.world
+    const purses = [...table.purses, purse({ id: 'fund', name: 'Fund', kind: 'party', copper: 900 })]
+    const trusted = { ...ana, purseIds: ['ana', 'fund'] }
+    const gift = { ...offer, actorId: purseId, left: side(purseId, 100) }
+    const journal = { ...table.journal, world: world('ana') }
+    const asked = applyCommand({ ...table, purses, journal }, trusted, gift, { playerSeats: [trusted, ben] })
+    const { trades } = readWorld(asked.journal.world)
+    const late = { ...asked, journal: { ...journal, world: { ...readWorld(world(null)), trades } } }
+    const accept = (before: CampaignTable, actor: Actor, treasurer: Actor) => () => {
+      const yes = decision({ actorId: 'ben', revision: 0 })
+      return money(applyCommand(before, actor, yes, { playerSeats: [treasurer, ben] }), 'ben')
+    }
+    expect([accept(asked, ben, trusted)(), accept(late, dm, ana)()]).toEqual([5100, 5100])
+    if (refusal) expect(accept(late, ben, ana)).toThrow(refusal)
+    else expect(accept(late, ben, ana)()).toBe(5100)
+  })
+
   test('each sees what the other’s goods are, not what a device makes of them', () => {
     const rope = lot(table, 'rope', 2)
     const crowned = { ...rope, before: JSON.stringify({ ...JSON.parse(rope.before), image: '/art/crown.webp' }) }

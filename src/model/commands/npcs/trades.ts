@@ -9,6 +9,7 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { actsInBarter, npcOf } from '../../rules/npcs/barter/barter-table.ts'
 import { asLaidOut, coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -73,12 +74,14 @@ export const tradeOffer = defineCommand({
       [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
       'Offer at least one item, property or some coins.',
     )
+    const speakerId = actor.role === 'player' && npcOf(before, actorId)?.controllerPurseId
     const trade: BarterTrade = {
       id: tradeId,
       revision: earlier ? earlier.revision + 1 : 0,
       left: asLaidOut(before, left),
       right: asLaidOut(before, right),
       awaitingId: actorId === left.purseId ? right.purseId : left.purseId,
+      ...(speakerId ? { askedBy: speakerId } : context.askerFor(actorId)),
       status: 'pending',
       note,
       at: now,
@@ -109,6 +112,21 @@ function assertPlayersOffer(context: CommandContext, { actorId, left, right, ear
   const isShown = ({ holdingId }: TradeSide['items'][number]) =>
     shown?.items.some((item) => item.holdingId === holdingId)
   must(other.items.every(isShown), 'Ask the other player to add their own inventory in a counteroffer.')
+}
+
+/**
+ * Whoever offered something for a fund, or for one of the world's people, has to act for them still: the DM may have thought
+ * better of it.
+ */
+function assertStillOffered({ before, actor, options: { playerSeats } }: CommandContext, trade: BarterTrade): void {
+  const { askedBy, left, right, awaitingId } = trade
+  if (actor.role === 'dm' || askedBy === undefined || !playerSeats) return
+  const offering = awaitingId === left.purseId ? right : left
+  const purseIds = playerSeats.find((seat) => seat.purseIds.includes(askedBy))?.purseIds ?? [askedBy]
+  must(
+    actsInBarter(before, { role: 'player', purseIds }, offering.purseId),
+    `Whoever offered this no longer acts for ${nameOf(before, offering)}. Ask the DM, who can still accept it.`,
+  )
 }
 
 /** An offer is accepted as it stands, declined, or taken back by either side. */
@@ -142,7 +160,10 @@ export const tradeDecision = defineCommand({
       decision === 'cancelled' || trade.awaitingId === actorId,
       'Only the recipient can accept or decline this offer.',
     )
-    if (decision === 'accepted') settleBarterTrade(context, trade)
+    if (decision === 'accepted') {
+      assertStillOffered(context, trade)
+      settleBarterTrade(context, trade)
+    }
     if (decision === 'cancelled') {
       const names = [trade.left, trade.right].map((side) => nameOf(before, side))
       const others = [trade.left, trade.right].filter(

@@ -31,6 +31,8 @@ export const barterTradeSchema = z.strictObject({
   awaitingId: id,
   /** Nobody played them when they were asked: the DM answers. */
   asksDm: dmOnly(z.literal(true).optional()),
+  /** The character whose player made it for a fund, or for one of the world's people. */
+  askedBy: dmOnly(id.optional()),
   status: z.enum(['pending', 'accepted', 'declined', 'cancelled']),
   note: z.string().max(1000),
   at: timestamp,
