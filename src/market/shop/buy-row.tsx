@@ -153,7 +153,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           {hasBill && !isSale && (
             <>
               <p className="say">
-                <Sum price={price} payerId={payerId} quantity={quantity} />
+                <Sum price={price} payerId={payerId} quantity={quantity} isBought={result.told !== undefined} />
               </p>
               <p className="small">
                 {doneText}{' '}
@@ -181,14 +181,16 @@ interface SumProps {
   price: PriceBreakdown | undefined
   payerId: string
   quantity: number | undefined
+  isBought: boolean
 }
 
-/** What the purchase would leave in the purse. It follows every coin, which the other rows needn't. */
-function Sum({ price, payerId, quantity }: SumProps) {
+/** What the purchase would leave in the purse, or has left. It follows every coin, which the other rows needn't. */
+function Sum({ price, payerId, quantity, isBought }: SumProps) {
   const payer = useLedgerValue(({ purses }) => findById(purses, payerId))
   const balance = payer ? coinsToCopper(payer.coins) : 0
   if (!price) return null
   if (quantity === undefined) return 'Choose a whole quantity of at least one.'
   const { unit, total } = price
-  return `${quantity} × ${formatCopper(unit)} = ${formatCopper(total)}. Available ${formatCopper(balance)}; afterward ${formatCopper(balance - total)}.`
+  const afterward = isBought ? '' : `; afterward ${formatCopper(balance - total)}`
+  return `${quantity} × ${formatCopper(unit)} = ${formatCopper(total)}. Available ${formatCopper(balance)}${afterward}.`
 }
