@@ -1,4 +1,4 @@
-import { ArrowLeft, CornerDownRight } from 'lucide-react'
+import { ArrowLeft, CornerDownRight, Plus } from 'lucide-react'
 import { byName } from '#ledger/whole-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapAncestry } from '#model/rules/maps/place-maps.ts'
@@ -11,10 +11,12 @@ interface MapNavigationProps {
   select: (mapId: string) => void
   /** Leads to the map before this one. */
   back: (() => void) | undefined
+  /** Brings another map in; only the DM has it. */
+  add: (() => void) | undefined
 }
 
 /** The ways from a map to others: back, to those around it, and to any. They are rows of the map's menu. */
-export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
+export function MapNavigation({ maps, map, select, back, add }: MapNavigationProps) {
   const around = mapAncestry(maps, map)
   return (
     <nav aria-label="Connected map navigation" className="map-navigation">
@@ -43,6 +45,11 @@ export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
         onChange={select}
         onKeep={() => select(map.id)}
       />
+      {add && (
+        <button type="button" onClick={add}>
+          <Plus className="ico" aria-hidden /> Import map
+        </button>
+      )}
     </nav>
   )
 }

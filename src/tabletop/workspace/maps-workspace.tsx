@@ -204,6 +204,7 @@ function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing
           map={map}
           select={(mapId) => (mapId === map.id ? close() : select(mapId))}
           back={shown.back}
+          add={edit && (() => edit())}
         />
       )}
       parentMap={parent}
