@@ -131,6 +131,8 @@ test('the second of two hasty presses uses up the same as the first', async () =
   // On a phone whose text is twice as large, what is being written isn't behind the way to save it.
   await page.setViewportSize({ width: phone.width / 2, height: phone.height / 2 })
   await page.getByRole('button', { name: 'Edit sheet' }).click()
+  await page.getByLabel('Temporary HP').fill('3')
+  await page.getByRole('button', { name: 'Save character' }).waitFor()
   const conditions = page.getByLabel('Conditions')
   await conditions.focus()
   const isInSight = await conditions.evaluate((field: HTMLInputElement) => {
