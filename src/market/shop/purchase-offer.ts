@@ -57,9 +57,9 @@ export function quantityFault({ quantity: left }: Pick<StockLine, 'quantity'>, q
 
 /** What stands under a line's name. */
 export function factsOf({ quantity }: StockLine, price: PriceBreakdown | undefined): string[] {
-  const discount = price?.factors.find(({ key }) => key === 'charisma')?.copper
+  const { copper: discount, percent } = price?.factors.find(({ key }) => key === 'charisma') ?? {}
   return [
-    price && discount && `${price.negotiator?.percent}% off`,
+    discount && percent && `${-percent}% off`,
     price && discount && `was ${formatCopper(price.unit - discount)}`,
     quantity !== null && `${quantity} left`,
   ].filter((fact) => typeof fact === 'string')

@@ -12,14 +12,7 @@ import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins, latestOf } from '../terms.ts'
 import { recordSale } from './record-sale.ts'
-import {
-  assertPayoutShown,
-  itemOrShopGone,
-  merchantPays,
-  negotiatorOf,
-  priceChanged,
-  shopInReach,
-} from './shop-trade.ts'
+import { assertPayoutShown, itemOrShopGone, merchantPays, priceChanged, shopInReach } from './shop-trade.ts'
 
 export const sell = defineCommand({
   kind: 'sell',
@@ -50,15 +43,13 @@ export const sell = defineCommand({
     const { purseId } = holding
     const shop = shopInReach(context, shopId, purseId)
     must(!shop.closed, 'This shop is closed.')
-    const purse = context.ownPurse(purseId)
     assertItemMovable(holding)
     if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
     const fault = merchantBuysFault(holding, shop, context.actor.role)
     if (fault) refuse(fault)
     must(holding.quantity >= units, 'Not enough items to sell.')
 
-    const charisma = negotiatorOf(context, purse)?.cha ?? null
-    const sale = { holding, shop, quantity: units, role: context.actor.role, charisma }
+    const sale = { holding, shop, quantity: units, role: context.actor.role }
     const quote = quoteSaleToShop(context.before, sale)
     if (quote.refused) refuse(quote.refused)
     assertPayoutShown(context, sale, quote)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, shop } from '../../testing/campaign.ts'
-import { shopRates, shopRules } from '../prices/shop-rules.ts'
+import { shopRules } from '../prices/shop-rules.ts'
 import { merchantAffordsView } from './merchant-affords.ts'
 import { merchantAffordNotice } from './merchant-purse.ts'
 import { playerPayouts } from './quote-sale.ts'
@@ -11,7 +11,7 @@ test('a hidden purse tells what it can pay for, and nothing of what it holds', (
   )
   const foreign = holding({ id: 'foreign', category: 'smith' })
   const seller = shop({ buyRate: 1, merchantPurse: 100, merchantPurseRefill: 500 })
-  const payouts = playerPayouts(seller, shopRates(shopRules(campaign(), seller)), () => null)
+  const payouts = playerPayouts(seller, shopRules(campaign(), seller))
   const seen = merchantAffordsView(payouts)(seller, [...lots, foreign])
   expect(seen.merchantAffords).toEqual({ 'at-30': 'all', 'at-40': 'some', 'at-101': 'none' })
   expect(seen).not.toHaveProperty('merchantPurse')

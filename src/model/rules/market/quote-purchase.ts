@@ -1,4 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { blackMarketMarkupMode } from '../prices/black-market.ts'
@@ -7,6 +8,7 @@ import type { Negotiator, PriceBreakdown } from '../prices/price-breakdown.ts'
 import { shopPriceBreakdown } from '../prices/shop-price-breakdown.ts'
 import { type ShopRules, shopRules } from '../prices/shop-rules.ts'
 import { stockCategory } from './merchant-buys.ts'
+import { playerPayouts } from './quote-sale.ts'
 
 /** Some of a line of stock, for whoever negotiates. */
 export interface PurchaseOffer {
@@ -23,14 +25,23 @@ export interface PurchaseOffer {
 export function quotePurchase(
   table: CampaignTable,
   { line, shop, quantity = 1, negotiator }: PurchaseOffer,
-  { eventsFor, factions }: Pick<ShopRules, 'eventsFor' | 'factions'> = shopRules(table, shop),
+  rules: ShopRules = shopRules(table, shop),
 ): PriceBreakdown {
+  const { eventsFor, factions } = rules
   const listDerivation = listPriceDerivation(shop, line, table.realm)
   return shopPriceBreakdown(shop, line.copper, negotiator?.cha ?? null, quantity, {
     events: eventsFor(stockCategory(line, shop)),
     factions,
     markup: blackMarketMarkupMode(table.journal),
     ...(negotiator && { negotiator }),
+    ...(negotiator?.percent && { least: playerPayouts(shop, rules)(asGoods(line, shop)) }),
     ...(listDerivation && { listDerivation }),
   })
+}
+
+/** One of a line, as its buyer would bring it back. */
+function asGoods(line: StockLine, shop: Shop): Holding {
+  const { id, name, copper: unitCopper, notes, service } = line
+  const category = stockCategory(line, shop)
+  return { id, purseId: '', name, kind: 'item', quantity: 1, unitCopper, notes, category, ...(service && { service }) }
 }

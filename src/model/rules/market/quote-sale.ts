@@ -1,13 +1,11 @@
-import { findById } from '../../base/index-of-id.ts'
 import { attempt, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
-import { charismaScore } from '../prices/negotiator.ts'
 import type { PriceBreakdown } from '../prices/price-breakdown.ts'
 import { sellPayoutBreakdown } from '../prices/sell-payout-breakdown.ts'
-import { rulesAtRates, type ShopRates, type ShopRules, shopRules } from '../prices/shop-rules.ts'
+import { type ShopRules, shopRules } from '../prices/shop-rules.ts'
 import { merchantBuysFault, tradeCategory } from './merchant-buys.ts'
 
 /** Some of a holding, offered to a shop. */
@@ -17,8 +15,6 @@ export interface SaleToShop {
   quantity?: number
   /** A town's limit refuses no sale of the DM's. */
   role?: 'dm' | 'player'
-  /** The seller's; where it isn't given, the seller's purse tells it. */
-  charisma?: number | null
 }
 
 /** What a shop pays for some of a holding. Screens show this very quote, and the command pays it. */
@@ -27,11 +23,11 @@ export function quoteSaleToShop(
   sale: SaleToShop,
   rules: ShopRules = shopRules(table, sale.shop),
 ): PriceBreakdown {
-  return payout({ charisma: sellerCharisma(table, sale.holding.purseId), ...sale }, rules)
+  return payout(sale, rules)
 }
 
 function payout(
-  { holding, shop, quantity = 1, role = 'player', charisma = null }: SaleToShop,
+  { holding, shop, quantity = 1, role = 'player' }: SaleToShop,
   { eventsFor, factions, saleLimit }: ShopRules,
 ): PriceBreakdown {
   return sellPayoutBreakdown(shop, holding.unitCopper, quantity, holding, {
@@ -39,13 +35,7 @@ function payout(
     factions,
     settlementLimit: saleLimit,
     settlementExempt: role === 'dm',
-    seller: { cha: charisma },
   })
-}
-
-/** A purse that isn't here may still have an imported sheet that tells its Charisma. */
-function sellerCharisma({ purses, sheets }: CampaignTable, purseId: string): number | null {
-  return charismaScore(findById(purses, purseId) ?? { id: purseId, kind: 'character' }, sheets)
 }
 
 /** Why a lot can't be sold to a shop, if so. */
@@ -65,15 +55,10 @@ export function shopSaleRefusal(table: CampaignTable, sale: SaleToShop): string 
 }
 
 /** What a shop pays a player for one unit of a holding; 0 where it doesn't buy. */
-export function playerPayouts(
-  shop: Shop,
-  rates: ShopRates,
-  charismaOf: (purseId: string) => number | null | undefined,
-): (holding: Holding) => number {
-  const rules = rulesAtRates(rates)
+export function playerPayouts(shop: Shop, rules: ShopRules): (holding: Holding) => number {
   return (holding) => {
     if (holding.kind !== 'item' || merchantBuysFault(holding, shop)) return 0
-    const quote = attempt(() => payout({ holding, shop, charisma: charismaOf(holding.purseId) ?? null }, rules))
+    const quote = attempt(() => payout({ holding, shop }, rules))
     return typeof quote === 'string' || quote.refused ? 0 : quote.unit
   }
 }

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
-import { holding, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, holding, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { quotePurchase } from '../market/quote-purchase.ts'
 import { barterCoinsToAdd, barterValuationBreakdown } from './barter-valuation.ts'
 import { markupLabel, markupTextForDm } from './black-market.ts'
 import { breakdownForViewer } from './breakdown-for-viewer.ts'
@@ -105,7 +106,6 @@ describe('a breakdown adds up to the unit price', () => {
         shopPriceBreakdown(shop(rates), roll(20_000), cha, 3, options),
         sellPayoutBreakdown(seller, roll(20_000), 2, holding({ category: 'smith' }), {
           ...options,
-          seller: { cha },
           settlementLimit,
         }),
         barterValuationBreakdown(barterCoinsToAdd(1000, received, 80), {
@@ -180,11 +180,10 @@ test('half a copper is rounded up, whatever rates make it', () => {
       return Math.floor((2 * over + under) / (2 * under))
     }
     const seen = { copper, permille, percent, sell, buy }
-    expect(shopPriceBreakdown(rates, copper, null, 1, { events, factions }).unit, JSON.stringify(seen)).toBe(
-      nearest(copper * permille * (100 + percent) * sell, 2_000_000),
-    )
+    const asked = nearest(copper * permille * (100 + percent) * sell, 2_000_000)
+    expect(shopPriceBreakdown(rates, copper, null, 1, { events, factions }).unit, JSON.stringify(seen)).toBe(asked)
     expect(sellPayoutBreakdown(rates, copper, 1, undefined, { events, factions }).unit, JSON.stringify(seen)).toBe(
-      nearest(copper * permille * buy * 100, 20_000 * (100 + percent)),
+      Math.min(asked, nearest(copper * permille * buy * 100, 20_000 * (100 + percent))),
     )
   }
   expect(halves).toBeGreaterThan(50)
@@ -201,8 +200,21 @@ describe('selling', () => {
     expect(sellPayoutBreakdown(shop(), 15, 1, undefined, { events: [event('a', 700)], factions }).unit).toBe(4)
   })
 
-  test('no shop pays a seller more than it would charge that seller', () => {
-    expect(sellPayoutBreakdown(shop({ buyRate: 5 }), 1000, 1, undefined, { seller: { cha: 20 } }).unit).toBe(900)
+  test('no shop pays more than it charges', () => {
+    expect(sellPayoutBreakdown(shop({ buyRate: 5 }), 1000).unit).toBe(1000)
+  })
+
+  test.each([
+    [900, { buyRate: 0.5 }],
+    [950, { buyRate: 0.95 }],
+    [1000, { buyRate: 1 }],
+    [500, { buyRate: 0.5, sellRate: 0.5 }],
+    [900, { buyRate: 1, purchaseLimit: 300 }],
+    [900, { buyRate: 1, acceptedCategories: ['cloth'] }],
+  ])('with Charisma 20 somebody pays %i, and no friend sells it back at a profit: %o', (unit, fields) => {
+    const negotiator = { name: 'Ana', cha: 20, percent: 10, party: false }
+    const price = quotePurchase(campaign(), { line: stockLine({ copper: 1000 }), shop: shop(fields), negotiator })
+    expect([price.unit, sum(price)]).toEqual([unit, unit])
   })
 
   test('neither a shop nor a town pays more than its limit', () => {

@@ -1,4 +1,3 @@
-import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { Exact } from '../../base/money/exact.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -14,7 +13,6 @@ import { shopAskingPrice } from './shop-price-breakdown.ts'
 interface SellPayoutOptions {
   events?: readonly PriceEvent[]
   factions?: readonly FactionPriceEntry[]
-  seller?: { cha: number | null }
   settlementLimit?: SaleLimit | undefined
   /** The DM sells past the limit, and is told so. */
   settlementExempt?: boolean
@@ -28,7 +26,7 @@ export function sellPayoutBreakdown(
   value: number,
   quantity = 1,
   holding?: Holding,
-  { events = [], factions = [], seller, settlementLimit, settlementExempt }: SellPayoutOptions = {},
+  { events = [], factions = [], settlementLimit, settlementExempt }: SellPayoutOptions = {},
 ): PriceBreakdown {
   const lotValue = holding?.unidentified ? (toldValue(holding) ?? 0) : value
   const factors: PriceFactor[] = []
@@ -64,16 +62,13 @@ export function sellPayoutBreakdown(
       key: 'purchase-limit',
       label: `Pays at most ${copperText(shop.purchaseLimit)} for one item`,
     })
-  if (seller) {
-    const asked = shopAskingPrice({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, eventRate, factionRate)
-    const asking = charismaPrice(asked, seller.cha)
-    // Or buying from a shop and selling back to it would make money out of nothing.
-    if (unit > asking)
-      limitTo(asking, {
-        key: 'asking-cap',
-        label: `Capped at what this shop charges the seller for it (${copperText(asking)})`,
-      })
-  }
+  const asking = shopAskingPrice({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, eventRate, factionRate)
+  // Or buying from a shop and selling back to it would make money out of nothing.
+  if (unit > asking)
+    limitTo(asking, {
+      key: 'asking-cap',
+      label: `Capped at what this shop charges the seller for it (${copperText(asking)})`,
+    })
 
   const outcome: Pick<PriceBreakdown, 'refused' | 'warning'> = {}
   if (settlementLimit && unit > settlementLimit.copper) {

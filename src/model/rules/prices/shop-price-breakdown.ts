@@ -27,6 +27,8 @@ export interface ShopPriceOptions {
   events?: readonly PriceEvent[]
   factions?: readonly FactionPriceEntry[]
   negotiator?: Negotiator
+  /** What the shop itself pays for it: whoever got it for less would have a friend sell it back, and again. */
+  least?: number
   markup?: MarkupMode
   /** Only the DM's screens give it. */
   listDerivation?: PriceFactor[]
@@ -38,10 +40,10 @@ export function shopPriceBreakdown(
   listCopper: number,
   charisma: number | null,
   quantity = 1,
-  { events = [], factions = [], negotiator, markup = 'descriptions', listDerivation }: ShopPriceOptions = {},
+  { events = [], factions = [], negotiator, least = 0, markup = 'descriptions', listDerivation }: ShopPriceOptions = {},
 ): PriceBreakdown {
   const asking = shopAskingPrice(shop, listCopper, marketEventMultiplier(events), factionMultiplier(factions))
-  const unit = charismaPrice(asking, charisma)
+  const unit = Math.max(charismaPrice(asking, charisma), Math.min(asking, least))
   const factors: PriceFactor[] = []
   const running = factionLines(factors, marketEventLines(factors, listCopper, events), factions, 'buy')
 
@@ -57,7 +59,11 @@ export function shopPriceBreakdown(
   else if (asking !== marked)
     factors.push({ key: 'rounding', label: 'Rounded to whole copper', copper: asking - marked })
   const negotiated = charismaLine(asking, charisma, negotiator?.name)
-  if (negotiated) factors.push(negotiated)
+  if (negotiated && asking + negotiated.copper === unit) factors.push(negotiated)
+  else if (negotiated) {
+    const { key, label } = negotiated
+    factors.push({ key, label: `${label}, but no less than this shop pays for it`, copper: unit - asking })
+  }
 
   return {
     base: { label: 'List price', copper: listCopper },

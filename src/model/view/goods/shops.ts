@@ -3,10 +3,8 @@ import type { Shop } from '../../records/shops/shop.ts'
 import { merchantAffordsView } from '../../rules/market/merchant-affords.ts'
 import { playerPayouts } from '../../rules/market/quote-sale.ts'
 import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
-import { charismaScore } from '../../rules/prices/negotiator.ts'
-import { type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
-import { openSheets } from '../people/open-sheets.ts'
-import { ownStandpoints, setting } from '../setting.ts'
+import { rulesAtRates, type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
+import { ownStandpoints, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownHoldings } from './holdings.ts'
 import { pricing } from './prices.ts'
@@ -39,19 +37,10 @@ export const tradeTerms = viewPart(
     }),
 )
 
-const charismas = viewPart(
-  (viewing) => [viewing.table.purses, viewing.table.sheets, openSheets(viewing)],
-  (purses, sheets, open) =>
-    new Map(purses.filter(({ id }) => open.has(id)).map((purse) => [purse.id, charismaScore(purse, sheets)])),
-)
-
 /** How a shop is shown at its present terms. */
 const shownShop = viewPart(
-  (viewing) => [charismas(viewing)],
-  (scores) =>
-    remembered(({ shop, rates }: TradeTerms) =>
-      merchantAffordsView(playerPayouts(shop, rates, (purseId) => scores.get(purseId))),
-    ),
+  (viewing) => [seat(viewing)],
+  (_seat) => remembered(({ shop, rates }: TradeTerms) => merchantAffordsView(playerPayouts(shop, rulesAtRates(rates)))),
 )
 
 /** The shops within reach; what a merchant can pay is told item by item where the purse is the merchant's own affair. */
