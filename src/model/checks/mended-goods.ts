@@ -4,7 +4,8 @@ import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import type { Holding } from '../records/items/holding.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
-import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
+import { isOpenOrder } from '../records/places/service-order.ts'
+import type { SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
 import { decidedQuote } from '../rules/finance/decided-quote.ts'
@@ -75,7 +76,7 @@ function withoutLostPins(table: CampaignTable): CampaignTable['journal'] {
 function withStandingForges(table: CampaignTable, journal: CampaignTable['journal']): CampaignTable['journal'] {
   const { blacksmith } = journal
   if (!blacksmith) return journal
-  const isLost = (order: SmithOrder) => isOpenCommission(order) && isCommissionLost(table, order)
+  const isLost = (order: SmithOrder) => isOpenOrder(order) && isCommissionLost(table, order)
   const profiles = blacksmith.profiles.filter((profile) => forgeFault(table, profile) === undefined)
   if (profiles.length === blacksmith.profiles.length && !blacksmith.orders.some(isLost)) return journal
   const orders = blacksmith.orders.map((order): SmithOrder => {

@@ -5,7 +5,8 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { readPropertyOperations } from '../records/estates/property-operations.ts'
 import { allDistinct } from '../records/fields.ts'
 import { type BlacksmithState, readBlacksmith } from '../records/smithing/blacksmith-state.ts'
-import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
+import { isOpenOrder } from '../records/places/service-order.ts'
+import type { SmithOrder } from '../records/smithing/smith-order.ts'
 import type { SmithProfile } from '../records/smithing/smith-profile.ts'
 import type { CampaignCheck } from './assert-campaign.ts'
 import { indexCampaign } from './world/campaign-index.ts'
@@ -49,7 +50,7 @@ const assertSoundForge = remembered(({ items, materials, enchantments }: SmithPr
 const openCommissions = remembered((orders: BlacksmithState['orders']): readonly SmithOrder[] => {
   must(allDistinct(orders.map(({ id }) => id)), 'Duplicate smith orders.')
   must(orders.every(isProgressSound), 'Commission progress or completion is invalid.')
-  return orders.filter(isOpenCommission)
+  return orders.filter(isOpenOrder)
 })
 
 function isProgressSound({ status, progressDays, terms, completedDay, completedMinute }: SmithOrder): boolean {

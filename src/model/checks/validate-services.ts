@@ -5,7 +5,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { allDistinct } from '../records/fields.ts'
 import { isLinkProviderKind } from '../records/places/service-kinds.ts'
 import type { ServiceOffer } from '../records/places/service-offer.ts'
-import { isOpenServiceOrder, type ServiceOrder } from '../records/places/service-order.ts'
+import { isOpenOrder, type ServiceOrder } from '../records/places/service-order.ts'
 import type { ServiceProvider } from '../records/places/service-provider.ts'
 import { readServices } from '../records/places/services-state.ts'
 import { serviceTimeByKind } from '../rules/services/service-offers.ts'
@@ -99,7 +99,7 @@ function assertSoundOrder(order: ServiceOrder): void {
   )
 }
 
-const openOrders = remembered((orders: readonly ServiceOrder[]) => orders.filter(isOpenServiceOrder))
+const openOrders = remembered((orders: readonly ServiceOrder[]) => orders.filter(isOpenOrder))
 
 /** The services that lack something of the rest of the campaign, with the sentence for whoever takes it away. */
 function missingForServices(table: CampaignTable): ReadonlyMap<ServiceProvider | ServiceOrder, string> {

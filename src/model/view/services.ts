@@ -1,6 +1,6 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
-import { isOpenServiceOrder } from '../records/places/service-order.ts'
+import { isOpenOrder } from '../records/places/service-order.ts'
 import type { ServiceLink, ServiceProvider } from '../records/places/service-provider.ts'
 import type { ServiceRumour } from '../records/places/service-rumour.ts'
 import { readServices, type ServicesState } from '../records/places/services-state.ts'
@@ -74,7 +74,7 @@ const othersLessons = viewPart(
   (orders, own) =>
     orders.flatMap((order) => {
       const { providerId, offerKey, terms, purseId } = order
-      if (!terms.lessons || own.has(purseId) || !isOpenServiceOrder(order)) return []
+      if (!terms.lessons || own.has(purseId) || !isOpenOrder(order)) return []
       return [{ providerId, offerKey, purseId: terms.lessons.pupilId }]
     }),
 )

@@ -6,7 +6,8 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { isOpenCommission, type SmithOrder } from '#model/records/smithing/smith-order.ts'
+import { isOpenOrder } from '#model/records/places/service-order.ts'
+import type { SmithOrder } from '#model/records/smithing/smith-order.ts'
 import { canCollect } from '#model/rules/services/presence.ts'
 import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -67,7 +68,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
               {completedDay === undefined ? terms.description : commissionNotes(order)}
             </p>
           </Disclosure>
-          {dm && isOpenCommission(order) && (
+          {dm && isOpenOrder(order) && (
             <Disclosure variant="inline" summary="Commission control">
               <CommissionControl key={status} order={order} />
             </Disclosure>

@@ -6,7 +6,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { isOpenOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { isHeldLetter } from '#model/rules/services/letters.ts'
 import { canCollect } from '#model/rules/services/presence.ts'
@@ -47,7 +47,6 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
   const payer = findById(table.purses, purseId)?.name ?? 'the paying character'
   const percent = workDays > 0 ? Math.round((progressDays * 100) / workDays) : 100
   const time = campaignTimeLabel(orderedDay, orderedMinute)
-  const isOpen = status === 'active' || status === 'paused' || status === 'ready'
   return (
     <article aria-label={`Commission ${title}`} className="service-commission">
       <h4 className="name">
@@ -103,7 +102,9 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
             Return to {shopName} in {placeName} with {payer} to collect.
           </p>
         ))}
-      {dm && isOpen && <CommissionControls key={`${status}${isHeldLetter(order)}`} order={order} form={form} />}
+      {dm && isOpenOrder(order) && (
+        <CommissionControls key={`${status}${isHeldLetter(order)}`} order={order} form={form} />
+      )}
       <FormMessages error={form.error} notice={form.notice} />
     </article>
   )

@@ -1,7 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { isOpenServiceOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
+import { isOpenOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { isLessonsOrder } from '#model/rules/training/lesson-sessions.ts'
@@ -30,7 +30,7 @@ export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersP
     )
     .toReversed()
   if (orders.length === 0) return null
-  const isRecent = (order: ServiceOrder, place: number) => place < mostRecent || isOpenServiceOrder(order)
+  const isRecent = (order: ServiceOrder, place: number) => place < mostRecent || isOpenOrder(order)
   const earlier = orders.filter((order, place) => !isRecent(order, place))
   return (
     <section className="service-part">

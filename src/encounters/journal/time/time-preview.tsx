@@ -15,6 +15,7 @@ import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
 import { settledLines } from '#model/rules/finance/pending-downtime.ts'
 import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
+import { isWorkedOn } from '#model/rules/services/advance-work.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -53,7 +54,7 @@ function waitsForDays(table: CampaignTable): boolean {
   return (
     readFleet(fleet).voyages.some(isUnderWay) ||
     journeysOf(table).some(({ status }) => status === 'active') ||
-    orders.some(({ status, terms }) => status === 'active' && terms.workDays > 0)
+    orders.some(isWorkedOn)
   )
 }
 

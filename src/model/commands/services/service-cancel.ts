@@ -9,7 +9,7 @@ import { lessonProgress } from '../../rules/training/training-counters.ts'
 import { defineCommand } from '../define-command.ts'
 import { tellOwners } from '../write-news.ts'
 import { coachJourneyId } from './book-coach.ts'
-import { draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
+import { draftOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
 
 /** A customer takes a request back, or ends lessons. */
 export const serviceCancel = defineCommand({
@@ -21,7 +21,7 @@ export const serviceCancel = defineCommand({
   terms: orderTerms,
   run(context, { orderId }) {
     const { before, draft, now } = context
-    const order = draftOwnOrder(context, orderId)
+    const order = draftOrder(context, orderId)
     const { status, terms } = order
     const purseId = customerOf(order)
     if (terms.lessons && (status === 'active' || status === 'paused')) {

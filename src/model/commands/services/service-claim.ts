@@ -8,7 +8,7 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { canCollect } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
-import { clockOf, draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
+import { clockOf, draftOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
 
 /** A customer fetches what was made. */
 export const serviceClaim = defineCommand({
@@ -20,7 +20,7 @@ export const serviceClaim = defineCommand({
   terms: orderTerms,
   run(context, { orderId }) {
     const { before, draft, now } = context
-    const order = draftOwnOrder(context, orderId)
+    const order = draftOrder(context, orderId)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
     must(canCollect(before, order), `Return to ${terms.shopName} with the paying character to collect.`)

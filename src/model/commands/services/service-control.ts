@@ -10,7 +10,7 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { isHeldLetter } from '../../rules/services/letters.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
-import { controlWork } from '../control-work.ts'
+import { controlWork } from '../ordered-work.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
 import { deliverLetter } from './deliver-letter.ts'
@@ -28,9 +28,9 @@ export const serviceControl = defineCommand({
   describe: () => 'Change the progress of a service',
   terms: orderTerms,
   run(context, { orderId, action, reason }) {
-    const services = draftServices(context)
+    draftServices(context)
     assertServicesDm(context)
-    const order = draftOrder(services, orderId)
+    const order = draftOrder(context, orderId)
     const purseId = customerOf(order)
     const title = serviceOrderTitle(order)
     if (action === 'deliver' || action === 'return') {

@@ -3,7 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { withReplaced } from '../../base/with-replaced.ts'
 import { id } from '../../records/fields.ts'
-import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { isOpenOrder } from '../../records/places/service-order.ts'
 import { serviceProviderSchema } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { defineCommand } from '../define-command.ts'
@@ -27,7 +27,7 @@ export const serviceProvider = defineCommand({
     const stored = findById(providers, providerId)
     must(!provider || provider.id === providerId, 'A provider keeps its identity.')
     must(
-      provider || !orders.some((order) => order.providerId === providerId && isOpenServiceOrder(order)),
+      provider || !orders.some((order) => order.providerId === providerId && isOpenOrder(order)),
       'Resolve open orders before removing this service.',
     )
     services.providers = withReplaced(providers, stored, provider)

@@ -52,10 +52,10 @@ export const serviceReview = defineCommand({
   takes: ({ before }) => before.request.contributions,
   terms: orderTerms,
   run(context, { orderId, before: seen, decision, reason, reveal }) {
-    const services = draftServices(context)
+    draftServices(context)
     assertServicesDm(context)
     const { before, now } = context
-    const order = draftOrder(services, orderId)
+    const order = draftOrder(context, orderId)
     const { terms } = order
     const isAccepted = decision === 'approve'
     must(order.status === 'requested', 'This request has already been decided.')

@@ -557,7 +557,11 @@ test('what the party’s fund pays where only a hidden group is stays with whoev
     const characterPositions = ['ana', 'ben'].map((purseId) => position({ purseId, groupId: 'night' }))
     const together = { ...paid, journal: { ...paid.journal, world: { ...world, characterPositions } } }
     expect(readServices(playerView(together, other).journal.services).orders).toMatchObject([{ id: 'o' }])
-    const claimed = act(pass(paid, 3), 'service-claim', {}, actor)
+    const made = pass(paid, 3)
+    const hearsOfWork = (one: Actor) =>
+      playerView(made, one).journal.events.some(({ progressOf }) => progressOf === 'o')
+    expect([ben, other].map(hearsOfWork)).toEqual([true, false])
+    const claimed = act(made, 'service-claim', {}, actor)
     expect(claimed.holdings.find((one) => one.purseId === 'fund')?.notes).toContain('Made by Mira.')
     expect(knows(claimed, other)).toBe(false)
   }

@@ -3,17 +3,14 @@ import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { CampaignTable } from '../../records/campaign-table.ts'
-import { asPlayersHave } from '../../records/who-reads.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
-import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { isShown } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
-import type { Terms } from '../terms.ts'
+import { termsOfOrder } from '../ordered-work.ts'
 
 /** A player's own device reports money and goods, not orders: what was paid there, nobody would ever do. */
 export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
@@ -31,11 +28,8 @@ export function assertServicesDm({ actor }: CommandContext): void {
 }
 
 /** Players order, cancel and collect for their own characters only. */
-export function assertCustomer({ actor }: CommandContext, payerId: string | undefined): void {
-  must(
-    actor.role === 'dm' || (payerId !== undefined && actor.purseIds.includes(payerId)),
-    'You can only order, cancel or collect for your own character.',
-  )
+export function assertCustomer(context: CommandContext, payerId = ''): void {
+  must(context.owns(payerId), 'You can only order, cancel or collect for your own character.')
 }
 
 /** Players deal with those whom they meet: anybody else's services answer as none. */
@@ -43,31 +37,20 @@ export function assertProviderShown({ before, actor }: CommandContext, providerI
   must(isShown(before, actor, 'providers', providerId), "This service isn't offered where you are.")
 }
 
-const playersOrder = asPlayersHave(serviceOrderSchema)
-
 const orderChanged = 'This order changed. Refresh before acting.'
 
-/** An order under change. */
-export function draftOrder({ orders }: ServicesState, orderId: string): ServiceOrder {
-  return orders.find(({ id }) => id === orderId) ?? refuse(orderChanged)
-}
-
-/** An order that its customer takes back or collects. */
-export function draftOwnOrder(context: CommandContext, orderId: string): ServiceOrder {
+/** An order under change, by the DM or its customer. */
+export function draftOrder(context: CommandContext, orderId: string): ServiceOrder {
   const order = draftServices(context).orders.find(({ id }) => id === orderId)
   assertCustomer(context, order?.purseId)
   return order ?? refuse(orderChanged)
 }
 
-/** An order is decided on as it stands. What a player was shown lacks the truth about items that were covered since. */
-export function orderTerms(
-  table: CampaignTable,
-  { orderId, before }: { orderId: string; before: ServiceOrder },
-): Terms {
-  const asShown = (order: ServiceOrder) => redactForTable(table, playersOrder(order))
-  const stored = findById(readServices(table.journal.services).orders, orderId)
-  return { [orderChanged]: [stored && asShown(stored), asShown(before)] }
-}
+export const orderTerms = termsOfOrder(
+  serviceOrderSchema,
+  ({ services }) => readServices(services).orders,
+  orderChanged,
+)
 
 /** The campaign's clock, as orders note it. */
 export function clockOf({ before }: CommandContext): { day: number; minute: number } {

@@ -1,22 +1,14 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
-import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { canCollect } from '../../rules/services/presence.ts'
 import { commissionNotes } from '../../rules/smithing/commission.ts'
 import { defineCommand } from '../define-command.ts'
-import {
-  assertCustomer,
-  draftBlacksmith,
-  playerLinkRefusal,
-  draftOrder,
-  orderTerms,
-  writeSmithEvent,
-} from './smithing.ts'
+import { draftOrder, orderTerms, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
 /** A customer fetches the finished item at the forge. */
 export const smithClaim = defineCommand({
@@ -27,10 +19,7 @@ export const smithClaim = defineCommand({
   describe: ({ before }) => `Collect ${before.terms.design.name}`,
   terms: orderTerms,
   run(context, { orderId }) {
-    const blacksmith = draftBlacksmith(context)
-    const { orders } = readBlacksmith(context.before.journal.blacksmith)
-    assertCustomer(context, findById(orders, orderId)?.purseId)
-    const order = draftOrder(blacksmith, orderId)
+    const order = draftOrder(context, orderId)
     const { purseId, terms } = order
     must(order.status === 'ready', 'This commission is not ready for collection or has already been collected.')
     must(canCollect(context.before, order), 'Visit the original forge to collect the completed item.')
@@ -48,6 +37,6 @@ export const smithClaim = defineCommand({
     order.status = 'claimed'
     order.claimedDay = parseFinance(context.before.journal.finance).day
     order.message = 'Collected into inventory.'
-    writeSmithEvent(context, 'claim', { purseId })
+    writeSmithEvent(context, 'claim', { purseId: customerOf(order) })
   },
 })

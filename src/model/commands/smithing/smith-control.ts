@@ -1,7 +1,8 @@
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
-import { controlWork } from '../control-work.ts'
+import { controlWork } from '../ordered-work.ts'
+import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertSmithingDm, draftBlacksmith, draftOrder, orderTerms, writeSmithEvent } from './smithing.ts'
 
@@ -17,13 +18,13 @@ export const smithControl = defineCommand({
   describe: () => 'Change the progress of a commission',
   terms: orderTerms,
   run(context, { orderId, action, reason }) {
-    const blacksmith = draftBlacksmith(context)
+    draftBlacksmith(context)
     assertSmithingDm(context)
-    const order = draftOrder(blacksmith, orderId)
+    const order = draftOrder(context, orderId)
     const title = order.terms.design.name
     const refusal = 'This commission cannot make that status change.'
     order.status = controlWork(context, order, { action, reason, title, refusal })
     order.message = reason
-    writeSmithEvent(context, 'control', { purseId: order.purseId })
+    writeSmithEvent(context, 'control', { purseId: customerOf(order) })
   },
 })

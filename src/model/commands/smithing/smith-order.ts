@@ -6,7 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { smithDesignSchema, type SmithOrderTerms, smithOrderTermsSchema } from '../../records/smithing/smith-order.ts'
-import { hiddenCustomer } from '../../rules/party/hidden-shop-mark.ts'
+import { customerOf, hiddenCustomer } from '../../rules/party/hidden-shop-mark.ts'
 import { broughtLots } from '../../rules/smithing/made-parts.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { consumeLot } from '../consume-lot.ts'
@@ -62,10 +62,10 @@ export const smithOrder = defineCommand({
       if (stocked && stocked.quantity !== null) stocked.quantity -= quantity
     }
     const { day, minuteOfDay = 0 } = parseFinance(context.before.journal.finance)
+    const customer = { purseId, ...hiddenCustomer(context.before, context.actor, { shopId, purseId }) }
     blacksmith.orders.push({
       id: orderId,
-      purseId,
-      ...hiddenCustomer(context.before, context.actor, { shopId, purseId }),
+      ...customer,
       terms,
       orderedDay: day,
       orderedMinute: minuteOfDay,
@@ -73,7 +73,7 @@ export const smithOrder = defineCommand({
       status: 'active',
       message: 'Paid and materials committed. Waiting for DM-approved downtime.',
     })
-    writeSmithEvent(context, 'order', { purseId })
+    writeSmithEvent(context, 'order', { purseId: customerOf(customer) })
     return terms
   },
   terms(_, { before }, now) {

@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id } from '../../records/fields.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
-import { isOpenCommission } from '../../records/smithing/smith-order.ts'
+import { isOpenOrder } from '../../records/places/service-order.ts'
 import { type SmithMaterial, smithProfileSchema } from '../../records/smithing/smith-profile.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -27,7 +27,7 @@ export const smithProfile = defineCommand({
     const stored = profiles.find((forge) => forge.shopId === shopId)
     must(!profile || profile.shopId === shopId, 'The profile must belong to this shop.')
     must(
-      profile || !orders.some((order) => order.terms.shopId === shopId && isOpenCommission(order)),
+      profile || !orders.some((order) => order.terms.shopId === shopId && isOpenOrder(order)),
       "Resolve outstanding commissions before removing this forge's configuration.",
     )
     blacksmith.profiles = profiles.filter((forge) => forge !== stored)

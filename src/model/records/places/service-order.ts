@@ -19,8 +19,8 @@ type ServiceOrderStatus = (typeof serviceOrderStatuses)[number]
 
 const openStatuses: readonly ServiceOrderStatus[] = ['requested', 'active', 'paused', 'ready']
 
-/** Something is still to come of the order. */
-export function isOpenServiceOrder(order: { readonly status: ServiceOrderStatus }): boolean {
+/** Something is still to come of an order, or of a commission. */
+export function isOpenOrder(order: { readonly status: ServiceOrderStatus }): boolean {
   return openStatuses.includes(order.status)
 }
 

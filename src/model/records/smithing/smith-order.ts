@@ -74,8 +74,3 @@ export const smithOrderSchema = z.strictObject({
 })
 
 export type SmithOrder = z.infer<typeof smithOrderSchema>
-
-/** Something is still to come of the commission. */
-export function isOpenCommission({ status }: Pick<SmithOrder, 'status'>): boolean {
-  return status === 'active' || status === 'paused' || status === 'ready'
-}

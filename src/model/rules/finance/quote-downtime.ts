@@ -6,6 +6,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
+import type { SmithOrder } from '../../records/smithing/smith-order.ts'
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { tableAfterTrades } from '../estates/days/estate-outcome.ts'
 import { propertyOperationsQuote } from '../estates/days/property-operations-quote.ts'
@@ -41,29 +42,21 @@ const passDays: DowntimeStep = ({ table, finance, days, evening, journeyIds, bal
 }
 
 /** Smiths work on what was commissioned. */
-const workAtForges: DowntimeStep = ({ table, finance, days, evening }) => {
+const workAtForges: DowntimeStep = ({ table, ...quoted }) => {
   const blacksmith = readBlacksmith(table.journal.blacksmith)
-  if (evening || !blacksmith.orders.some(({ status }) => status === 'active')) return {}
-  const orders = blacksmith.orders.map((order) => (order.status === 'active' ? { ...order } : order))
-  const notices = advanceWork(orders, days, finance, {
-    workDays: ({ terms }) => terms.workDays,
-    name: ({ terms }) => terms.design.name,
-    readyMessage: 'Completed; collect at the original forge.',
-  })
+  const nameOf = ({ terms }: SmithOrder) => terms.design.name
+  const work = advanceWork(blacksmith.orders, quoted, nameOf, 'Completed; collect at the original forge.')
+  if (!work) return {}
+  const { orders, notices } = work
   return { blacksmith: { before: canonicalJson(blacksmith), state: { ...blacksmith, orders }, notices } }
 }
 
 /** What was ordered is worked on, and letters travel. */
-const workOnServices: DowntimeStep = ({ table, finance, days, evening }) => {
+const workOnServices: DowntimeStep = ({ table, ...quoted }) => {
   const services = readServices(table.journal.services)
-  const isWorkedOn = ({ status, terms }: ServiceOrder) => status === 'active' && terms.workDays > 0
-  if (evening || !services.orders.some(isWorkedOn)) return {}
-  const orders = services.orders.map((order) => (isWorkedOn(order) ? { ...order } : order))
-  const notices = advanceWork(orders.filter(isWorkedOn), days, finance, {
-    workDays: ({ terms }) => terms.workDays,
-    name: workName,
-    readyMessage: 'Finished; collect it where it was ordered.',
-  })
+  const work = advanceWork(services.orders, quoted, workName, 'Finished; collect it where it was ordered.')
+  if (!work) return {}
+  const { orders, notices } = work
   for (const notice of notices) {
     const order = orders.find(({ id }) => id === notice.orderId)
     if (order?.status !== 'ready' || !order.terms.letter) continue

@@ -4,10 +4,9 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
-import { isOpenServiceOrder, type ServiceOrder } from '../../records/places/service-order.ts'
+import { isOpenOrder, type ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
-import { isOpenCommission } from '../../records/smithing/smith-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../estates/property-transfer.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
@@ -67,14 +66,14 @@ function assertNoSmithing({ journal }: CampaignTable, purseId: string): void {
     "Remove this maker's forge configuration before deleting the NPC account.",
   )
   must(
-    !orders.some((order) => order.purseId === purseId && isOpenCommission(order)),
+    !orders.some((order) => order.purseId === purseId && isOpenOrder(order)),
     "Resolve this customer's outstanding blacksmith commissions before deleting the account. All of them stand in Market.",
   )
 }
 
 function assertNoServices({ journal }: CampaignTable, purseId: string): void {
   const { providers, orders } = readServices(journal.services)
-  const open = orders.filter(isOpenServiceOrder)
+  const open = orders.filter(isOpenOrder)
   must(
     !providers.some((provider) => provider.npcId === purseId),
     'Remove the services this NPC provides before deleting the NPC account.',

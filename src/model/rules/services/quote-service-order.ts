@@ -9,7 +9,7 @@ import { isLinkProviderKind } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
 import { type ServiceOrderTerms, serviceOrderTermsSchema } from '../../records/places/service-order-terms.ts'
-import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { isOpenOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -195,7 +195,7 @@ function assertNotTaught(
         order.providerId === provider.id &&
         order.offerKey === offer.key &&
         order.terms.lessons?.pupilId === pupilId &&
-        isOpenServiceOrder(order),
+        isOpenOrder(order),
     )
   must(!isTaught, `${pupilName} already has lessons in ${offer.name} with ${npc.name}.`)
 }

@@ -97,24 +97,18 @@ function openAndRestock(context: CommandContext, plan: ShopRestockQuote, receipt
   })
 }
 
-const finishCommissions: SettlementStep = (context, { quote: { blacksmith }, receipt }) => {
-  if (!blacksmith) return
-  context.draft.journal.blacksmith = blacksmith.state
-  for (const [place, { orderId, purseId, summary }] of blacksmith.notices.entries())
-    context.writeEvent({ id: derivedId(receipt.id, `-smith-${place}`), purseId, progressOf: orderId, summary })
-}
-
-const finishServices: SettlementStep = (context, { quote: { services }, receipt }) => {
-  if (!services) return
+const finishWork: SettlementStep = (context, { quote: { blacksmith, services }, receipt }) => {
   const { before, draft } = context
+  if (blacksmith) draft.journal.blacksmith = blacksmith.state
   const stored = readServices(before.journal.services).orders
-  for (const [place, order] of services.state.orders.entries()) {
+  for (const [place, order] of services?.state.orders.entries() ?? []) {
     if (order === stored[place]) continue
     draft.journal.services?.orders.splice(place, 1, order)
     if (order.status === 'completed') deliverLetter(context, order)
   }
-  for (const [place, { orderId, purseId, summary }] of services.notices.entries())
-    context.writeEvent({ id: derivedId(receipt.id, `-service-${place}`), purseId, progressOf: orderId, summary })
+  for (const [kind, work] of Object.entries({ smith: blacksmith, service: services }))
+    for (const [place, { orderId, purseId, summary }] of work?.notices.entries() ?? [])
+      context.writeEvent({ id: derivedId(receipt.id, `-${kind}-${place}`), purseId, progressOf: orderId, summary })
 }
 
 /**
@@ -162,8 +156,7 @@ const steps: readonly SettlementStep[] = [
   settleAgreements,
   restockShops,
   settleEstates,
-  finishCommissions,
-  finishServices,
+  finishWork,
   recordHours,
   travelOn,
   settleSeason,

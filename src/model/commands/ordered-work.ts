@@ -1,6 +1,12 @@
+import { findById } from '../base/index-of-id.ts'
 import { must } from '../base/refusal.ts'
+import type { z } from '../base/schema.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import { asPlayersHave } from '../records/who-reads.ts'
+import { redactForTable } from '../rules/items/redact-unidentified.ts'
 import { customerOf } from '../rules/party/hidden-shop-mark.ts'
 import type { CommandContext } from './command-context.ts'
+import type { Terms } from './terms.ts'
 import { writeNews } from './write-news.ts'
 
 const controls = {
@@ -34,4 +40,18 @@ export function controlWork(context: CommandContext, work: Work, { action, reaso
   )
   writeNews(context, customerOf(work), { shopId: terms.shopId, text: `Your order ${told}: ${title} · ${reason}` })
   return to
+}
+
+/** An order is decided on as it stands. What a player was shown lacks the truth about items that were covered since. */
+export function termsOfOrder<Schema extends z.ZodType<{ id: string }>>(
+  schema: Schema,
+  ordersOf: (journal: CampaignTable['journal']) => readonly z.output<Schema>[],
+  changed: string,
+) {
+  const playersOrder = asPlayersHave(schema)
+  return (table: CampaignTable, { orderId, before }: { orderId: string; before: z.output<Schema> }): Terms => {
+    const stored = findById(ordersOf(table.journal), orderId)
+    const [now, seen] = [stored, before].map((order) => order && redactForTable(table, playersOrder(order)))
+    return { [changed]: [now, seen] }
+  }
 }
