@@ -1,6 +1,4 @@
-import { useState } from 'react'
 import { useSeat, useTable } from '#ledger/use-ledger.ts'
-import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -15,9 +13,7 @@ const AddProviderForm = lazyPart(async () => (await import('./add-provider-form.
 export function ServiceProvidersSection({ shop, payerId }: { shop: Shop; payerId: string }) {
   const table = useTable()
   const isDm = useSeat().role === 'dm'
-  const providers = useSteadyOrder(
-    table ? readServices(table.journal.services).providers.filter(({ shopId }) => shopId === shop.id) : [],
-  )
+  const providers = readServices(table?.journal.services).providers.filter(({ shopId }) => shopId === shop.id)
   useAddressed('services')
   if (!table || (providers.length === 0 && !isDm)) return null
   return (
@@ -37,12 +33,4 @@ export function ServiceProvidersSection({ shop, payerId }: { shop: Shop; payerId
       )}
     </section>
   )
-}
-
-/** A provider that is saved moves to the end of the stored list: on the screen it stays where the DM works on it. */
-function useSteadyOrder(providers: readonly ServiceProvider[]): readonly ServiceProvider[] {
-  const [seen, setSeen] = useState<readonly string[]>([])
-  const added = providers.filter(({ id }) => !seen.includes(id)).map(({ id }) => id)
-  if (added.length > 0) setSeen([...seen, ...added])
-  return providers.toSorted((a, b) => seen.indexOf(a.id) - seen.indexOf(b.id))
 }

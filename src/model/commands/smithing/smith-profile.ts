@@ -1,5 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id } from '../../records/fields.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
@@ -30,11 +31,8 @@ export const smithProfile = defineCommand({
       profile || !orders.some((order) => order.terms.shopId === shopId && isOpenOrder(order)),
       "Resolve outstanding commissions before removing this forge's configuration.",
     )
-    blacksmith.profiles = profiles.filter((forge) => forge !== stored)
-    if (profile) {
-      blacksmith.profiles.push(profile)
-      nameMaterials(context, profile.materials)
-    }
+    blacksmith.profiles = withReplaced(profiles, stored, profile)
+    if (profile) nameMaterials(context, profile.materials)
     writeSmithEvent(context, 'profile', { dmOnly: true })
     return stored
   },

@@ -290,6 +290,15 @@ describe('refused', () => {
   })
 })
 
+test('a forge that is changed keeps its place: players would learn that the DM planned something there', () => {
+  const shops = [...vale.shops, shop({ id: 'other', locationId: 'vale' })]
+  const other = { kind: 'smith-profile', shopId: 'other', before: null, profile: { ...usual, shopId: 'other' } }
+  const profile = { ...usual, quality: 'Fine' }
+  const both = does(forged({}, { ...vale, shops }), dm, other)
+  const after = does(both, dm, { kind: 'smith-profile', shopId: 'shop', before: usual, profile })
+  expect(after.journal.blacksmith?.profiles).toEqual([profile, other.profile])
+})
+
 test('what others order meanwhile changes no commission that was reviewed', () => {
   const table = forged()
   const design = ownSteel('steel', 'blade')
