@@ -279,6 +279,10 @@ describe('refused', () => {
     ],
   ])('%s', (sentence, table, actor, command) => expect(() => does(table, actor, command)).toThrow(sentence))
 
+  test('a design while prepared days wait for the DM, before anybody pays', () => {
+    expect(() => quoteSmithCommission(playerView(waiting, ana), 'shop', 'ana', sword())).toThrow('Services pause while')
+  })
+
   test('an order at a price that holds no more, for somebody else or beyond one’s means', () => {
     expect(() => ordered(forge, sword(), { before: 'another quote' })).toThrow('The commission quote changed.')
     expect(() => ordered(forge, sword(), { purseId: 'ben' })).toThrow('You can only commission or collect')

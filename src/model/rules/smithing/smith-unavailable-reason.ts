@@ -6,6 +6,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { fromAnywhere } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { isPresentAt, npcPresentAt } from '../services/presence.ts'
+import { restingReason } from '../services/unavailable.ts'
 
 export const forgeClosed = "The smith's shop is closed or unavailable."
 
@@ -21,6 +22,8 @@ export function smithUnavailableReason(
   { shopId, npcId }: Pick<SmithProfile, 'shopId' | 'npcId'>,
   payerId: string,
 ): string {
+  const resting = restingReason(table)
+  if (resting) return resting
   const shop = openForgeShop(table, shopId, payerId)
   if (!shop) return forgeClosed
   if (!findById(readWorld(table.journal.world).npcs, npcId)?.blacksmithServices)

@@ -7,7 +7,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '#model/rules/services/service-offers.ts'
-import { restingReason, serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
 import { lessonProgress } from '#model/rules/training/training-counters.ts'
 import type { Reply } from '../replies.ts'
@@ -63,7 +63,7 @@ function forgeEntries(table: CampaignTable, npcId: string, characterId: string |
       href: `/shop/${encodeURIComponent(shop.id)}#forge`,
       isReady: ready !== undefined,
       place: shop.name,
-      locked: restingReason(table) || closed,
+      locked: closed,
     }
   })
 }
