@@ -84,6 +84,11 @@ test.each([
   expect(screen.getByText(/^This sheet isn’t finished, and it is locked/)).toBeDefined()
 })
 
+test('a character who is told in words alone is finished', async () => {
+  await openSheet('player', { sheet: { ...blankCharacterSheet(), description: 'Daughter of the lamp.' } })
+  expect(screen.queryByText(/isn’t finished/)).toBeNull()
+})
+
 test('what the DM locks while it is written keeps nobody on the sheet, and is there once it is open again', async () => {
   const lock = async (editingAllowed: boolean) => {
     const changed = await changeCampaign((now) => ({

@@ -77,9 +77,9 @@ export function isBlankSheet({ classes, species, background, attacks }: Characte
   return !classes && !species && !background && attacks.length === 0
 }
 
-/** Somebody may have begun, but the character could do nothing in a fight yet. */
-export function isUnfinishedSheet({ attacks, spells }: CharacterSheet): boolean {
-  return attacks.length + spells.length === 0
+/** Somebody may have begun, but the character could do nothing in a fight yet. Whoever is told in words alone lacks nothing. */
+export function isUnfinishedSheet({ attacks, spells, classes, description }: CharacterSheet): boolean {
+  return attacks.length + spells.length === 0 && (classes !== '' || description === '')
 }
 
 export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purseId: string): ImportedSheet | undefined {
