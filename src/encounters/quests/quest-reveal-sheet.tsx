@@ -175,8 +175,9 @@ function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
       <p className="subheading">{quest.title}</p>
       <p className="small">
         {countOf(open.length, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
-        {giver && ` · given by ${giver.name}${isNpcVisible(giver, table) ? '' : ' (hidden from players)'}`}. Your DM
-        notes
+        {giver &&
+          ` · given by ${giver.name}${isNpcVisible(giver, table) ? ' (named only to those nearby)' : ' (hidden from players)'}`}
+        . Your DM notes
         {hidden > 0 && ` and ${countOf(hidden, 'hidden objective')}`} stay with you.
       </p>
       {told.length > 0 && (

@@ -93,7 +93,7 @@ export function marketArea({ shops, stock, journal }: CampaignTable): Visibility
     rules: [
       {
         label:
-          "Places: players see the party's current place, the places above it and places they own or have a shop, NPC or map at. There is no per-place switch.",
+          "Places: players see the party's current place, the places above it and places they own or have a shop, NPC, map or quest at. There is no per-place switch.",
         href: '/market',
         where: 'Market › Manage regions, cities, towns and areas',
       },
