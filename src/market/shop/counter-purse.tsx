@@ -77,6 +77,6 @@ function CharismaLine({ payer, dm }: { payer: Purse; dm: boolean }) {
   if (charisma === null) return dm ? "Import this character's 2014 sheet to take the Charisma discount." : null
   const percent = charismaDiscountPercent(charisma)
   return percent > 0
-    ? `Charisma ${charisma} takes ${percent}% off every purchase.`
+    ? `Charisma ${charisma} takes up to ${percent}% off every purchase.`
     : `Charisma ${charisma} pays the listed price.`
 }
