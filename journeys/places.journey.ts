@@ -46,12 +46,19 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   const picture = { name: 'reedwick.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await page.getByLabel('Location image', { exact: true }).locator('input').setInputFiles(picture)
   await page.getByAltText('Location image preview').waitFor()
+  await page.getByLabel('Player description').evaluate((field) => {
+    field.focus()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'Reeds as high as houses, and a lan-\ntern in each.')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
   await page.getByRole('button', { name: 'Save location' }).click()
   // Whoever uses the keyboard goes on from there.
   await page.getByRole('combobox', { name: 'Edit location' }).and(page.locator(':focus')).waitFor()
 
   await choose(page, 'Party location', 'Reedwick')
   await page.getByText('Small town · about 900').waitFor()
+  await page.getByText('Reeds as high as houses, and a lantern in each.').waitFor()
   const shown = page.getByRole('img', { name: 'Reedwick' })
   await expect.poll(() => shown.getAttribute('src')).toMatch(/^data:image\/webp/)
 

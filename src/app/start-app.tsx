@@ -9,6 +9,7 @@ import { closeNotices } from '#platform/notices.ts'
 import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
 import { tellWhatWasLeft } from '#platform/tell-after-load.ts'
 import { keepRewrittenTexts } from '#platform/keep-rewritten.ts'
+import { joinPrintedLines } from '#platform/printed-lines.ts'
 import { tellCutText } from '#platform/tell-cut-text.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
@@ -40,6 +41,7 @@ connectAccountService({
 installNativeFetch()
 keepRewrittenTexts()
 tellCutText()
+joinPrintedLines()
 tellWhatWasLeft()
 
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))

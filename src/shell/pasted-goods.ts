@@ -4,6 +4,7 @@ import { plainFigures } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { namesDebt, sumNamed } from '#model/rules/items/names-money.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
+import { withoutCutWords } from '#platform/printed-lines.ts'
 import { toast } from '#platform/toasts.ts'
 import { brokenTable, columnsApart, counterTable, priceListTable } from './broken-table.ts'
 import { goodsInLine, groupLine, headLine, isSum, lineOfList, sumLine } from '#model/rules/items/line-of-list.ts'
@@ -55,7 +56,7 @@ const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData
 
 /** What is pasted, without what only makes it look like a list or a table. */
 function plainText(event: ClipboardEvent): string {
-  const copied = event.clipboardData.getData('text/plain').trimEnd().replaceAll(/\r\n?/g, '\n')
+  const copied = withoutCutWords(event.clipboardData.getData('text/plain')).trimEnd().replaceAll(/\r\n?/g, '\n')
   const text = (priceListTable(copied) ?? counterTable(copied))
     .replaceAll(/\*\*|^```.*\n?|^> /gm, '')
     .replaceAll(

@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react'
 import { listMark } from '#model/base/text.ts'
+import { withoutCutWords } from '#platform/printed-lines.ts'
 
 /** Sentences are no names. */
 const longestName = 80
@@ -11,7 +12,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement
  * with an "o".
  */
 const linesOfList = (text: string) =>
-  text
+  withoutCutWords(text)
     .replaceAll(/^\s*o(?=\t)/gm, '•')
     .replaceAll(/^\s*\p{Ll}/u.test(text) ? /\r/g : /\s*\n\s*(?=\p{Ll})/gu, ' ')
     .replaceAll(listMark, '')
