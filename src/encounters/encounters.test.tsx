@@ -248,19 +248,22 @@ test('unsaved changes wait in their encounter while another one is in hand, and 
   expect(screen.getByRole('heading', { name: 'Custom enemy' })).toBeTruthy()
 })
 
-test('a list that is pasted as the name of a combatant adds everybody on it, on the same side', async () => {
+test.each([
+  ['a list', 'Mia\nBen', ['Mia, ally, 10', 'Ben, ally, 10']],
+  ['statblocks', 'Wight\nAC 14\nHP 45\nSpeed 30 ft.\n\nWight\nAC 14\nHP 45', ['Wight, ally, 45', 'Wight, ally, 45']],
+])('%s pasted as the name of a combatant: everybody is added, on the same side', async (_, text, people) => {
   await open([{ name: 'Mill' }])
   await press('Add combatant')
   await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Side' }), 'Ally / player')
   const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Name' })
   await userEvent.click(name)
   name.select()
-  await userEvent.paste('Mia\nBen\nLéa')
+  await userEvent.paste(text)
   await press('Save encounter')
   await screen.findByText('Saved on this device')
   const [mill] = (await list()).encounters
   const { body } = await encounterRequest('encounters/detail', { id: mill?.id ?? '' })
-  expect(body.combatants.map((one) => `${one.name}, ${one.side}`)).toEqual(['Mia, ally', 'Ben, ally', 'Léa, ally'])
+  expect(body.combatants.map((one) => `${one.name}, ${one.side}, ${one.maxHp}`)).toEqual(people)
 })
 
 const wounded = { ...newEncounter(), combatants: [{ ...newCustomEnemy('goblin'), hp: 11 }] }

@@ -1,16 +1,18 @@
 import { Check, Minus, Plus } from 'lucide-react'
-import { createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
+import { type ClipboardEvent, createContext, type KeyboardEvent, memo, useContext, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { findById, indexOfId } from '#model/base/index-of-id.ts'
+import { attempt } from '#model/base/refusal.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { hitTempHp, tellSheet } from '#model/rules/encounters/party-combatants.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
+import { withoutLineEnds } from '#platform/printed-lines.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { pastedNames } from '#shell/pasted-lines.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -23,6 +25,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { LastHit } from '#ui/last-hit.tsx'
 import { useFullTotal } from '#ui/use-full-total.ts'
+import { creaturesIn } from '../builder/parse-statblock.ts'
 import { FormEntry } from '../form-entry.tsx'
 
 /** How many hit points a press takes or gives, on every card. Cards don't draw anew when it changes, only their scales. */
@@ -44,6 +47,12 @@ const wholeOf = ({ hp, taken = 0 }: Pick<Combatant, 'hp' | 'taken'>) => hp + tak
 const mostHp = 1_000_000
 
 type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
+
+/** What a statblock out of a book tells, or the names of a list. */
+function pastedFighters(event: ClipboardEvent<HTMLInputElement>): Partial<Combatant>[] | undefined {
+  const creatures = attempt(() => creaturesIn(withoutLineEnds(event.clipboardData.getData('text/plain')), randomId))
+  return typeof creatures === 'string' ? pastedNames(event)?.map((name) => ({ name })) : creatures
+}
 
 interface CombatantCardProps {
   combatant: Combatant
@@ -163,12 +172,14 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             maxLength={120}
             value={name}
             onPaste={(event) => {
-              const [first, ...others] = (joinedAs === undefined && pastedNames(event)) || []
-              if (first === undefined) return
+              const pasted = joinedAs === undefined && pastedFighters(event)
+              if (!pasted) return
               event.preventDefault()
-              const alike = others.map((name) => ({ ...combatant, id: randomId(), name }))
-              edit(() => ({ name: first }))
-              change((now) => withCombatants(now, alike.slice(0, mostCombatants - now.combatants.length)))
+              const fighters = pasted.map((one, at) => ({ ...combatant, ...one, side, id: at === 0 ? id : randomId() }))
+              change((now) => {
+                const others = now.combatants.filter((other) => other.id !== id)
+                return withCombatants({ ...now, combatants: others }, fighters.slice(0, mostCombatants - others.length))
+              })
             }}
             onChange={(name) => edit(() => ({ name }))}
           />

@@ -42,6 +42,10 @@ test.each([
   ['Goblin boss\nCR 1 (200 XP)\nSmall humanoid\nAC 17\nHP 21', { name: 'Goblin boss', cr: 1, xp: 200 }],
   ['Captain Sil\nTerror of the coast\nMedium humanoid\nAC 15\nHP 50', { name: 'Captain Sil' }],
   ['126 Monsters\nWight\nMedium undead, neutral evil\nAC 14\nHP 45', { name: 'Wight', ac: 14, hp: 45 }],
+  [
+    '7. Undercroft\nThe stairs end in a\nlarge pool, and a wight waits.\n\nBog Wight\nMedium undead\nAC 14\nHP 45',
+    { name: 'Bog Wight' },
+  ],
   ['Wolf\nMedium beast\nAC 13\nHP 11\n\nDire Wolf\nLarge beast\nAC 14\nHP 37', { name: 'Wolf', ac: 13, hp: 11 }],
   ['- Name: Gruk\n- AC: 13\n- HP: 30', { name: 'Gruk', ac: 13, hp: 30 }],
   ['Owl (AC 13, HP 11, CR 1/4)\nSTR -2, DEX +3', { name: 'Owl', ac: 13, hp: 11, cr: 0.25, initiativeBonus: 3 }],

@@ -18,9 +18,9 @@ export function parseStatblock(text: string, id: string): Combatant {
     .replace(/[*_#>|]+/g, ' ')
     .replace(/[\u2014~](?=\d)/g, '-')
     .trim()
-  // What kind of creature it is tells its name where a page's head is above, with the page or its chapter.
-  const [, named = plain] =
-    /^(?=.*\d).{1,120}\n+([^\d\n]+)\n\s*(?:tiny|small|medium|large|huge|gargantuan) [a-z]/i.exec(plain) ?? []
+  // What kind of creature it is tells its name where more of the page stands above.
+  const [above = ''] = plain.split(/\b(?:Armou?r\s+Class|AC)\b/i, 1)
+  const [, named = plain] = nameOnPage.exec(above) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
   const name = (named.split('\n', 1)[0] ?? '')
     .replace(/^(?:- )?Name:|[\s,:(-]*\b(?:(?:AC|CR|HP)[\s:]*\d|\d+ ?(?:AC|HP)\b).*/gi, '')
@@ -49,13 +49,20 @@ export function parseStatblock(text: string, id: string): Combatant {
   })
 }
 
-/** What stands below a creature's name. Whom one may grapple is "a Large or smaller creature". */
-const kindOrArmor =
-  /^\W*(?:(?:tiny|small|medium|large|huge|gargantuan) (?!or (?:small|larg)er|creature|object|target)[a-z]|(?:AC|Armou?r Class)\b)/i
+/** Whom one may grapple is "a Large or smaller creature". */
+const kind = '(?:tiny|small|medium|large|huge|gargantuan) (?!or (?:small|larg)er|creature|object|target)[a-z]'
+/** Below a sentence or a page's number: what stands between a name and that alone is its title. */
+const nameOnPage = new RegExp(`(?:\\d|[.!?]$)[^]*\\n([^\\d\\n]+)\\n\\s*${kind}`, 'im')
+/** What stands below a creature's name. */
+const kindOrArmor = new RegExp(`^\\W*(?:${kind}|(?:AC|Armou?r Class)\\b)`, 'i')
 /** "Goblin (AC 15, HP 7)", but not "Wild Shape: bear with AC 11, HP 34". */
 const inOneLine = /^[^.:]*\p{L}[^.:]*\b(?:AC\W*\d.*\bHP|HP\W*\d.*\bAC)\W*\d/iu
 
-/** Several may stand below each other: each begins where another whole one ends. */
+/** All whose statblocks a text has, below each other. */
+export const creaturesIn = (text: string, newId: (place: number) => string): Combatant[] =>
+  statblocksIn(text).map((block, at) => parseStatblock(block, newId(at)))
+
+/** Each begins where another whole one ends. */
 export function statblocksIn(text: string): string[] {
   const lines = text.split('\n')
   const part = (from: number, to?: number) => lines.slice(from, to).join('\n')

@@ -2,6 +2,7 @@ import { Image } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { withoutLineEnds } from '#platform/printed-lines.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
@@ -12,7 +13,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { parseStatblock, statblocksIn, unreadableStatblock } from './parse-statblock.ts'
+import { creaturesIn, unreadableStatblock } from './parse-statblock.ts'
 
 interface StatblockImportProps {
   disabled: boolean
@@ -36,7 +37,7 @@ export function StatblockImport({ disabled, onImport }: StatblockImportProps) {
       const { text, confidence } = await readImageText(file, setProgress)
       // The notice of an earlier page speaks of the last one.
       discard()
-      change({ text, confidence })
+      change({ text: withoutLineEnds(text), confidence })
       setOpen(true)
     } catch (failure) {
       setError(failureText(failure, 'Could not read statblock'))
@@ -95,7 +96,7 @@ interface StatblockReviewProps extends Required<ReadStatblock> {
 
 function StatblockReview({ text, confidence, notice, write, disabled, close, onAdd }: StatblockReviewProps) {
   const [id] = useState(randomId)
-  const creatures = attempt(() => statblocksIn(text).map((block, at) => parseStatblock(block, `${id}${at || ''}`)))
+  const creatures = attempt(() => creaturesIn(text, (place) => `${id}${place || ''}`))
   const isReadable = typeof creatures !== 'string'
   return (
     <ThemedDialog open onOpenChange={close} title="Review statblock">
