@@ -51,7 +51,10 @@ export async function lookUpRoom(
           played.lastIndexOf(b.id) - played.lastIndexOf(a.id) ||
           Number(isInParty(room.table, b)) - Number(isInParty(room.table, a)),
       )
-      .map(({ id, name }) => ({ id, name })),
+      .map((purse) => {
+        const { classes } = awardSheet(room.table, purse)
+        return { id: purse.id, name: purse.name, ...(classes && { classes }) }
+      }),
     ...(room.campaignName && { campaignName: room.campaignName }),
     ...(own && (own.role === 'dm' ? { isDm: true } : { ownId: own.purseId })),
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
@@ -43,6 +44,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
       true,
       [second, first].map(({ code }) => [code, 'dm']),
     ])
+  })
+
+  test('whoever is new here reads who is the wizard', async () => {
+    const sheet = { ...blankCharacterSheet(), name: 'Ana', classes: 'Wizard 1' }
+    const dm = await host(server, campaign({ purses: [purse({ sheet }), purse({ id: 'ben', name: 'Ben' })] }))
+    const { characters } = await server.call('lookupCloudRoom', { code: dm.code, sessionId: dm.sessionId })
+    expect(characters.map(({ classes }) => classes)).toEqual(['Wizard 1', undefined])
   })
 
   test('of several who want one character at once, one gets it', async () => {

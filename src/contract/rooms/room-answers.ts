@@ -172,8 +172,8 @@ export interface CreatedRoom extends SeatCredential {
 }
 
 export interface RoomLookup {
-  /** The characters that somebody may join with. */
-  characters: readonly { id: string; name: string }[]
+  /** The characters that somebody may join with. By its classes, a newcomer knows which of several ready-made ones is the wizard. */
+  characters: readonly { id: string; name: string; classes?: string }[]
   campaignName?: string
   /** The account that asks is the room's DM. */
   isDm?: true

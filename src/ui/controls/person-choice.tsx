@@ -6,7 +6,7 @@ interface PersonChoiceProps {
   label: string
   /** Differs from that of every other choice on the page. */
   name: string
-  people: readonly { id: string; name: string; portrait?: string }[]
+  people: readonly { id: string; name: string; classes?: string; portrait?: string }[]
   value: string | undefined
   onChange: (id: string) => void
   disabled?: boolean
@@ -20,7 +20,10 @@ export function PersonChoice({ label, name, people, value, onChange, disabled }:
       {people.map((person) => (
         <label key={person.id} className={clsx('face-choice', person.id === value && 'is-chosen')}>
           <Person name={person.name} portrait={person.portrait} />
-          <span className="name">{person.name}</span>
+          <span>
+            <span className="name">{person.name}</span>
+            {person.classes && <span className="block small hint">{person.classes}</span>}
+          </span>
           <input type="radio" name={name} checked={person.id === value} onChange={() => onChange(person.id)} />
         </label>
       ))}

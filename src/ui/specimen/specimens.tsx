@@ -244,7 +244,7 @@ function Choices({ id }: SpecimenProps) {
         label="Character"
         name={`${id}-person`}
         people={[
-          { id: 'hemi', name: 'Hemi' },
+          { id: 'hemi', name: 'Hemi', classes: 'Wizard 1' },
           { id: 'kaito', name: 'Kaito' },
         ]}
         value={person}
