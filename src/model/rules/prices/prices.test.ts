@@ -157,6 +157,12 @@ describe('a breakdown adds up to the unit price', () => {
   })
 })
 
+test('no rates make anything free', () => {
+  const candle = (sellRate: number) => shopPriceBreakdown(shop({ sellRate }), 1, null, 1, { events: [event('a', 800)] })
+  expect([0.5, 0].map(candle)).toMatchObject([{ unit: 1 }, { unit: 0 }])
+  expect(sum(candle(0.5))).toBe(1)
+})
+
 test('half a copper is rounded up, whatever rates make it', () => {
   const at115 = [30, 50].map((list) => shopPriceBreakdown(shop({ sellRate: 1.15 }), list, null))
   expect(at115.map(({ unit, factors }) => [unit, factors.map(({ key }) => key)])).toEqual([
@@ -180,7 +186,8 @@ test('half a copper is rounded up, whatever rates make it', () => {
       return Math.floor((2 * over + under) / (2 * under))
     }
     const seen = { copper, permille, percent, sell, buy }
-    const asked = nearest(copper * permille * (100 + percent) * sell, 2_000_000)
+    const exact = copper * permille * (100 + percent) * sell
+    const asked = nearest(exact, 2_000_000) || Math.sign(exact)
     expect(shopPriceBreakdown(rates, copper, null, 1, { events, factions }).unit, JSON.stringify(seen)).toBe(asked)
     expect(sellPayoutBreakdown(rates, copper, 1, undefined, { events, factions }).unit, JSON.stringify(seen)).toBe(
       Math.min(asked, nearest(copper * permille * buy * 100, 20_000 * (100 + percent))),

@@ -15,7 +15,9 @@ type PricedShop = Pick<Shop, 'sellRate' | 'blackMarket' | 'blackMarketPremium'>
 /** What a shop asks for an item on its list, before the buyer negotiates. */
 export function shopAskingPrice(shop: PricedShop, listCopper: number, eventRate = 1, factionRate = 1): number {
   const premium = shop.blackMarket ? shopBlackMarketPremium(shop) : 1
-  const asking = Exact.of(listCopper).times(eventRate).times(factionRate).times(shop.sellRate).times(premium).round()
+  const exact = Exact.of(listCopper).times(eventRate).times(factionRate).times(shop.sellRate).times(premium)
+  // What has a price never costs nothing: somebody would take all of it, and sell it the day after.
+  const asking = exact.round() || exact.ceil()
   must(
     Number.isSafeInteger(asking) && asking >= 0 && asking <= maxCopper,
     'The asking price exceeds the supported coin limit.',
