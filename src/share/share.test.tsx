@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
@@ -473,6 +474,21 @@ test.each([
   await openHub('/share')
   await screen.findByText('Ana · Player')
   expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
+})
+
+test.each([
+  ['has nothing while the sheet is filled in', { editingAllowed: true, coins: emptyCoins() }, 'Allow coins and items'],
+  ['may still write their own coins', { permissions: { coins: true } }, 'Lock them again'],
+  ['has coins by now', { editingAllowed: true }, ''],
+])('the DM has a way to open or lock what a character owns who %s', async (_, fields, way) => {
+  await changeCampaign(() => campaign({ purses: [purse({ sheet: armed, ...fields })] }))
+  onTestFinished(followCampaign())
+  const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1, seats: [seat] })
+  await openHub('/share')
+  await screen.findByText('Ana · Player')
+  const ways = screen.queryAllByRole('button', { name: /^(?:Allow coins and items|Lock them again)$/ })
+  expect(ways.map(({ textContent }) => textContent).join('')).toBe(way)
 })
 
 test.each([

@@ -1,6 +1,9 @@
+import clsx from 'clsx'
+import type { ReactNode } from 'react'
 import { reportFailure, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -11,6 +14,7 @@ import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { onePress } from '#platform/one-press.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { useAction } from '#shell/use-action.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -23,38 +27,108 @@ function shutOutCharacters(table: CampaignTable): Purse[] {
   })
 }
 
+interface ForAllProps {
+  characters: readonly Purse[]
+  commandsFor: (purseId: string) => DeviceCommand[]
+  /** The button that sends them. */
+  label: string
+  /** What is told once they are done, before the names. */
+  told: string
+  children: ReactNode
+  after?: string | false
+  /** Only says how it is, for as long as the DM wants it so. */
+  isQuiet?: boolean
+}
+
+/** A word to the DM of a room, with one press for all whom it is about: five players at once can’t wait for five menus. */
+function ForAll({ characters, commandsFor, label, told, children, after, isQuiet = false }: ForAllProps) {
+  const { seats } = useRoomState()
+  const { isBusy, whileBusy } = useAction()
+  const isAnybodyHere = seats.some(({ purseId }) => purseId && findById(characters, purseId))
+  const keepFocus = useKeptFocus(isAnybodyHere)
+  const send = async () => {
+    keepFocus()
+    let outcome: CommandOutcome | undefined
+    for (const command of characters.flatMap(({ id }) => commandsFor(id))) outcome = await runCommand(command)
+    if (outcome) tellOutcome(outcome, `${told} ${joinNames(characters.map(({ name }) => name))}.`)
+  }
+  if (!isAnybodyHere) return null
+  return (
+    <p className={clsx('py-3', isQuiet && 'small hint')}>
+      {children}{' '}
+      <button
+        type="button"
+        className="link"
+        disabled={isBusy}
+        onClick={() => void whileBusy(() => onePress(() => reportFailure(send)))}
+      >
+        {label}
+      </button>
+      {after}
+    </p>
+  )
+}
+
 /**
  * Lets the DM of a room open the sheets that wait for their players, wherever a level is given. It opens those of who
  * hasn't joined yet, too: on a first evening, players come one after the other.
  */
 export function ShutOutPlayers() {
   const table = useTable()
-  const { role, seats, viewOnly } = useRoomState()
-  const { isBusy, whileBusy } = useAction()
-  const characters = role === 'dm' && table ? shutOutCharacters(table) : []
-  const isAnybodyHere = seats.some(({ purseId }) => purseId && findById(characters, purseId))
-  const keepFocus = useKeptFocus(isAnybodyHere)
-  const letEdit = async () => {
-    keepFocus()
-    let outcome: CommandOutcome | undefined
-    for (const { id: purseId } of characters)
-      outcome = await runCommand({ kind: 'character-editing', purseId, allowed: true })
-    if (outcome)
-      tellOutcome(outcome, `Character editing is allowed for ${joinNames(characters.map(({ name }) => name))}.`)
-  }
-  if (!isAnybodyHere) return null
+  const { role, viewOnly } = useRoomState()
   return (
-    <p className="py-3">
-      Some players have an unfinished character or a new level that they can’t fill in yet.{' '}
-      <button
-        type="button"
-        className="link"
-        disabled={isBusy}
-        onClick={() => void whileBusy(() => onePress(() => reportFailure(letEdit)))}
+    <ForAll
+      characters={role === 'dm' && table ? shutOutCharacters(table) : []}
+      commandsFor={(purseId) => [{ kind: 'character-editing', purseId, allowed: true }]}
+      label="Allow character editing"
+      told="Character editing is allowed for"
+      after={viewOnly && ' What they write waits until you resume play.'}
+    >
+      Some players have an unfinished character or a new level that they can’t fill in yet.
+    </ForAll>
+  )
+}
+
+const possessions = ['coins', 'equipment'] as const
+
+const allowPossessions = (allowed: boolean) => (purseId: string) =>
+  possessions.map((permission) => ({ kind: 'character-permission', purseId, permission, allowed }) as const)
+
+/**
+ * Open sheets leave coins and goods to the DM. Whoever moves in from paper has to enter those, too, and nobody should go
+ * on doing so unnoticed: no end of a session locks them again.
+ */
+export function OwnPossessions() {
+  const table = useTable()
+  const { role } = useRoomState()
+  if (role !== 'dm' || !table) return null
+  const characters = table.purses.filter((purse) => isPlayerCharacter(table, purse))
+  const isEmptyHanded = ({ id, coins }: Purse) =>
+    coinsToCopper(coins) === 0 && !table.holdings.some(({ purseId }) => purseId === id)
+  return (
+    <>
+      <ForAll
+        characters={characters.filter(
+          (purse) =>
+            purse.editingAllowed &&
+            isEmptyHanded(purse) &&
+            !possessions.every((part) => mayEditSheetField(purse, part)),
+        )}
+        commandsFor={allowPossessions(true)}
+        label="Allow coins and items"
+        told="Coins and items can be entered for"
       >
-        Allow character editing
-      </button>
-      {viewOnly && ' What they write waits until you resume play.'}
-    </p>
+        Some players have no coins and items yet, and can’t enter their own.
+      </ForAll>
+      <ForAll
+        characters={characters.filter((purse) => possessions.some((part) => mayEditSheetField(purse, part)))}
+        commandsFor={allowPossessions(false)}
+        label="Lock them again"
+        told="Coins and items are locked for"
+        isQuiet
+      >
+        Some players can change their own coins or items.
+      </ForAll>
+    </>
   )
 }

@@ -155,7 +155,7 @@ const dmTasks: readonly Action[] = [
     'Allow character editing',
     'Party → Characters → “…” beside it',
     '/party?section=characters',
-    'open editing, allow editing, edit sheet, let players edit, unlock sheet, locked sheet, permissions',
+    'open editing, allow editing, edit sheet, let players edit, unlock sheet, locked sheet, permissions, inventory permission, enter coins, enter items',
   ],
   [
     'Award XP or milestones',
