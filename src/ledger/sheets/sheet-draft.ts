@@ -1,4 +1,5 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
+import { coinNames } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { withHitPoints } from '#model/rules/characters/hit-points.ts'
 import { afterLongRest, afterShortRest, type LastRests, restSince } from '#model/rules/characters/rest.ts'
@@ -101,8 +102,21 @@ export function caughtUp(
   isHeldBack: boolean,
 ): SheetDraft {
   const rest = before.rests && restSince(before.rests, rests)
-  const after = rest ? rested(draft, sheet, rest) : draft
+  const after = withoutKnownCoins(rest ? rested(draft, sheet, rest) : draft, sheet)
   return before.heard ? recountedElsewhere(after, sheet, before.heard, isHeldBack) : after
+}
+
+/**
+ * Coins of which the campaign has by now as many as were typed are no change: a DM and a player who both enter the same
+ * purse would double it. All others count as a difference.
+ */
+function withoutKnownCoins(draft: SheetDraft, { coins }: CharacterSheet): SheetDraft {
+  const { from, to, taps } = draft
+  const known = coinNames.filter((coin) => coins[coin] === to.coins?.[coin] && coins[coin] !== from.coins?.[coin])
+  if (!from.coins || known.length === 0) return draft
+  const begun = { ...from.coins }
+  for (const coin of known) begun[coin] = coins[coin]
+  return { ...compared({ ...from, coins: begun }, to), taps }
 }
 
 /** What was used up before a rest is back with it, whether or not that was saved; what else was written goes on waiting. */

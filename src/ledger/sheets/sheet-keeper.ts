@@ -1,4 +1,6 @@
 import { toast } from '#platform/toasts.ts'
+import { sameCoins } from '#model/base/money/coins.ts'
+import { formatCoins } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
@@ -132,6 +134,7 @@ export function keepSheet(source: SheetSource) {
       outcome = { status, ...(commandId !== undefined && { commandId }) }
       unanswered = undefined
       show({ sent: undefined, notice: savedNotice(), broughtBack: undefined })
+      if (source.isOfCampaign && status === 'committed') tellOtherCoins(save)
     } catch (error) {
       if (isAnswered(error)) unanswered = undefined
       const { sent, draft } = kept
@@ -142,6 +145,13 @@ export function keepSheet(source: SheetSource) {
       }
       throw error
     }
+  }
+
+  /** Whoever typed what is in the purse reads another sum now: what came and went meanwhile counts, too. */
+  function tellOtherCoins({ before, sheet: { coins } }: SheetSave): void {
+    const now = read()?.coins
+    if (now && !sameCoins(before.coins, coins) && !sameCoins(now, coins))
+      toast.info(`Somebody else changed the coins of ${name}, too. There are ${formatCoins(now)} now.`)
   }
 
   const savedNotice = () =>

@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Refusal } from '#model/base/refusal.ts'
+import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -129,6 +130,20 @@ test('what the user didn’t touch follows the campaign, and what waits is saved
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ error: '', isDirty: false, notice: 'Character saved to this campaign.' })
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+})
+
+test('coins that the DM enters, too, are there once, and others that came meanwhile are added and told of', async () => {
+  const info = vi.spyOn(toast, 'info')
+  const enter = async (gp: number, given: number) => {
+    act(() => shown.current?.change({ coins: { ...emptyCoins(), gp } }))
+    await act(() => runCommand({ kind: 'post', purseId: 'ana', copper: given * 100, summary: 'Found' }))
+    await act(() => shown.current?.save() ?? Promise.resolve())
+    return (await saved())?.coins.gp
+  }
+  expect(await enter(180, 80)).toBe(180)
+  expect(info).not.toHaveBeenCalled()
+  expect(await enter(200, 5)).toBe(205)
+  expect(info).toHaveBeenCalledExactlyOnceWith('Somebody else changed the coins of Ana, too. There are 205 gp now.')
 })
 
 test('what the DM locks meanwhile waits apart; hits and all else go their way', async () => {
