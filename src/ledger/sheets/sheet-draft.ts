@@ -38,6 +38,20 @@ export function isEmpty(draft: SheetDraft): boolean {
   return draft.taps.length === 0 && !hasEdits(draft)
 }
 
+/** What a line of equipment is called until somebody names it. */
+export const newItemName = 'New item'
+
+/** Without the lines in which nobody wrote anything: Enter begins one more also behind the last thing. */
+export function withoutEmptyLines(draft: SheetDraft): SheetDraft {
+  const { from, to, taps } = draft
+  if (!to.equipment) return draft
+  const equipment = to.equipment.filter(
+    ({ id, name, notes, unitCopper }) =>
+      id !== undefined || name !== newItemName || notes !== '' || unitCopper !== undefined,
+  )
+  return { ...compared(from, { ...to, equipment }), taps }
+}
+
 /** Whether the DM has locked what such a change is of. What others changed meanwhile is no part of it. */
 export type IsLocked = (change: Pick<SheetDraft, 'from' | 'to'>) => boolean
 

@@ -32,6 +32,7 @@ import {
   type SheetDraft,
   tapped,
   withDraft,
+  withoutEmptyLines,
 } from './sheet-draft.ts'
 import type { SheetRequests } from './sheet-requests.ts'
 
@@ -113,7 +114,7 @@ export function keepSheet(source: SheetSource) {
       now && (!source.isOfCampaign || campaignId === getActiveCampaignId()),
       'Reopen the character in the current campaign before saving.',
     )
-    const { open, locked } = parted(kept.draft, isLocked)
+    const { open, locked } = parted(withoutEmptyLines(kept.draft), isLocked)
     const draft = isWhole ? open : { ...emptyDraft, taps: open.taps }
     const rest = isWhole ? locked : { ...kept.draft, taps: [] }
     const before = { ...now, ...draft.from }

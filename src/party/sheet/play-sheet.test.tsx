@@ -277,26 +277,25 @@ test('rows keep what is typed in them while others come and go', async () => {
   expect(screen.queryByText('Add spell slot level')).toBeNull()
 })
 
-test('what has no value yet gets its usual one', async () => {
+test('Enter after a name begins the next item, and what has no value yet gets its usual one', async () => {
   await openSheet('dm')
   await press('Edit sheet')
   await turnTo('Inventory & currency')
   expect(screen.queryByText('Fill missing values from the SRD')).toBeNull()
+  await press('Add equipment')
   for (const name of ['Holy symbol', 'Odd thing']) {
-    await press('Add equipment')
-    const [added] = screen.getAllByDisplayValue('New item')
-    if (!added) throw new Error('No item was added.')
+    const added = await screen.findByDisplayValue('New item')
+    await waitFor(() => expect(document.activeElement).toBe(added))
     await userEvent.clear(added)
-    await userEvent.type(added, name)
+    await userEvent.type(added, `${name}{Enter}`)
   }
   await press('Fill missing values from the SRD')
   await screen.findByText('Filled 1 value from the SRD. No SRD match: Odd thing. Review, then Save character.')
   await press('Save character')
   await screen.findByText('Character saved to this campaign.')
-  expect((await readCampaign()).holdings.map(({ name, unitCopper }) => [name, unitCopper])).toContainEqual([
-    'Holy symbol',
-    500,
-  ])
+  const held = (await readCampaign()).holdings
+  expect(held.map(({ name, unitCopper }) => [name, unitCopper])).toContainEqual(['Holy symbol', 500])
+  expect(held.map(({ name }) => name)).not.toContain('New item')
 })
 
 test('a pasted kit becomes a line of equipment each', async () => {

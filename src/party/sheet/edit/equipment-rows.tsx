@@ -1,4 +1,5 @@
-import { type ClipboardEvent, memo, useMemo } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, memo, useMemo } from 'react'
+import { newItemName } from '#ledger/sheets/sheet-draft.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -31,6 +32,8 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
   const rows = useSheetRows(equipment, (next) => change({ equipment: next }))
   const byId = useMemo(() => new Map(held.map((holding) => [holding.id, holding])), [held])
   const mayEdit = mayChange('equipment')
+  const { add } = rows
+  const addNew = useMemo(() => intoNewRow(() => add({ ...newLine, name: newItemName, quantity: 1, notes: '' })), [add])
   const weight = equipment.reduce((sum, line) => sum + line.quantity * line.weight, 0)
   // Loot and most goods come without one: "0" beside a suit of plate would be no weight at all.
   const unweighed = equipment.filter(({ kind, weight: each }) => kind !== 'property' && each === 0).length
@@ -52,6 +55,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
             onChange={rows.change}
             onRemove={rows.remove}
             onSpread={rows.spread}
+            onNext={mayEdit && index === equipment.length - 1 ? addNew : undefined}
           />
         )}
       </LongList>
@@ -61,10 +65,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
       </p>
       {mayEdit && (
         <div className="flex flex-wrap items-center gap-3">
-          <Button
-            variant="secondary"
-            onClick={intoNewRow(() => rows.add({ ...newLine, name: 'New item', quantity: 1, notes: '' }))}
-          >
+          <Button variant="secondary" onClick={addNew}>
             Add equipment
           </Button>
           <MissingValues open={open} />
@@ -85,10 +86,12 @@ interface EquipmentRowProps {
   onChange: SheetRows<SheetEquipmentLine>['change']
   onRemove: SheetRows<SheetEquipmentLine>['remove']
   onSpread: SheetRows<SheetEquipmentLine>['spread']
+  /** Begins the next one, where this is the last. */
+  onNext: ((event: KeyboardEvent<HTMLElement>) => void) | undefined
 }
 
 const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
-  const { line, index, holding, isEditable, mayEdit, onChange, onRemove, onSpread } = props
+  const { line, index, holding, isEditable, mayEdit, onChange, onRemove, onSpread, onNext } = props
   const { name, quantity, unitCopper, notes } = line
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
   const { field, tick } = sheetInputs(
@@ -110,7 +113,12 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   return (
     <div className="edit-entry edit-item">
       {holding ? <LedgerArt holding={toldHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
-      <SheetText label={`Item ${index + 1} name`} {...field('name')} onPaste={paste} />
+      <SheetText
+        label={`Item ${index + 1} name`}
+        {...field('name')}
+        onPaste={paste}
+        onEnter={name === newItemName ? undefined : onNext}
+      />
       <SheetNumber of={name} label="quantity" max={most} {...field('quantity')} />
       <SheetNumber of={name} label="unit weight" step="any" {...field('weight')} />
       <CheckboxRow

@@ -1,4 +1,4 @@
-import type { ClipboardEventHandler } from 'react'
+import type { ClipboardEventHandler, KeyboardEvent } from 'react'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { inputsFor } from '#ui/controls/inputs-for.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -58,9 +58,11 @@ interface SheetTextProps extends FieldProps<string> {
   onFocus?: () => void
   onBlur?: () => void
   onPaste?: ClipboardEventHandler
+  /** The key with which a phone's keyboard offers to go on. */
+  onEnter?: ((event: KeyboardEvent<HTMLElement>) => void) | undefined
 }
 
-export function SheetText({ label, of, isAwaited = false, ...rest }: SheetTextProps) {
+export function SheetText({ label, of, isAwaited = false, onEnter, ...rest }: SheetTextProps) {
   return (
     <TextField
       label={<FieldLabel of={of} label={label} />}
@@ -68,6 +70,10 @@ export function SheetText({ label, of, isAwaited = false, ...rest }: SheetTextPr
       // oxlint-disable-next-line jsx-a11y/no-autofocus -- it is the next thing that everybody does here
       autoFocus={isAwaited}
       onFocus={({ currentTarget }) => isAwaited && currentTarget.select()}
+      {...(onEnter && {
+        enterKeyHint: 'next',
+        onKeyDown: (event: KeyboardEvent<HTMLElement>) => event.key === 'Enter' && onEnter(event),
+      })}
       {...rest}
     />
   )
