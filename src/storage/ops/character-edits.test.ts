@@ -1,8 +1,16 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { groupMembers } from '#model/rules/party/group-members.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
+import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign, dm, holding, player, purse } from '#model/testing/campaign.ts'
+import { afterAtGull, gull, harbour, type Step } from '#model/testing/ship.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { addCampaignCharacter, detachAccountProfile, importCharacterProfile, importSheet } from './character-edits.ts'
 
@@ -92,4 +100,38 @@ test('a second file brings no money or goods that only the first one told of, an
   const page = { ...imported(), equipment: '', coins: emptyCoins(), race: 'Elf' }
   const { purses, holdings } = applyEdit(spent, dm, importSheet(page)).table
   expect([purses[0]?.sheet?.species, purses[0]?.coins, holdings]).toEqual(['Elf', emptyCoins(), []])
+})
+
+describe('a new character of a party that is aboard a ship', () => {
+  const board = (purseId: string): Step => [dm, { kind: 'ship-board', purseId, action: 'board' }]
+  const join = (table: CampaignTable) => {
+    const { table: after, result } = applyEdit(table, dm, addCampaignCharacter(sheet))
+    const purse = after.purses.find(({ id }) => id === result) ?? refuse('Nobody came.')
+    return { after, ...characterPlacement(after, purse) }
+  }
+
+  test('is aboard, too, and lands with the others as one party', () => {
+    const aboard = afterAtGull(harbour(), board('ana'))
+    const { after, purseId, shipId } = join(aboard)
+    expect(shipId).toBe('gull')
+    // In a room, the edit travels with what follows from it.
+    const inRoom = applyCommand(aboard, dm, { id: 'p', ...diffToPatch(aboard, after) }, { source: 'server' })
+    expect(inRoom.journal.fleet).toEqual(after.journal.fleet)
+    const teleport = { kind: 'ship-teleport', destinationId: 'mill', facilityId: null, reason: '' }
+    const land = (id: string): Step => [dm, { kind: 'ship-board', purseId: id, action: 'disembark' }]
+    const landed = afterAtGull(after, [dm, teleport], land('ana'), land(purseId))
+    expect(groupMembers(landed, 'main').map(({ id }) => id)).toEqual(expect.arrayContaining(['ana', purseId]))
+    expect(groupPlace(landed, 'main').locationId).toBe('mill')
+  })
+
+  test.each([
+    ['others of the party are ashore', join(harbour()).after, [board('ana')]],
+    [
+      'the ship has no room for one more',
+      harbour({ vessel: { stats: { ...gull.stats, passengers: 1 } } }),
+      [board('ana')],
+    ],
+  ])('stays ashore while %s', (_, start, steps) => {
+    expect(join(afterAtGull(start, ...steps))).toMatchObject({ inParty: true })
+  })
 })

@@ -2,6 +2,7 @@ import { listChange } from '../../base/list-change.ts'
 import type { ClosingStep, CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { takenOffInFunds } from '../../rules/items/worn-in-funds.ts'
+import { bringNewcomersAboard } from './bring-newcomers-aboard.ts'
 import { closeGroupRequests } from './close-group-requests.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
@@ -35,6 +36,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   uncoverTold,
   redactNewRecords,
   tellNamesakesApart,
+  bringNewcomersAboard,
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
   nameSchedulesByTheirProperties,
