@@ -1,6 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { StandingOrder } from '#model/records/estates/manager-order.ts'
 import { periodText } from '#model/base/text.ts'
+import { awaitsShip } from '#model/rules/estates/days/manager-order.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -39,13 +40,16 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
           <WorkState state={active ? 'active' : 'paused'} />
         </h5>
         <OrderWords of={active ? standing : resumed} names={names} />
-        {active && (
+        {active && receipt !== awaitsShip && (
           <strong className="letter-next">
             {receipt === notRunYet ? 'First runs' : 'Again'} {inDays(runsOn - day)}
           </strong>
         )}
         <p className="work-meta">
-          {[`${active ? `On campaign day ${runsOn}, every` : 'Every'} ${periodText(periodDays)}`, answerText(standing)]
+          {[
+            `${active && receipt !== awaitsShip ? `On campaign day ${runsOn}, every` : 'Every'} ${periodText(periodDays)}`,
+            answerText(standing),
+          ]
             .filter(Boolean)
             .join(' · ')}
         </p>

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { deepFreeze } from '../../base/frozen.ts'
 import { copperToCoins, emptyCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
@@ -9,9 +10,11 @@ import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { dm, holding, money } from '../../testing/campaign.ts'
+import { corner } from '../../testing/fair.ts'
 import { gull, harbour, yard } from '../../testing/ship.ts'
 import { atSea, pier } from '../../testing/ship-at-sea.ts'
 import { manager, project, recipe } from '../../testing/working-mill.ts'
+import { awaitsShip } from '../estates/days/manager-order.ts'
 import { economyFingerprint } from '../finance/economy-fingerprint.ts'
 import { pendingDowntime } from '../finance/pending-downtime.ts'
 import { quoteDowntimeFinances } from '../finance/quote-downtime.ts'
@@ -323,4 +326,42 @@ test('a ship without a payer is named: of a whole fleet, nobody would find it', 
   expect(() => quoteDowntimeFinances(atSea({ crossing: { payerId: 'gone' } }), 3)).toThrow(
     'Gull: Ship expense payer is missing.',
   )
+})
+
+test('a captain buys where the ship comes to, and waits for it until then', () => {
+  const order = {
+    id: 'order',
+    propertyId: 'gull',
+    managerId: 'greta',
+    order: {
+      kind: 'market',
+      exchangeId: 'corner',
+      commodityId: 'wheat',
+      direction: 'buy',
+      quantity: 2,
+      limitCopper: 30,
+    },
+    budgetCopper: 60,
+    periodDays: 7,
+    nextDay: 1,
+    active: true,
+    receipt: '',
+  } as const
+  const staff = [manager({ propertyId: 'gull', role: 'Captain' })]
+  const { journal, ...stores } = atSea({ staff, crossing: { durationMinutes: 2000 } })
+  const { propertyOperations, tradeEconomy } = journal
+  const sailing = deepFreeze({
+    ...stores,
+    journal: {
+      ...journal,
+      ...(tradeEconomy && { tradeEconomy: { ...tradeEconomy, exchanges: [{ ...corner, locationId: 'mill' }] } }),
+      ...(propertyOperations && { propertyOperations: { ...propertyOperations, standingOrders: [order] } }),
+    },
+  })
+  const ordersOf = (table: CampaignTable) => table.journal.propertyOperations?.standingOrders
+  const out = pass(sailing, 1)
+  expect(ordersOf(out)).toMatchObject([{ active: true, nextDay: 1, receipt: awaitsShip }])
+  expect(ordersOf(pass(out, 1))).toMatchObject([
+    { active: true, nextDay: 9, receipt: expect.stringMatching(/^Bought/) },
+  ])
 })

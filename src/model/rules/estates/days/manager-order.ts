@@ -1,7 +1,10 @@
 import { must, refuse } from '../../../base/refusal.ts'
+import { findById } from '../../../base/index-of-id.ts'
 import { countOf } from '../../../base/text.ts'
 import { dutyFor, type ManagerOrder } from '../../../records/estates/manager-order.ts'
 import { isUnderWork } from '../../../records/estates/property-job.ts'
+import { readMarket } from '../../../records/places/market-state.ts'
+import { exchangeServes } from '../../trade/exchange-reach.ts'
 import { assertWithinBudget, type EstateDay, isActingManager, runsByItself, siteOf } from './estate-day.ts'
 import { type Mandate, orderSupplies, tradeStoredGoods } from './order-goods.ts'
 import { remedied } from '../remedies.ts'
@@ -18,6 +21,18 @@ export interface SentOrder {
   ownerId: string | undefined
   /** Names what comes of it. */
   operationId: string
+}
+
+/** Of a ship's order to trade where it isn't. */
+export const awaitsShip = 'Waits until the ship is there.'
+
+/** Whether a ship is somewhere else than where its captain is to trade: it comes by again. */
+export function isAwaited(today: EstateDay, { propertyId, order }: Pick<SentOrder, 'propertyId' | 'order'>): boolean {
+  const { market, fleet, tradeEconomy } = today.draft.journal
+  if (order.kind !== 'market' || !fleet?.vessels.some((vessel) => vessel.propertyId === propertyId)) return false
+  const exchange = findById(tradeEconomy?.exchanges ?? [], order.exchangeId)
+  const place = today.goods.find(propertyId)?.locationId ?? null
+  return exchange !== undefined && !exchangeServes(readMarket(market), exchange, place)
 }
 
 /** Lets a property's manager carry out an order, whole or not at all. Gives back what the owner reads of it. */

@@ -25,7 +25,7 @@ import { syncEstateFinanceRules } from '../estate-schedules.ts'
 import { isAtProperty } from '../property-storage.ts'
 import type { EstateDay, EveningHours, ShipReport } from './estate-day.ts'
 import { type EstateOutcome, estateOutcome } from './estate-outcome.ts'
-import { executeManagerOrder, type SentOrder } from './manager-order.ts'
+import { awaitsShip, executeManagerOrder, isAwaited, type SentOrder } from './manager-order.ts'
 import { receiveShipment } from './receive-shipment.ts'
 import { StoredGoods } from './stored-goods.ts'
 import { copyAll } from './try-out.ts'
@@ -201,6 +201,10 @@ function passDay(today: EstateDay, isWhole: boolean): boolean {
   const orders = operations.standingOrders.filter(({ active, nextDay }) => active && nextDay <= day)
   for (const order of orders) {
     const { id, propertyId, periodDays } = order
+    if (isAwaited(today, order)) {
+      order.receipt = awaitsShip
+      continue
+    }
     const ownerId = today.goods.find(propertyId)?.purseId
     const { isDone, receipt } = carryOut(today, { ...order, ownerId, operationId: derivedId(id, `-day-${day}`) })
     Object.assign(order, { active: isDone, receipt, nextDay: day + periodDays, ...(!isDone && { held: true }) })
