@@ -7,6 +7,7 @@ import type { Journey } from '../../records/party/journey.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
+import { characterPlacement } from '../party/character-placement.ts'
 import { groupBadge } from '../party/group-badge.ts'
 import { groupMarket } from '../party/party-groups.ts'
 import { journeyGroupId, journeyPlaceName } from './journeys.ts'
@@ -68,7 +69,7 @@ function firstClosedDay({ schedule }: Shop, from: number, to: number): number | 
 
 function stayingText(table: CampaignTable, purse: Purse): string {
   const groupId = walkingGroupId(table, purse)
-  return groupId === undefined
-    ? `${purse.name} has their own position and stays there.`
-    : `${purse.name} is with ${groupBadge(table, groupId).name} and stays there.`
+  if (groupId !== undefined) return `${purse.name} is with ${groupBadge(table, groupId).name} and stays there.`
+  const isAboard = characterPlacement(table, purse).shipId !== undefined
+  return `${purse.name} ${isAboard ? 'is aboard a ship' : 'has their own position'} and stays there.`
 }
