@@ -1,7 +1,6 @@
 import type { CSSProperties } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -10,13 +9,12 @@ import { isOpenOrder } from '#model/records/places/service-order.ts'
 import type { SmithOrder } from '#model/records/smithing/smith-order.ts'
 import { canCollect } from '#model/rules/services/presence.ts'
 import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
-import { useTextDraft } from '#shell/drafts/use-draft.ts'
-import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { LongTextField } from '#ui/controls/text-field.tsx'
-import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { OfferedSelect } from './offered-select.tsx'
+import { CommissionControl, workControls } from '../services/commission-control.tsx'
 import './forge.css'
 
 interface SmithCommissionCardProps {
@@ -31,6 +29,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
   const { name } = terms.design
   const place = locationLabel(readMarket(table.journal.market), terms.locationId)
   const payer = findById(table.purses, purseId)
+  const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
   return (
     <article aria-label={`Commission ${name}`} className="forge-commission">
       <FantasyIcon entry={{ name, category: terms.kind }} />
@@ -56,9 +55,14 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
         <p className="small">{message}</p>
         {status === 'ready' &&
           (canCollect(table, order) ? (
-            <WorldActionButton input={{ kind: 'smith-claim', orderId: id, before: order }}>
+            <Button
+              variant="secondary"
+              className="justify-self-start"
+              disabled={form.isBusy}
+              onClick={() => void form.send(() => ({ kind: 'smith-claim', orderId: id, before: order }))}
+            >
               Collect crafted item
-            </WorldActionButton>
+            </Button>
           ) : (
             <p className="small">Return to the original forge with the character who ordered it.</p>
           ))}
@@ -70,46 +74,18 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
           </Disclosure>
           {dm && isOpenOrder(order) && (
             <Disclosure variant="inline" summary="Commission control">
-              <CommissionControl key={status} order={order} />
+              <CommissionControl
+                key={status}
+                actions={workControls(status, 'Cancel · refund/salvage separately')}
+                form={form}
+                draft={`commission/${id}`}
+                commandFor={(action, reason) => ({ kind: 'smith-control', orderId: id, before: order, action, reason })}
+              />
             </Disclosure>
           )}
         </div>
+        <FormMessages error={form.error} notice={form.notice} />
       </div>
     </article>
-  )
-}
-
-const controls = [
-  { value: 'pause', label: 'Pause work', from: ['active'] },
-  { value: 'resume', label: 'Resume work', from: ['paused'] },
-  { value: 'cancel', label: 'Cancel · refund/salvage separately', from: ['active', 'paused', 'ready'] },
-] as const
-
-function CommissionControl({ order }: { order: SmithOrder }) {
-  const offered = controls.filter(({ from }) => from.some((status) => status === order.status))
-  const [chosen, choose] = useFirstChoice<string>(offered[0]?.value)
-  const edit = useTextDraft({ form: `commission/${order.id}`, subject: 'commission control' })
-  return (
-    <WorldActionForm
-      label="Record commission control"
-      edit={edit}
-      submit={() => {
-        const { value: action } = offered.find(({ value }) => value === chosen) ?? refuse('Choose again what to do.')
-        return { kind: 'smith-control', orderId: order.id, before: order, action, reason: edit.text }
-      }}
-      onDone={() => choose('')}
-      variant="secondary"
-    >
-      <OfferedSelect label="Commission control" value={chosen} options={offered} onChange={choose} />
-      <LongTextField
-        label="Reason for commission control"
-        hint="Players read it."
-        required
-        rows={2}
-        maxLength={1000}
-        value={edit.text}
-        onChange={edit.write}
-      />
-    </WorldActionForm>
   )
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { answerTo } from '#model/base/derived-id.ts'
@@ -14,13 +14,10 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
-import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
-import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { SelectField } from '#ui/controls/select.tsx'
-import { LongTextField } from '#ui/controls/text-field.tsx'
+import { CommissionControl, workControls } from './commission-control.tsx'
 import './services.css'
 
 /** An order that takes its time once it is paid: something made, or a letter on its way. */
@@ -102,9 +99,7 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
             Return to {shopName} in {placeName} with {payer} to collect.
           </p>
         ))}
-      {dm && isOpenOrder(order) && (
-        <CommissionControls key={`${status}${isHeldLetter(order)}`} order={order} form={form} />
-      )}
+      {dm && isOpenOrder(order) && <ServiceControl order={order} form={form} />}
       <FormMessages error={form.error} notice={form.notice} />
     </article>
   )
@@ -135,65 +130,33 @@ export function HeldLetterReview(props: ReviewCardProps) {
       receiptLabel="Open the shop's services"
     >
       <p>“{letter?.text}”</p>
-      <CommissionControls order={order} form={form} />
+      <ServiceControl order={order} form={form} />
       <FormMessages error={form.error} notice={form.notice} />
     </ReviewDecisionCard>
   )
 }
 
-const actionLabels = {
-  deliver: 'Deliver anyway',
-  return: 'Return to sender · no refund',
-  pause: 'Pause work',
-  resume: 'Resume work',
-  cancel: 'Cancel · refund or salvage separately',
-}
-type Action = keyof typeof actionLabels
-
-function actionsFor(order: ServiceOrder): [Action, ...Action[]] {
-  if (isHeldLetter(order)) return ['deliver', 'return', 'cancel']
-  if (order.status === 'active') return ['pause', 'cancel']
-  return order.status === 'paused' ? ['resume', 'cancel'] : ['cancel']
-}
-
-/** What the DM does about work that was ordered. No money moves. */
-function CommissionControls({ order, form }: { order: ServiceOrder; form: CommandForm }) {
-  const actions = actionsFor(order)
-  const [action, setAction] = useState(actions[0])
-  const edit = useTextDraft({ form: `service-commission/${order.id}`, subject: 'commission control' })
-  const { text: reason } = edit
-  const record = () =>
-    form.send(
-      () =>
-        answerTo(order.id, {
-          kind: 'service-control',
-          orderId: order.id,
-          before: order,
-          action,
-          reason: reason.trim(),
-        }),
-      edit.settle,
-    )
+/** What the DM does about work that was ordered, or a letter that nobody could be handed. */
+function ServiceControl({ order, form }: { order: ServiceOrder; form: CommandForm }) {
+  const { id: orderId, status } = order
+  const isHeld = isHeldLetter(order)
   return (
-    <div className="service-control">
-      <SelectField
-        label="Commission control"
-        options={actions.map((each) => ({ value: each, label: actionLabels[each] }))}
-        value={action}
-        onChange={setAction}
-      />
-      <LongTextField
-        label="Reason for commission control"
-        hint="A reason must be given, and its player reads it. A cancel never refunds automatically."
-        rows={1}
-        maxLength={1000}
-        value={reason}
-        onChange={edit.write}
-      />
-      <DraftNotice of={edit} />
-      <Button variant="secondary" disabled={form.isBusy || reason.trim() === ''} onClick={() => void record()}>
-        Record commission control
-      </Button>
-    </div>
+    <CommissionControl
+      key={`${status}${isHeld}`}
+      actions={[
+        ...(isHeld ? heldLetterControls : []),
+        ...workControls(isHeld ? '' : status, 'Cancel · refund or salvage separately'),
+      ]}
+      form={form}
+      draft={`service-commission/${orderId}`}
+      commandFor={(action, reason) =>
+        answerTo(orderId, { kind: 'service-control', orderId, before: order, action, reason })
+      }
+    />
   )
 }
+
+const heldLetterControls = [
+  { value: 'deliver', label: 'Deliver anyway' },
+  { value: 'return', label: 'Return to sender · no refund' },
+] as const
