@@ -13,6 +13,7 @@ import { campaign, dm, holding, player, purse } from '#model/testing/campaign.ts
 import { afterAtGull, gull, harbour, type Step } from '#model/testing/ship.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { addCampaignCharacter, detachAccountProfile, importCharacterProfile, importSheet } from './character-edits.ts'
+import { removePurse } from './purse-edits.ts'
 
 const sword = {
   name: 'Sword',
@@ -117,6 +118,8 @@ describe('a new character of a party that is aboard a ship', () => {
     // In a room, the edit travels with what follows from it.
     const inRoom = applyCommand(aboard, dm, { id: 'p', ...diffToPatch(aboard, after) }, { source: 'server' })
     expect(inRoom.journal.fleet).toEqual(after.journal.fleet)
+    // One that was added by mistake goes again, though nobody lands at sea.
+    expect(applyEdit(after, dm, removePurse(purseId)).table.journal.fleet?.aboard).toHaveLength(1)
     const teleport = { kind: 'ship-teleport', destinationId: 'mill', facilityId: null, reason: '' }
     const land = (id: string): Step => [dm, { kind: 'ship-board', purseId: id, action: 'disembark' }]
     const landed = afterAtGull(after, [dm, teleport], land('ana'), land(purseId))

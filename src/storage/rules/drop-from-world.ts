@@ -1,6 +1,7 @@
 import type { CommandContext } from '#model/commands/command-context.ts'
 import { endGroup } from '#model/commands/groups/join-groups.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
+import { leaveShip } from '#model/rules/fleet/board-ship.ts'
 
 /**
  * Takes a removed purse's character out of the world: its places, and the NPC it was. A campaign in which they stayed
@@ -8,6 +9,8 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
  */
 export function dropCharacterFromWorld(context: CommandContext, purseId: string): void {
   const { before, draft } = context
+  // Nobody leaves a ship at sea, and whoever was added there by mistake has to go again.
+  leaveShip({ table: before, draft }, purseId)
   const [stored, world] = [before.journal.world, draft.journal.world]
   if (!stored || !world) return
   const isOther = (record: { id: string }) => record.id !== purseId

@@ -97,12 +97,10 @@ const screenOf = ({ status, terms }: ServiceOrder) =>
   status === 'requested' ? 'Review Inbox' : terms.lessons ? 'Time & downtime' : 'Market'
 
 function assertNotTravelling({ journal }: CampaignTable, purseId: string): void {
-  const { aboard, voyages } = readFleet(journal.fleet)
   must(
-    !aboard.some((entry) => entry.purseId === purseId) &&
-      !voyages.some(
-        (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
-      ),
+    !readFleet(journal.fleet).voyages.some(
+      (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
+    ),
     'Resolve this character’s ship placement and voyages before removing its account. They stand in Property Management.',
   )
   const { characterPositions, npcs } = readWorld(journal.world)
