@@ -110,7 +110,7 @@ export function QuestStep({ table, objective, isNew = false }: QuestStepProps) {
     <li>
       <QuestMark state={state} />
       <div>
-        <p>
+        <p className="whitespace-pre-line">
           {state !== 'open' && <span className="read-aloud">{state === 'done' ? 'Done: ' : 'Failed: '}</span>}
           {text}
         </p>

@@ -121,7 +121,7 @@ export function QuestChronicle({ quest, table, dm = false }: { quest: Quest; tab
             {momentLabel(table, entry)}
             {dm && (entry.shared ? ' · shared with players' : ' · DM only')}
           </p>
-          <p>{entry.text}</p>
+          <p className="whitespace-pre-line">{entry.text}</p>
         </li>
       ))}
     </ol>

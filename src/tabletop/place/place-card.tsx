@@ -127,7 +127,7 @@ function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecor
           ))}
         </ul>
       )}
-      {description && <p className="say">{description}</p>}
+      {description && <p className="say whitespace-pre-line">{description}</p>}
       <PlaceLinks {...props} record={record} />
       {reference && <Service {...props} reference={reference} />}
       {reference && seat.role === 'dm' && <PinActions map={map} reference={reference} />}

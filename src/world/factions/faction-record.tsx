@@ -86,7 +86,7 @@ export function FactionRecord({ view, onClose, onGone, children }: FactionRecord
           </>
         }
       >
-        {!isEditing && description && <p>{description}</p>}
+        {!isEditing && description && <p className="whitespace-pre-line">{description}</p>}
         {!isEditing && note && <p className="small hint">DM: {note}</p>}
       </RecordHead>
       {/* “It stays hidden” isn't true any more once it was revealed. */}

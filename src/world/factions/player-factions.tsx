@@ -63,7 +63,7 @@ function KnownFaction({ view: { faction, tier, prices }, characters, onClose }: 
   return (
     <>
       <RecordHead title={name} onClose={onClose}>
-        {description && <p>{description}</p>}
+        {description && <p className="whitespace-pre-line">{description}</p>}
       </RecordHead>
       <div>
         <ul className="faction-standings">

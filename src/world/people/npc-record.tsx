@@ -122,7 +122,7 @@ export function NpcRecord(props: NpcRecordProps) {
           onClose={onClose}
         >
           <p className="small hint">{[services, ...facts].filter(Boolean).join(' · ')}</p>
-          {!isEditing && description && <p>{description}</p>}
+          {!isEditing && description && <p className="whitespace-pre-line">{description}</p>}
           {!isEditing && barterAllowed && talk.isHere && <BarterLink npc={npc} />}
         </RecordHead>
       )}
