@@ -41,6 +41,20 @@ test('every control can be used by everybody, in every look', async () => {
     await expect.poll(() => focused.evaluate(isInSight), { message: `stop ${stop}` }).toBe(true)
     await page.keyboard.press('Shift+Tab')
   }
+  await page.keyboard.press('Escape')
+
+  // What a control opens above itself doesn't push it out of the window.
+  const opener = page.getByRole('button', { name: 'Opens above' })
+  await page.evaluate(() => {
+    const [above, button] = [document.createElement('div'), document.createElement('button')]
+    button.textContent = 'Opens above'
+    button.addEventListener('focus', () => requestAnimationFrame(() => (above.style.height = '2000px')))
+    document.body.prepend(above, button)
+    scrollTo(0, 0)
+  })
+  await opener.focus()
+  await page.waitForFunction(() => document.body.scrollHeight > 2000)
+  await expect.poll(() => opener.evaluate(isInSight)).toBe(true)
 })
 
 function isInSight(element: Element): boolean {

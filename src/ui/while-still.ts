@@ -5,7 +5,9 @@ export function whileStill(act: () => void): { stop: () => void } {
   const { signal } = moved
   const stop = () => moved.abort()
   signal.addEventListener('abort', () => lengths.disconnect())
-  for (const kind of ['pointerdown', 'wheel', 'keydown']) window.addEventListener(kind, stop, { signal, passive: true })
+  // Before the page hears of it: the key that has just led somewhere would end at once what begins there.
+  const early = { signal, passive: true, capture: true }
+  for (const kind of ['pointerdown', 'wheel', 'keydown']) window.addEventListener(kind, stop, early)
   lengths.observe(document.body)
   return { stop }
 }
