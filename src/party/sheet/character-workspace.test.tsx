@@ -235,9 +235,12 @@ test('the DM chooses from a list of everybody, and comes back to it', async () =
   expect(document.activeElement).toBe(screen.getByRole('main'))
   await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
   await screen.findByRole('link', { name: /^Ana/ })
-  await userEvent.click(screen.getByRole('button', { name: 'Create character' }))
-  expect(await screen.findByLabelText('Character name')).toBe(document.activeElement)
-  act(() => history.back())
+  // Each of several begins with its name, though the one before has none yet.
+  for (const name of ['New adventurer', 'New adventurer 2']) {
+    await userEvent.click(await screen.findByRole('button', { name: 'Create character' }))
+    expect(await screen.findByDisplayValue(name)).toBe(document.activeElement)
+    act(() => history.back())
+  }
   await userEvent.click(await screen.findByRole('link', { name: /^Ben/ }))
   leave()
   // Whoever only wants dice goes on with the sheet that was open last.

@@ -10,7 +10,7 @@ import { copyText } from '#platform/copy-text.ts'
 import { useBetweenTaps } from '#platform/use-between-taps.ts'
 import { campaignsToldApart } from '#rooms/campaigns-told-apart.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
+import { isUnnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { isBlankSheet, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
@@ -58,7 +58,7 @@ const importedText =
 function SheetView({ open, elsewhere, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, spend, changeHitPoints, save } = open
   // A new character is named before anything else.
-  const [isUnnamed] = useState(isEditable && open.mayChange('name') && sheet.name === unnamedCharacter)
+  const [isUnnamed] = useState(isEditable && open.mayChange('name') && isUnnamedCharacter(sheet.name))
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
   const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
   useBackLayer(mode === 'edit' && !isUnnamed, () => setMode('play'))

@@ -2,15 +2,17 @@ import { emptyCoins } from '../../base/money/coins.ts'
 import { byAbility, skillNames } from './abilities.ts'
 import { type CharacterSheet, characterSheetSchema } from './character-sheet.ts'
 
-/** What somebody is called whom nobody has named yet. */
-export const unnamedCharacter = 'New adventurer'
+const unnamed = 'New adventurer'
+
+/** Whether nobody has named them yet. The second such character of a campaign has a number, too. */
+export const isUnnamedCharacter = (name: string) => new RegExp(`^${unnamed}( [0-9]+)?$`).test(name)
 
 /** The sheet a new character starts from. */
 export function blankCharacterSheet(): CharacterSheet {
   const untrained = () => ({ rank: 0, extra: 0 })
   return characterSheetSchema.parse({
     version: 1,
-    name: unnamedCharacter,
+    name: unnamed,
     species: '',
     classes: '',
     background: '',

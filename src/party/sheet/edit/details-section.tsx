@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { failureText } from '#platform/failure-text.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
+import { isUnnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { usualProficiency, xpProgressText } from '#model/rules/characters/experience.ts'
 import { levelFromClasses } from '#model/rules/sheet-import/sheet-from-reading.ts'
@@ -53,7 +53,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               key={name}
               label={label}
               {...field(name)}
-              isAwaited={sheet[name] === unnamedCharacter}
+              isAwaited={isUnnamedCharacter(sheet[name])}
               {...(name === 'classes' && isLevelOpen && levelAlong)}
             />
           ))}
