@@ -142,4 +142,15 @@ test('the second of two hasty presses uses up the same as the first', async () =
   expect(isInSight).toBe(true)
   await page.getByRole('button', { name: 'Save character' }).click()
   await page.getByText('Character saved to this campaign.').waitFor()
+
+  // At 400 % zoom, what has the focus isn't behind the hit points.
+  await page.setViewportSize({ width: 320, height: 256 })
+  await page.getByRole('button', { name: 'Play sheet' }).click()
+  const use = page.getByRole('button', { name: 'Use Lay on Hands' })
+  await use.focus()
+  const isSeen = (button: Element) => {
+    const { left, top, width, height } = button.getBoundingClientRect()
+    return button.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+  }
+  await expect.poll(() => use.evaluate(isSeen)).toBe(true)
 })
