@@ -7,6 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
+import { locationChain } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
@@ -140,7 +141,10 @@ export function LocationEditor({
           label="Location type"
           options={marketLocationKinds.map((value) => ({ value, label: placeKindLabels[value] }))}
           value={kind}
-          onChange={(kind) => set({ kind, parentId: null })}
+          onChange={(kind) => {
+            const around = locationChain(market, parentId).find((place) => fitsInPlace(kind, place.kind))
+            set({ kind, parentId: around?.id ?? null })
+          }}
         />
         {needsRegion && (
           <TextField
