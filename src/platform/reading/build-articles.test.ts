@@ -68,6 +68,16 @@ test('a sentence goes on in the next column and on the next page', async () => {
   ])
 })
 
+test('each numbered room of an adventure is an entry, without what stands below every page', async () => {
+  const rooms = ['Gate', 'Hall', 'Crypt', 'Tower', 'Well', 'Mill']
+  const pages = rooms.map((room, at) =>
+    page(at + 1, `# ${at + 1}. ${room}`, `In the ${room}, ${sentence}`, `Abbey ${at + 9}`),
+  )
+  expect((await buildArticles(pages)).map(({ title, text }) => [title, text])).toEqual(
+    rooms.map((room, at) => [`${at + 1}. ${room}`, `In the ${room}, ${sentence}`]),
+  )
+})
+
 test('a chapter’s title is not one with that of its first section', () => {
   const [chapter, on, section, ...text] = page(1, '# The Northern', '# Marches', '# Highmoor', sentence).lines
   const lines = [chapter, on].flatMap((line) => line ?? []).map((line) => ({ ...line, size: 24 }))

@@ -74,10 +74,15 @@ async function stripRunningLines(pages: readonly PageLine[][], bodySize: number)
   })
   const counts = new Map<string, number>()
   for (const margin of margins)
-    for (const text of new Set(Array.from(margin, (line) => line.text.toLowerCase())))
-      counts.set(text, (counts.get(text) ?? 0) + 1)
-  const isRunning = ({ text }: PageLine) => (counts.get(text.toLowerCase()) ?? 0) >= 3
+    for (const text of new Set(Array.from(margin, runningTexts).flat())) counts.set(text, (counts.get(text) ?? 0) + 1)
+  const isRunning = (line: PageLine) => runningTexts(line).some((text) => (counts.get(text) ?? 0) >= 3)
   return pages.map((lines, index) => lines.filter((line) => !(margins[index]?.has(line) && isRunning(line))))
+}
+
+/** "The Drowned Abbey 57" counts on with the pages, "Chapter 3" doesn't. */
+function runningTexts({ text, page }: PageLine): string[] {
+  const told = text.toLowerCase()
+  return [told, told.replace(/^\d+(?=\s)|(?<=\s)\d+$/, (number) => `#${Number(number) - page}`)]
 }
 
 function isMarginLine(lines: readonly PageLine[]): (line: PageLine) => boolean {

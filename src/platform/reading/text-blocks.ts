@@ -62,8 +62,13 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
 }
 
 /** Names a price, or is a point of a list. */
-function standsAlone({ text, tableRow }: Pick<PageLine, 'text' | 'tableRow'>): boolean {
-  return Boolean(tableRow) || /\d[\d,.]*\s*[csegp]p\b|^(?:[•*]|\d+[.)])\s/i.test(text)
+function standsAlone(line: Pick<PageLine, 'text' | 'tableRow'>): boolean {
+  return isNoTitle(line) || /^\d+[.)]\s/.test(line.text)
+}
+
+/** The rooms of an adventure are numbered, too: "7. Undercroft" may be one. */
+function isNoTitle({ text, tableRow }: Pick<PageLine, 'text' | 'tableRow'>): boolean {
+  return Boolean(tableRow) || /\d[\d,.]*\s*[csegp]p\b|^[•*]\s/i.test(text)
 }
 
 function isWordCut(previous: PageLine, line: PageLine): boolean {
@@ -154,7 +159,7 @@ function isLarge({ size }: PageLine, bodySize: number): boolean {
 
 function isHeadingLine(line: PageLine, bodySize: number): boolean {
   const { text } = line
-  if (standsAlone(line)) return false
+  if (isNoTitle(line)) return false
   if (text.length < 2 || text.length > longestHeading || isPageNumber(text)) return false
   if (text.length > 40 && /[.?!]$/.test(text)) return false
   if (isLarge(line, bodySize)) return true

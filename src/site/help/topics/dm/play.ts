@@ -45,7 +45,7 @@ export const play: HelpGroup = {
       called: 'fight, combat, battle, initiative, monsters, enemy, enemies, turn order',
       audience: 'DM tools; account drafts optional',
       paragraphs: [
-        '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party.',
+        '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party. Out of a book, copy a statblock and paste it as the name of an enemy that you add: its numbers come along.',
         'Characters fight as their sheets say when the fight begins, so you can prepare it before the players have filled them in. What you type yourself stays.',
         'Save it and choose “Start encounter”. The “Battle tracker” keeps initiative, hit points and conditions: enter what everybody rolled, press “Next turn”, and the highest begins.',
         'After the fight, “Conclude & review loot” prepares the treasure. Say who gets what, then press “Transfer loot once”. Nobody receives anything before, and nobody receives it twice. Until then, “Go on fighting” takes up a fight that was concluded too early.',
