@@ -2,6 +2,7 @@ import { type CSSProperties, type SyntheticEvent, useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { QuietButton } from '#ui/controls/quiet-button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { useScrolledPast } from '#ui/controls/use-scrolled-past.ts'
@@ -49,10 +50,10 @@ export function NowPlaying({ library, playlist, edit }: PanelProps) {
           <TransportIcon name="next" />
           Next
         </Button>
-        <Button variant="secondary" disabled={status === 'stopped'} onClick={() => playlistPlayer.stop()}>
+        <QuietButton variant="secondary" isOff={status === 'stopped'} onClick={() => playlistPlayer.stop()}>
           <TransportIcon name="stop" />
           Stop
-        </Button>
+        </QuietButton>
       </div>
       <ErrorLine>{error}</ErrorLine>
       <PlaylistVolume volume={library.volume} edit={edit} />
