@@ -10,6 +10,7 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants.ts'
+import { withInitiative } from '#model/rules/encounters/rolled-initiative.ts'
 import { actedBeforeTied, nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
@@ -25,6 +26,7 @@ import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AddCharacter } from './add-character.tsx'
 import { CombatantCard, HitPointStep, type LastHits } from './combatant-card.tsx'
 import { CombatantRow, walkTurns } from './combatant-row.tsx'
+import { RolledInitiative } from './rolled-initiative.tsx'
 import { Placed, showRow, useOpenCards, useRoomBeside } from './open-cards.tsx'
 import './battle.css'
 
@@ -53,6 +55,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, saved } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
+  const isAtTable = useIsCampaignOpen(code) && code !== 'device'
   // Sheets go on after a fight that is over.
   const saidOf = (combatant: Combatant) => saidBySheet(isLocked ? nobody : purses, combatant)
   const active = findById(combatants, activeId)
@@ -110,6 +113,8 @@ export function BattleTracker(props: BattleTrackerProps) {
       // The same turn may pass in another window at this moment.
       if (isRead()) play((now) => (isSameTurn(now, encounter) ? turn(now) : now))
     })
+  /** For what is pressed in a line that goes then, and would take the focus along. */
+  const focusNextTurn = () => document.getElementById(`${prefix}next`)?.focus()
   const joining = (
     <>
       <Button
@@ -208,6 +213,16 @@ export function BattleTracker(props: BattleTrackerProps) {
         )}
       </div>
       <FootBar label="Turn order" className="battle-turns" onKeyDown={walkTurns}>
+        {isAtTable && !isLocked && (
+          <RolledInitiative
+            code={code}
+            encounter={encounter}
+            onTake={(rolled) => {
+              focusNextTurn()
+              play((now) => withInitiative(now, rolled))
+            }}
+          />
+        )}
         {props.isShown && !isSameTurn(saved, encounter) && (
           <div role="status" className="battle-behind">
             {turnText(findById(saved.combatants, saved.activeId))}
@@ -215,8 +230,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               type="button"
               className="link"
               onClick={() => {
-                // This line goes, and would take the focus along.
-                document.getElementById(`${prefix}next`)?.focus()
+                focusNextTurn()
                 props.save()
               }}
             >

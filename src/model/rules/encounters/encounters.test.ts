@@ -14,6 +14,7 @@ import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, untoldWounds } from './party-combatants.ts'
 import { planForParty } from './party-plan.ts'
+import { rolledInitiative, withInitiative } from './rolled-initiative.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants, withoutTieBreaks } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
@@ -41,6 +42,21 @@ test('initiative sorts highest first, equal ones as they stood unless a fraction
   const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
   const sorted = sortInitiative(fight({ combatants })).combatants.map(({ id, initiative }) => [id, initiative])
   expect(sorted).toEqual(Object.entries({ d: 20, e: 15, a: 15, c: 15, b: null }))
+})
+
+test('what players have just rolled on their sheets is entered for those who have no initiative yet', () => {
+  const roll = (characterId: string, total: number, minutesAgo: number, label = 'Initiative') => ({
+    characterId,
+    total,
+    label,
+    at: 3_600_000 - minutesAgo * 60_000,
+  })
+  const rolls = [roll('a', 17, 0), roll('a', 3, 1), roll('b', 9, 20), roll('c', 12, 1), roll('d', 8, 1, 'Stealth')]
+  const joined = fight({
+    combatants: [...three, enemy('d')].map((one) => ({ ...one, initiative: one.id === 'c' ? 5 : null })),
+  })
+  const rolled = rolledInitiative(joined, rolls, 3_600_000)
+  expect(withInitiative(joined, rolled).combatants.map(({ initiative }) => initiative)).toEqual([17, null, 5, null])
 })
 
 test('a tie that is broken during a fight moves nobody else: whoever has just joined keeps their turn', () => {
