@@ -46,6 +46,7 @@ test.each([
     '7. Undercroft\nThe stairs end in a\nlarge pool, and a wight waits.\n\nBog Wight\nMedium undead\nAC 14\nHP 45',
     { name: 'Bog Wight' },
   ],
+  ['Wight Medium undead, neutral evil Armor Class 14 Hit Points 45 (6d8 + 18)', { name: 'Wight', ac: 14, hp: 45 }],
   ['Wolf\nMedium beast\nAC 13\nHP 11\n\nDire Wolf\nLarge beast\nAC 14\nHP 37', { name: 'Wolf', ac: 13, hp: 11 }],
   ['- Name: Gruk\n- AC: 13\n- HP: 30', { name: 'Gruk', ac: 13, hp: 30 }],
   ['Owl (AC 13, HP 11, CR 1/4)\nSTR -2, DEX +3', { name: 'Owl', ac: 13, hp: 11, cr: 0.25, initiativeBonus: 3 }],

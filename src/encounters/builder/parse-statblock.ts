@@ -23,6 +23,7 @@ export function parseStatblock(text: string, id: string): Combatant {
   const [, named = plain] = nameOnPage.exec(above) ?? []
   // Older books print the challenge rating beside the name, and notes all the numbers.
   const name = (named.split('\n', 1)[0] ?? '')
+    .replace(oneParagraph, '')
     .replace(/^(?:- )?Name:|[\s,:(-]*\b(?:(?:AC|CR|HP)[\s:]*\d|\d+ ?(?:AC|HP)\b).*/gi, '')
     .trim()
   // On a picture, "59" may be read as "5 9", which is neither of them. Below "7 HP", "15 AC" is another line.
@@ -53,6 +54,8 @@ export function parseStatblock(text: string, id: string): Combatant {
 const kind = '(?:tiny|small|medium|large|huge|gargantuan) (?!or (?:small|larg)er|creature|object|target)[a-z]'
 /** Below a sentence or a page's number: what stands between a name and that alone is its title. */
 const nameOnPage = new RegExp(`(?:\\d|[.!?]$)[^]*\\n([^\\d\\n]+)\\n\\s*${kind}`, 'im')
+/** "Wight Medium undead, neutral evil Armor Class 14 …", as books are read here: all behind the name. */
+const oneParagraph = new RegExp(`\\s+${kind}.*\\b(?:AC|Armou?r Class)\\b.*`, 'i')
 /** What stands below a creature's name. */
 const kindOrArmor = new RegExp(`^\\W*(?:${kind}|(?:AC|Armou?r Class)\\b)`, 'i')
 /** "Goblin (AC 15, HP 7)", but not "Wild Shape: bear with AC 11, HP 34". */
