@@ -3,7 +3,6 @@ import type { MarketSlots } from '#market/market-screen.tsx'
 import { countGoodsInView } from '#trade/exchanges/exchanges-in-view.ts'
 import { visibleListings } from '#trade/listings/visible-listings.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
-import { CommissionRegister } from '#world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
 export const marketSlots: MarketSlots = {
@@ -19,9 +18,6 @@ export const marketSlots: MarketSlots = {
       Content: lazyPart(async () => (await import('#trade/listings/market-listing-list.tsx')).MarketListingList),
     },
   },
-  registers: [
-    lazyPart(async () => (await import('#world/forge/commission-register.tsx')).SmithCommissionRegister),
-    CommissionRegister,
-  ],
+  registers: [lazyPart(async () => (await import('#world/services/commission-registers.tsx')).CommissionRegisters)],
   records: [PriceChangeHistory],
 }

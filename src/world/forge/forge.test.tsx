@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -57,17 +57,21 @@ async function enterSmithy() {
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
 }
 
+async function orderSword() {
+  const { table } = getSnapshot()
+  const design = defaultSmithDesign(usual)
+  const quote = table && quoteSmithCommission(table, 'shop', 'ana', design)
+  const order = { kind: 'smith-order', shopId: 'shop', purseId: 'ana', design, before: quote?.before ?? '' } as const
+  await act(() => ledgerActions.command(order))
+}
+
 const field = (label: string) => screen.findByLabelText<HTMLInputElement>(label)
 
 test('a half-written forge outlasts a commission, and leaves the stock as that left it', async () => {
   await enterSmithy()
   await user.click(await screen.findByRole('button', { name: /^Configure blacksmith services/ }))
   await user.type(await field('Craftsmanship description'), ', with care')
-  const { table } = getSnapshot()
-  const design = defaultSmithDesign(usual)
-  const quote = table && quoteSmithCommission(table, 'shop', 'ana', design)
-  const order = { kind: 'smith-order', shopId: 'shop', purseId: 'ana', design, before: quote?.before ?? '' } as const
-  await act(() => ledgerActions.command(order))
+  await orderSword()
   await waitFor(async () => expect((await field('Steel available units')).value).toBe('16'))
   // This browser takes 1 for no multiple of 0.01, and would send nothing at a press.
   const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save blacksmith services' })
@@ -98,6 +102,18 @@ test('a smith whom nobody described yet takes commissions as soon as the forge i
   await screen.findByText(/^Hild · /)
   expect(storedForge()?.materials[0]).toMatchObject({ name: 'Moonsteel', unit: 'bar', unitCopper: 100 })
   await screen.findByRole('button', { name: /^Design a custom item/ })
+})
+
+test('what the DM decides about a commission is told, and the keyboard stays there', async () => {
+  await enterSmithy()
+  await orderSword()
+  const card = await screen.findByRole('article', { name: 'Commission Custom sword' })
+  await user.click(within(card).getByText('Commission control', { selector: 'summary *' }))
+  await user.type(await field('Reason for commission control'), 'Ill')
+  await user.click(within(card).getByRole('button', { name: 'Record commission control' }))
+  await within(card).findByText('Recorded.')
+  await within(card).findByText('Custom sword · paused')
+  await waitFor(() => expect(card.contains(document.activeElement)).toBe(true))
 })
 
 test('a pasted configuration that doesn’t fit stays in its field with the reason', async () => {
