@@ -13,7 +13,7 @@ import { campaign, dm, holding, player, purse } from '#model/testing/campaign.ts
 import { afterAtGull, gull, harbour, type Step } from '#model/testing/ship.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { addCampaignCharacter, detachAccountProfile, importCharacterProfile, importSheet } from './character-edits.ts'
-import { removePurse } from './purse-edits.ts'
+import { newPurseTemplate, removePurse, storeNewPurse } from './purse-edits.ts'
 
 const sword = {
   name: 'Sword',
@@ -125,6 +125,13 @@ describe('a new character of a party that is aboard a ship', () => {
     const landed = afterAtGull(after, [dm, teleport], land('ana'), land(purseId))
     expect(groupMembers(landed, 'main').map(({ id }) => id)).toEqual(expect.arrayContaining(['ana', purseId]))
     expect(groupPlace(landed, 'main').locationId).toBe('mill')
+  })
+
+  test('and a new fund isn’t: money goes nowhere', () => {
+    const aboard = afterAtGull(harbour(), board('ana'))
+    const { table } = applyEdit(aboard, dm, storeNewPurse(newPurseTemplate('party')))
+    expect(table.purses).toHaveLength(aboard.purses.length + 1)
+    expect(table.journal.fleet).toBe(aboard.journal.fleet)
   })
 
   test.each([

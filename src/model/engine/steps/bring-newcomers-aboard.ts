@@ -1,6 +1,5 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { listChange } from '../../base/list-change.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -9,16 +8,15 @@ import { characterPlacement, isPlayerCharacter } from '../../rules/party/charact
 import { isLedWithout } from '../../rules/party/group-members.ts'
 import { activeGroupId } from '../../rules/party/party-groups.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
-import { walkingGroupId } from '../../rules/travel/travellers.ts'
+import { groupTravellers } from '../../rules/travel/travellers.ts'
 
 /**
  * Whoever is new in a party that is at sea is aboard, too. In the port that it left, they would be the party by
  * themselves, and everybody who then lands elsewhere would have left it.
  */
 export function bringNewcomersAboard(after: CampaignTable, { before }: CommandRun): CampaignTable {
-  const newcomers = listChange(before.purses, after.purses).added.filter(
-    (purse) => !findById(before.purses, purse.id) && walkingGroupId(after, purse) === mainGroupId,
-  )
+  if (after.purses === before.purses) return after
+  const newcomers = groupTravellers(after).filter(({ id }) => !findById(before.purses, id))
   const shipId = newcomers.length > 0 ? partyShipId(before) : undefined
   const ship = findById(after.holdings, shipId ?? '')
   const { vessels, aboard } = readFleet(after.journal.fleet)
