@@ -23,17 +23,20 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
   const [isAsking, setAsking] = useState(false)
   const [chosen, setChosen] = useState<readonly string[]>([])
   const areSeveral = seats.length > 1
+  /** Only one who is released alone may be in their turn: the room says why that can't be. */
+  const free = seats.filter(({ pending }) => pending === 0 || !areSeveral).map(({ id }) => id)
+  // Whoever joins while the DM decides isn't among them, nor who begins their turn.
+  const leaving = chosen.filter((id) => free.includes(id))
   const ask = () => {
-    // Whoever joins while the DM decides isn't among them.
-    setChosen(seats.filter(({ pending }) => pending === 0 || !areSeveral).map(({ id }) => id))
+    setChosen(free)
     setAsking(true)
   }
   const release = async (isSamePlayer: boolean) => {
     setAsking(false)
-    const [only = ''] = areSeveral ? [] : chosen
+    const [only = ''] = areSeveral ? [] : leaving
     const character = findById(getRoomState().seats, only)?.purseId
     await changeRoom(async (room) => {
-      for (const seatId of chosen) await room.seatAction('release', seatId, { isSamePlayer })
+      for (const seatId of leaving) await room.seatAction('release', seatId, { isSamePlayer })
     })
     const room = getRoomState()
     const invitation = findById(room.departed, only)?.invitation
@@ -62,7 +65,7 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
                 name: findById(purses, seat.purseId ?? '')?.name ?? seat.name,
                 ...(seat.pending > 0 && { disabled: true, hint: 'Their turn has to end first, or be skipped.' }),
               }))}
-              ticked={chosen}
+              ticked={leaving}
               onTick={setChosen}
             />
           </fieldset>
@@ -76,10 +79,10 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
           character.
         </p>
         <DialogFoot>
-          <Button variant="secondary" disabled={chosen.length === 0} onClick={() => void release(true)}>
+          <Button variant="secondary" disabled={leaving.length === 0} onClick={() => void release(true)}>
             The same player{areSeveral && 's'}
           </Button>
-          <Button variant="secondary" disabled={chosen.length === 0} onClick={() => void release(false)}>
+          <Button variant="secondary" disabled={leaving.length === 0} onClick={() => void release(false)}>
             Somebody else
           </Button>
         </DialogFoot>

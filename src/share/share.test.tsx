@@ -515,14 +515,16 @@ test('the DM frees all characters at once where players come with other devices,
   const player = { role: 'player', pending: 0, allowParty: false } as const
   const seats = ['a', 'back', 'b'].map((id) => ({ ...player, id, name: id }))
   const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1 } as const
-  publishRoomState({
-    ...getDefaultRoomState(),
-    ...room,
-    seats: [...seats, { ...player, id: 'busy', name: 'busy', pending: 1 }],
-  })
+  const show = (pending: number) => {
+    const busy = { ...player, id: 'busy', name: 'busy', pending }
+    publishRoomState({ ...getDefaultRoomState(), ...room, seats: [busy, ...seats] })
+  }
+  show(0)
   answers['actOnCloudSeat'] = () => null
   await openHub('/share')
   await userEvent.click(await screen.findByRole('button', { name: 'Release all characters' }))
+  // Somebody plays on while the DM reads.
+  act(() => show(1))
   await userEvent.click(await screen.findByRole('checkbox', { name: 'back' }))
   await press('The same players')
   const released = () => asked.flatMap(({ path, data }) => (path === 'actOnCloudSeat' ? data : []))
