@@ -175,9 +175,13 @@ export async function startKept(service: RoomService, account: Account, { id, re
   return changeKept(service.db, account, id, (kept) => startEncounter(kept, revision, table))
 }
 
-export async function concludeKept(service: RoomService, account: Account, { id, revision }: Input<'seen'>) {
+export async function concludeKept(
+  service: RoomService,
+  account: Account,
+  { id, revision, endedAt }: Input<'conclude'>,
+) {
   const table = await campaignOf(service, account, id)
-  return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table, Date.now()))
+  return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table, endedAt))
 }
 
 /** The shared campaign that an encounter belongs to. */

@@ -156,7 +156,7 @@ export const accountOperations = {
   'POST encounters/detail': takes(encounterInputs.named).answers<EncounterDetail>(),
   'POST encounters/save': takes(encounterInputs.save, 4_000_000).answers<{ id: string }>(),
   'POST encounters/start': takes(encounterInputs.seen).answers<{ id: string }>(),
-  'POST encounters/conclude': takes(encounterInputs.seen).answers<{ id: string }>(),
+  'POST encounters/conclude': takes(encounterInputs.conclude).answers<{ id: string }>(),
   'POST encounters/remove': takes(encounterInputs.named).answers<Done>(),
   'POST encounters/award': takes(encounterInputs.award).answers<EncounterRequests['encounters/award']['answer']>(),
   'POST encounters/award-xp': takes(encounterInputs.awardXp).answers<EncounterRequests['encounters/award']['answer']>(),

@@ -1,7 +1,7 @@
 import { z } from '#model/base/schema.ts'
 import { encounterXpRequestSchema } from '#model/records/encounters/encounter-xp-request.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { counter } from '#model/records/fields.ts'
+import { counter, timestamp } from '#model/records/fields.ts'
 
 /** What a page may send of encounters to the account service. */
 
@@ -14,6 +14,7 @@ export const encounterInputs = {
   create: z.object({ code: z.string().max(12), id: id.optional(), encounter: encounter.optional() }),
   named: z.object({ id }),
   seen,
+  conclude: seen.extend({ endedAt: timestamp.optional() }),
   save: seen.extend({ encounter, before: encounter.optional(), requestKey: z.string().max(80).optional() }),
   roll: seen.extend({
     requestKey: z.string().max(80),

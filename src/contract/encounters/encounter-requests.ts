@@ -105,7 +105,8 @@ export interface EncounterRequests {
     answer: { id: string }
   }
   'encounters/start': { request: Seen; answer: { id: string } }
-  'encounters/conclude': { request: Seen; answer: { id: string } }
+  /** `endedAt` is when the DM concluded it: without a line, it may be long on its way. */
+  'encounters/conclude': { request: Seen & { endedAt?: number }; answer: { id: string } }
   /** What it gave stays with those who received it. */
   'encounters/remove': { request: { id: string }; answer: object }
   /** Hands out the loot, and with `xp` the experience. */

@@ -13,7 +13,7 @@ import { onePress } from '#platform/one-press.ts'
 import { isGoneFault } from '#platform/poller.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { roomLink } from '#storage/state/room-link.ts'
+import { campaignNow, roomLink } from '#storage/state/room-link.ts'
 import {
   changeEncounterDraft,
   type DraftStep,
@@ -290,7 +290,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       }),
     conclude: () =>
       act(async () => {
-        await withNewest((revision) => ask('encounters/conclude', { id, revision }))
+        const endedAt = campaignNow()
+        await withNewest((revision) => ask('encounters/conclude', { id, revision, endedAt }))
         return done('Encounter concluded. Review recipients and loot before transferring.')
       }),
     /** Drops what isn't saved. */

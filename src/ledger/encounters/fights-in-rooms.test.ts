@@ -178,6 +178,7 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   // It is on no map, and players' devices show nothing of it.
   expect(prepared.current().notice).toMatch(/The fight has begun\. Players see whose turn it is once/)
   expect(await dm.run(prepared.conclude)).toBe(true)
+  const { endedAt } = (await ask(dm, mill)).body
   prepared.change((now) => ({ ...now, loot: now.loot.map((line) => ({ ...line, purseId: 'ana' })) }))
   expect(await prepared.save()).toBe(true)
   prepared.close()
@@ -201,7 +202,7 @@ test('without a line, the host goes on with the room’s fights, loads the page 
     .poll(() => ask(tablet, mill), slowly)
     .toMatchObject({
       status: 'review',
-      body: { loot: [{ purseId: 'ana', sourceTableId: 'hoard' }] },
+      body: { endedAt, loot: [{ purseId: 'ana', sourceTableId: 'hoard' }] },
     })
   await expect.poll(() => list(), slowly).toMatchObject({ encounters: { length: 3 } })
   // Three were there before, too: this one may still be on its way.

@@ -329,7 +329,7 @@ async function send(id: string, { key, path, request }: EncounterStep, isAgain =
   const isBegun = status !== 'draft' && !(status === 'review' && revision === request.revision)
   if (path === 'encounters/start' ? isBegun : status === 'review' || status === 'awarded') return
   try {
-    await ask(path, { id, revision })
+    await ask(path, { ...request, revision })
   } catch (error) {
     if (isAgain || !isJudged(error)) throw error
     await send(id, { key, path, request }, true)

@@ -98,6 +98,6 @@ export function afterStep(
       ? saveEncounter(kept, request)
       : path === 'encounters/start'
         ? startEncounter(kept, revision, table)
-        : concludeEncounter(kept, revision, table, Date.now())
+        : concludeEncounter(kept, revision, table, request.endedAt)
   return { ...kept, ...changed, revision: kept.revision + 1, updated_at: Date.now() }
 }

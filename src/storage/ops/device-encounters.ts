@@ -207,10 +207,10 @@ const answers: Answers = {
       revision: kept.revision + 1,
     }))
   },
-  'encounters/conclude': async ({ id, revision }, mayGoOn) => {
+  'encounters/conclude': async ({ id, revision, endedAt }, mayGoOn) => {
     const table = await readCampaign()
     return changeKept(id, mayGoOn, (kept) => ({
-      ...concludeEncounter(kept, revision, table, Date.now()),
+      ...concludeEncounter(kept, revision, table, endedAt),
       revision: kept.revision + 1,
     }))
   },

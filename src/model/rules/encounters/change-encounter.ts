@@ -74,7 +74,7 @@ export function concludeEncounter(
   kept: Kept,
   revision: number,
   characters: Characters | undefined,
-  endedAt: number,
+  endedAt?: number,
 ): Changed {
   assertChangeable(kept, revision)
   if (kept.status === 'review') return kept
