@@ -38,17 +38,14 @@ export function isEmpty(draft: SheetDraft): boolean {
   return draft.taps.length === 0 && !hasEdits(draft)
 }
 
-/** What a line of equipment is called until somebody names it. */
-export const newItemName = 'New item'
+/** A line of equipment in which nobody has written anything yet. */
+export const emptyLine = { name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' }
 
-/** Without the lines in which nobody wrote anything: Enter begins one more also behind the last thing. */
+/** Enter begins one more line also behind the last thing. */
 export function withoutEmptyLines(draft: SheetDraft): SheetDraft {
   const { from, to, taps } = draft
   if (!to.equipment) return draft
-  const equipment = to.equipment.filter(
-    ({ id, name, notes, unitCopper }) =>
-      id !== undefined || name !== newItemName || notes !== '' || unitCopper !== undefined,
-  )
+  const equipment = to.equipment.filter((line) => !sameCanonical(line, emptyLine))
   return { ...compared(from, { ...to, equipment }), taps }
 }
 

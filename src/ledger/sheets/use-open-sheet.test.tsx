@@ -19,7 +19,7 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { runCommand } from '../run.ts'
 import { followCampaign, getSnapshot, showNewest } from '../snapshot.ts'
 import { openSheet } from './open-sheet.ts'
-import { emptyDraft } from './sheet-draft.ts'
+import { emptyDraft, emptyLine } from './sheet-draft.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
@@ -206,6 +206,12 @@ test('what a player uses of a locked sheet counts, whatever others add to it and
     spells: [spell('Light', true), spell('Web')],
     equipment: [{ id: 'potions', quantity: 4 }],
   })
+})
+
+test('a line of equipment is left out only while nobody has written anything in it', async () => {
+  act(() => shown.current?.change({ equipment: [{ ...emptyLine, quantity: 20 }, emptyLine] }))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isDirty: false, sheet: { equipment: [{ name: 'New item', quantity: 20 }] } })
 })
 
 test('what is refused keeps back no hit, and a rest saved later undoes none', async () => {

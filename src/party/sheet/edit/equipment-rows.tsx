@@ -1,5 +1,5 @@
 import { type ClipboardEvent, type KeyboardEvent, memo, useMemo } from 'react'
-import { newItemName } from '#ledger/sheets/sheet-draft.ts'
+import { emptyLine } from '#ledger/sheets/sheet-draft.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -33,7 +33,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
   const byId = useMemo(() => new Map(held.map((holding) => [holding.id, holding])), [held])
   const mayEdit = mayChange('equipment')
   const { add } = rows
-  const addNew = useMemo(() => intoNewRow(() => add({ ...newLine, name: newItemName, quantity: 1, notes: '' })), [add])
+  const addNew = useMemo(() => intoNewRow(() => add(emptyLine)), [add])
   const weight = equipment.reduce((sum, line) => sum + line.quantity * line.weight, 0)
   // Loot and most goods come without one: "0" beside a suit of plate would be no weight at all.
   const unweighed = equipment.filter(({ kind, weight: each }) => kind !== 'property' && each === 0).length
@@ -75,8 +75,6 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
   )
 }
 
-const newLine = { weight: 0, equipped: false }
-
 interface EquipmentRowProps {
   line: SheetEquipmentLine
   index: number
@@ -105,7 +103,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
       onSpread(
         index,
         readPasted(first),
-        others.map((good) => ({ ...newLine, ...readPasted(good) })),
+        others.map((good) => ({ ...emptyLine, ...readPasted(good) })),
       )
   }
   // What players have, they can use up, but not add to.
@@ -117,7 +115,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         label={`Item ${index + 1} name`}
         {...field('name')}
         onPaste={paste}
-        onEnter={name === newItemName ? undefined : onNext}
+        onEnter={name === emptyLine.name ? undefined : onNext}
       />
       <SheetNumber of={name} label="quantity" max={most} {...field('quantity')} />
       <SheetNumber of={name} label="unit weight" step="any" {...field('weight')} />

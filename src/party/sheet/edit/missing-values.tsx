@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { newItemName } from '#ledger/sheets/sheet-draft.ts'
+import { emptyLine } from '#ledger/sheets/sheet-draft.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
@@ -43,7 +43,7 @@ export function MissingValues({ open }: { open: OpenSheet }) {
 }
 
 function noticeOf({ valued, unmatched: left }: ValuedEquipment): string {
-  const unmatched = left.filter((name) => name !== newItemName)
+  const unmatched = left.filter((name) => name !== emptyLine.name)
   if (valued.length === 0) return 'No unpriced items matched the SRD.'
   const rest = unmatched.length > 0 ? ` No SRD match: ${unmatched.join(', ')}.` : ''
   return `Filled ${countOf(valued.length, 'value')} from the SRD.${rest} Review, then Save character.`
