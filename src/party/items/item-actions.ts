@@ -28,7 +28,9 @@ export async function spendOneUse(holding: Holding): Promise<void> {
     quantity > 1
       ? `One ${name} is used up and removed; ${quantity - 1} left, the next with ${uses.max} of ${uses.max} uses.`
       : `${name} is used up and removed from the inventory.`
-  if (isLast && !(await askConfirm({ title: `Use the last of ${name}?`, body, confirmLabel: 'Use' }))) return
+  // What counts no charges is often bought one by one: more of it may lie in the row below.
+  const title = holding.uses ? `Use the last of ${name}?` : `Use up ${name}?`
+  if (isLast && !(await askConfirm({ title, body, confirmLabel: 'Use' }))) return
   await attempt(['use', id, uses.current, quantity], (commandId) => ledgerActions.spendItemUse(holding, { commandId }))
 }
 
