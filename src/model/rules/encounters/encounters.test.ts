@@ -9,6 +9,7 @@ import { campaign, purse } from '../../testing/campaign.ts'
 import { concludeEncounter, saveEncounter, startEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { changeOfToday, encounterOfToday } from './encounter-of-today.ts'
+import { sampleNames } from '../party/sample-characters.ts'
 import { encounterXp } from './encounter-xp.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
@@ -29,12 +30,16 @@ const draws =
 
 test.each([
   ['the party by its sheets', [2, 2, 4, undefined], { partySize: 4, level: 3 }],
+  ['those who have filled in theirs', [5, 1, 1], { partySize: 3, level: 5 }],
+  ['as many as there are while nobody has', [1, 1, 1], { partySize: 3, level: 1 }],
   ['anybody while no sheet tells a level', [undefined], { partySize: 4, level: 1 }],
 ])('a new encounter is planned for %s', (_, levels, plan) => {
   const purses = levels.map((level, index) =>
     purse({ id: `p${index}`, ...(level && { sheet: { ...blankCharacterSheet(), level } }) }),
   )
-  expect(newEncounter(planForParty(campaign({ purses })))).toMatchObject(plan)
+  const dead = { ...blankCharacterSheet(), level: 20, hp: 0, deathFailures: 3 }
+  const aside = [purse({ id: 'sample', name: sampleNames[0] }), purse({ id: 'dead', sheet: dead })]
+  expect(newEncounter(planForParty(campaign({ purses: [...purses, ...aside] })))).toMatchObject(plan)
 })
 
 test('initiative sorts highest first, equal ones as they stood unless a fraction breaks the tie, and who hasn’t rolled last', () => {
