@@ -29,6 +29,8 @@ export interface RememberedCamera extends MapCamera {
 
 interface MapViewMemory {
   readonly lastMapId?: string
+  /** The last one on which this viewer saw their own character. */
+  readonly ownMapId?: string
   /** The last time that the DM sent this viewer to a scene. */
   readonly activationId?: string
   /** By map, the one written last at the end. */
@@ -58,12 +60,13 @@ export function readMapViewMemory({ key, ephemeral }: ViewScope): MapViewMemory 
   const stored = parseValue(text)
   // A text that can't be read any more is no reason to forget what this page knows.
   if (text !== null && stored === undefined) return last?.memory ?? { cameras: {} }
-  const { lastMapId, activationId, cameras } = isRecord(stored) ? stored : {}
+  const { lastMapId, ownMapId, activationId, cameras } = isRecord(stored) ? stored : {}
   const known = Object.entries(isRecord(cameras) ? cameras : {}).filter(
     (entry): entry is [string, RememberedCamera] => entry[0].length <= mostIdLength && isRememberedCamera(entry[1]),
   )
   return {
     ...(typeof lastMapId === 'string' && { lastMapId: lastMapId.slice(0, mostIdLength) }),
+    ...(typeof ownMapId === 'string' && { ownMapId }),
     ...(typeof activationId === 'string' && { activationId }),
     cameras: camerasOf(known),
   }
@@ -81,6 +84,10 @@ export function rememberCamera(scope: ViewScope, mapId: string, camera?: Remembe
 
 export function rememberActivation(scope: ViewScope, activationId: string): void {
   keep(scope, { ...readMapViewMemory(scope), activationId })
+}
+
+export function rememberOwnMap(scope: ViewScope, ownMapId: string): void {
+  keep(scope, { ...readMapViewMemory(scope), ownMapId })
 }
 
 function keep(scope: ViewScope, memory: MapViewMemory): void {

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
@@ -350,6 +350,23 @@ test('a guest whose page was loaded anew follows a link, and not a call from bef
   const tabletop = tabletopSessionSchema.parse({ activeMapId: 'b', activationId: 'before', playerBrowsing: true })
   await open('/maps?map=a', [map('a'), map('b')], { tabletop })
   expect(shownMap()).toBe('a')
+})
+
+test('a player finds their character where the party went on to, and else the map they looked at last', async () => {
+  sit()
+  const ana = { id: 't', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
+  const standingOn = (place: string) =>
+    ['town', 'cave', 'keep'].map((id) => map(id, id === place ? { grid: { columns: 9, rows: 9 }, tokens: [ana] } : {}))
+  await open('/maps', standingOn('cave'))
+  expect(shownMap()).toBe('cave')
+  act(() => view?.selectMap('town'))
+  await becomes('town')
+  cleanup()
+  await open('/maps', standingOn('cave'))
+  expect(shownMap()).toBe('town')
+  cleanup()
+  await open('/maps', standingOn('keep'))
+  expect(shownMap()).toBe('keep')
 })
 
 test('a player’s screen has nothing of what is hidden', async () => {

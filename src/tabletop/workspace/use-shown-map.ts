@@ -9,9 +9,16 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
+import { mapOfCharacter } from '#model/rules/world/zone-travel.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { readMapViewMemory, rememberActivation, rememberCamera, type ViewScope } from '../camera/view-memory.ts'
+import {
+  readMapViewMemory,
+  rememberActivation,
+  rememberCamera,
+  rememberOwnMap,
+  type ViewScope,
+} from '../camera/view-memory.ts'
 import { askedBy, type MapsAddress } from './maps-address.ts'
 import { usualMap } from './usual-map.ts'
 
@@ -37,6 +44,11 @@ interface Way {
 }
 
 const mostSteps = 100
+
+function ownMapOf(table: CampaignTable, maps: readonly MapRecord[], seat: Seat): string | undefined {
+  if (seat.role === 'dm') return undefined
+  return seat.purseIds.map((id) => mapOfCharacter(table, maps, id)?.id).find((id) => id !== undefined)
+}
 
 /** Which map is shown, and the ways to others. */
 export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput) {
@@ -84,7 +96,10 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   }, [isSent, scope, activationId])
 
   const listed = kind ? maps.filter((each) => effectiveMapType(each, table) === kind) : maps
-  const candidates = [chosenId || (mapId ?? ''), shownId, memory.lastMapId ?? '']
+  const ownMapId = ownMapOf(table, maps, seat)
+  // Whose character has come to another map since they last saw it goes there too, unless they have chosen one.
+  const newOwnId = ownMapId === memory.ownMapId ? undefined : ownMapId
+  const candidates = [chosenId || (mapId ?? ''), newOwnId ?? '', shownId, memory.lastMapId ?? '']
   const known = candidates.map((id) => findById(listed, id)).find((each) => each !== undefined)
   const map = known ?? usualMap(table, listed)
 
@@ -97,6 +112,10 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   useEffect(() => {
     if (currentId) rememberCamera(scope, currentId)
   }, [scope, currentId])
+  const isOwnShown = currentId !== '' && currentId === ownMapId
+  useEffect(() => {
+    if (isOwnShown) rememberOwnMap(scope, currentId)
+  }, [scope, currentId, isOwnShown])
 
   const select = (nextId: string, view?: MapCamera, isBack = false) => {
     const next = { mapId: nextId, view, isBack }
