@@ -3,6 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -25,14 +26,15 @@ const map = (id: string) =>
     tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
   })
 
-test('the party follows its tokens to another map with one press, and goes back with the next', async () => {
+test('the party and its players follow its tokens to another map with one press, and go back with the next', async () => {
+  const tabletop = tabletopSessionSchema.parse({ activeMapId: 'Haven', activationId: 'fight', playerBrowsing: true })
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
     campaign({
       purses: [purse()],
       journal: {
         market: { locations: [place('Haven'), place('Reef')], currentLocationId: 'Haven' },
-        world: { ...emptyWorld(), maps: [map('Haven'), map('Reef')] },
+        world: { ...emptyWorld(), maps: [map('Haven'), map('Reef')], tabletop },
       },
     }),
   )
@@ -42,19 +44,22 @@ test('the party follows its tokens to another map with one press, and goes back 
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   toastWithActions('Placed', { next: bringPartyAlong('Reef') })
-  await screen.findByText('The party is still in Haven, with tokens on Streets of Haven.')
+  await screen.findByText(
+    'The party is still in Haven, with tokens on Streets of Haven. Players are still called to Streets of Haven.',
+  )
   expect(bringPartyAlong('Reef', true)?.reason).toBe('Their old tokens still stand on Streets of Haven.')
   const now = () => {
     const { market, world } = getSnapshot().table?.journal ?? {}
-    return [market?.currentLocationId, ...readWorld(world).maps.map(({ tokens }) => tokens?.length)]
+    const { maps, tabletop: scene } = readWorld(world)
+    return [market?.currentLocationId, scene?.activeMapId, ...maps.map(({ tokens }) => tokens?.length)]
   }
   await userEvent.click(screen.getByRole('button', { name: 'Move party here' }))
-  await waitFor(() => expect(now()).toEqual(['Reef', 0, 1]))
+  await waitFor(() => expect(now()).toEqual(['Reef', 'Reef', 0, 1]))
   expect(bringPartyAlong('Reef')).toBeUndefined()
   const undo = await screen.findByRole('button', { name: 'Undo' })
   await unhurried()
   await userEvent.click(undo)
-  await waitFor(() => expect(now()).toEqual(['Haven', 1, 1]))
+  await waitFor(() => expect(now()).toEqual(['Haven', 'Haven', 1, 1]))
   // Tokens that only the DM sees wait for later, also where others are old.
   await changeCampaign(({ journal, ...table }) => {
     const world = readWorld(journal.world)
@@ -63,7 +68,7 @@ test('the party follows its tokens to another map with one press, and goes back 
   })
   await act(showNewest)
   bringPartyAlong('Reef', true)?.onClick()
-  await waitFor(() => expect(now()).toEqual(['Haven', 0, 1, 1]))
+  await waitFor(() => expect(now()).toEqual(['Haven', 'Haven', 0, 1, 1]))
   expect(bringPartyAlong('Reef', true)).toBeUndefined()
   // Players who shall follow are led there also where the map is shared only after that.
   const lead = vi.fn(async () => {})
