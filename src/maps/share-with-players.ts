@@ -1,10 +1,12 @@
+import { randomId } from '#contract/cryptography.ts'
 import { assertDmTurn } from '#ledger/guards.ts'
 import { reportCommand, reportFailure } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
+import { activateScene, shareMap } from '#model/rules/visibility/toggle-commands.ts'
 
 /** Players see at once what the DM meant for later, or has no fog over yet: the way back is at hand. */
 export function shareWithPlayers(map: MapRecord): Promise<boolean> {
@@ -24,4 +26,20 @@ export function wayToPlayers({ id, name, visible }: MapRecord, shared?: () => Pr
     if (map && (await shareWithPlayers(map))) await shared?.()
   }
   return { reason: `Players don’t see ${name} yet.`, label: 'Share it', onClick: () => void reportFailure(share) }
+}
+
+/** A view that is shared moves only the maps of those who look at it: at a table, most have their sheet open. */
+export function wayToCall({ id, name }: MapRecord) {
+  const stored = () => getSnapshot().table?.journal.world
+  const session = () => tabletopSessionOf(readWorld(stored()))
+  if (session().activeMapId === id) return undefined
+  const call = () => {
+    const command = activateScene({ world: stored() }, id, randomId())
+    const { camera } = session()
+    void reportCommand(
+      { ...command, session: { ...command.session, camera } },
+      { guard: assertDmTurn, text: `Players are called to ${name} now` },
+    )
+  }
+  return { reason: 'All others stay where they are.', label: 'Bring players here', onClick: call }
 }

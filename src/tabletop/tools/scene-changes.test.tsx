@@ -128,11 +128,17 @@ test('a map that players shouldn’t see yet is the DM’s alone again, with wha
   await waitFor(async () => expect(await stored()).toMatchObject({ name: 'Ford', visible: false }))
 })
 
-test('the DM is told who sees the view that was shared: nothing moves on their own map', async () => {
+test('the DM is told who sees the view that was shared, and brings the others there', async () => {
   const { tools } = await openTools({ map: {} })
   act(() => tools().views.share({ x: 0.5, y: 0.5, zoom: 1 }))
   await waitFor(() =>
     expect(toast.getToasts().at(-1)).toMatchObject({ title: 'Players on this map see this view now.' }),
+  )
+  const call = toast.getToasts().at(-1) as { action?: { onClick: () => void } }
+  call.action?.onClick()
+  const session = async () => readWorld((await readCampaign()).journal.world)
+  await waitFor(async () =>
+    expect((await session()).tabletop).toMatchObject({ activeMapId: 'bridge', camera: { view: { zoom: 1 } } }),
   )
 })
 

@@ -7,7 +7,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { shareWithPlayers } from '#maps/share-with-players.ts'
+import { shareWithPlayers, wayToCall } from '#maps/share-with-players.ts'
 import { latinKey } from '#platform/latin-key.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { tellOutcome } from '#ledger/run.ts'
@@ -226,7 +226,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
             session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
           },
           // Nothing moves on the DM's own device, nor for players who look at another map.
-          (outcome) => tellOutcome(outcome, 'Players on this map see this view now.'),
+          (outcome) => tellOutcome(outcome, 'Players on this map see this view now.', { next: wayToCall(map) }),
         )
       },
       saveInitial: (initialView) =>
