@@ -21,6 +21,9 @@ test('a word that was cut is whole again, also in a statblock, whose lines stay'
 })
 
 test.each([
+  'I have eaten the plums\nthat were in the icebox\nand which you were probably\nsaving for breakfast',
+  'Ask the reeve about the bell and what happened to the abbot\nbuy rope, torches and a boat for all six of the party\nreturn before the tide comes in at midnight or we drown',
+  'The tower has a lower-\nand an upper hall.',
   'Beneath the bell the abbot sleeps,\nhis candle burns, his secret keeps.\nWho takes the light shall take his place\nand wear the water on his face.',
   'went to the mill and found the miller dead\nasked the reeve about it, he knows nothing\nthen we walked to the old causeway at dusk',
   '- Ask the reeve about the bell, he knows what happened\n- Buy rope, torches and a boat for all six of them\n- Return before the tide',

@@ -1,9 +1,13 @@
 import { listMark } from '#model/base/text.ts'
 
-/** Some programs copy a sign of their own for the stroke where a word goes on in the next line. */
-const cutWord = /(?<=\p{L})[-\u2010\u00AD\uFFFE]\s*\n\s*(?=\p{Ll})/gu
+/**
+ * Some programs copy a sign of their own for the stroke where a word goes on in the next line. In "short- and long-term",
+ * none does.
+ */
+const cutWord = /(?<=\p{L})[-\u2010\u00AD\uFFFE]\s*\n\s*(?=\p{Ll})(?!(?:and|or)\b)/gu
 const pause = /[,;:.!?…—][)\]"'”’»]*$/
 const sentenceEnd = /[:.!?…][)\]"'”’»]*$/
+const sentenceEndInLine = /\p{L}{3}[.!?][)\]"'”’»]* +["'“‘«]?\p{Lu}/u
 
 /** A printed column ends some of its lines in the middle of a word. */
 export const withoutCutWords = (text: string) => text.replaceAll(cutWord, '')
@@ -18,20 +22,20 @@ export function withoutLineEnds(text: string): string {
   const width = Math.max(first.length, ...others.map(({ length }) => length))
   const ends = others.map((after, at) => {
     const before = others[at - 1] ?? first
-    const isApart =
-      width < 30 || !before || !after || /\t|[-\u2010\u00AD\uFFFE]$/.test(before) || after.search(listMark) === 0
+    const isCut = !withoutCutWords(`${before}\n${after}`).includes('\n')
+    const isApart = width < 30 || !before || !after || isCut || before.includes('\t') || after.search(listMark) === 0
     /** How much of the column the line would fill with the next word. */
     const fill = isApart ? 0 : (before.length + 1 + after.search(/\s|$/)) / width
     return { before, after, fill, isFull: fill > 0.93, goesOn: /^\p{Ll}/u.test(after) }
   })
   const count = (holds: (end: (typeof ends)[number]) => boolean) => ends.filter(holds).length
   const isVerse = 3 * count(({ before }) => pause.test(before)) >= 2 * ends.length
-  // Some people never begin a line with a capital.
-  const isWrapped = !/^\s*\p{Ll}/u.test(first) && count(({ goesOn, isFull }) => goesOn && isFull) > 1
+  // Who sets lines by hand, as in a song or a list of things to do, begins each thought with a new one.
+  const isWrapped = sentenceEndInLine.test(text) && count(({ goesOn, isFull }) => goesOn && isFull) > 1
   if (isVerse || (whole === text && !isWrapped)) return whole
   const isProse = 2 * count(({ isFull }) => isFull) > ends.length
   const joins = ({ before, fill, isFull, goesOn }: (typeof ends)[number]) =>
-    isProse ? fill > (sentenceEnd.test(before) ? 1 : goesOn ? 0 : 0.8) : goesOn && isFull
+    isProse ? fill > (sentenceEnd.test(before) ? 1 : goesOn ? 0.6 : 0.8) : goesOn && isFull
   return withoutCutWords(first + ends.map((end) => (joins(end) ? ' ' : '\n') + end.after).join(''))
 }
 
