@@ -249,13 +249,16 @@ test('unsaved changes wait in their encounter while another one is in hand, and 
 })
 
 test.each([
-  ['a list', 'Mia\nBen', ['Mia, ally, 10', 'Ben, ally, 10']],
-  ['statblocks', 'Wight\nAC 14\nHP 45\nSpeed 30 ft.\n\nWight\nAC 14\nHP 45', ['Wight, ally, 45', 'Wight, ally, 45']],
-])('%s pasted as the name of a combatant: everybody is added, on the same side', async (_, text, people) => {
-  await open([{ name: 'Mill' }])
-  await press('Add combatant')
-  await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Side' }), 'Ally / player')
-  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Name' })
+  ['a list', 'Mia\nBen', ['Mia, ally, 12, 10', 'Ben, ally, 12, 10', 'Ogre, enemy, 5, 10']],
+  [
+    'statblocks',
+    'Wight\nAC 14\nHP 45\nSpeed 30 ft.\n\nWight\nAC 14\nHP 45',
+    ['Wight, ally, 12, 45', 'Wight, ally, 12, 45', 'Ogre, enemy, 5, 10'],
+  ],
+])('%s pasted as the name of a combatant: everybody joins in its place, on its side', async (_, text, people) => {
+  const guard = { ...newCustomEnemy('guard'), name: 'Guard', side: 'ally' as const, initiative: 12 }
+  await open([{ name: 'Mill', combatants: [guard, { ...newCustomEnemy('ogre'), name: 'Ogre', initiative: 5 }] }])
+  const name = await screen.findByDisplayValue<HTMLInputElement>('Guard')
   await userEvent.click(name)
   name.select()
   await userEvent.paste(text)
@@ -263,7 +266,8 @@ test.each([
   await screen.findByText('Saved on this device')
   const [mill] = (await list()).encounters
   const { body } = await encounterRequest('encounters/detail', { id: mill?.id ?? '' })
-  expect(body.combatants.map((one) => `${one.name}, ${one.side}, ${one.maxHp}`)).toEqual(people)
+  const told = body.combatants.map((one) => `${one.name}, ${one.side}, ${one.initiative}, ${one.maxHp}`)
+  expect(told).toEqual(people)
 })
 
 const wounded = { ...newEncounter(), combatants: [{ ...newCustomEnemy('goblin'), hp: 11 }] }

@@ -175,10 +175,13 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
               const pasted = joinedAs === undefined && pastedFighters(event)
               if (!pasted) return
               event.preventDefault()
-              const fighters = pasted.map((one, at) => ({ ...combatant, ...one, side, id: at === 0 ? id : randomId() }))
+              const fighters = pasted.map((one, at) => {
+                return { ...combatant, ...one, side, initiative, id: at === 0 ? id : randomId() }
+              })
               change((now) => {
                 const others = now.combatants.filter((other) => other.id !== id)
-                return withCombatants({ ...now, combatants: others }, fighters.slice(0, mostCombatants - others.length))
+                const joining = fighters.slice(0, mostCombatants - others.length)
+                return withCombatants({ ...now, combatants: others }, joining, indexOfId(now.combatants, id))
               })
             }}
             onChange={(name) => edit(() => ({ name }))}
