@@ -46,11 +46,13 @@ export function joinPrintedLines(): void {
     const copied = clipboardData?.getData('text/plain') ?? ''
     const text = withoutLineEnds(copied)
     if (defaultPrevented || text === copied || !(field instanceof HTMLTextAreaElement)) return
-    const from = field.selectionStart
+    const { selectionStart: from, selectionEnd, value } = field
+    const behind = value.length - selectionEnd
     // First as it was copied: that is what Ctrl+Z brings back.
     if (!document.execCommand('insertText', false, copied)) return
     event.preventDefault()
-    field.setSelectionRange(from, field.selectionStart)
+    // A field that mends its text has moved the caret to the end.
+    field.setSelectionRange(from, field.value.length - behind)
     document.execCommand('insertText', false, text)
   })
 }
