@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { type MouseEvent, useCallback, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -29,6 +29,7 @@ import {
   shownName,
   tellingWords,
 } from './token-look.ts'
+import { usePortraits } from './use-portraits.ts'
 import './tokens.css'
 
 const Reach = lazyPart(async () => (await import('./reach.tsx')).Reach, Nothing)
@@ -59,10 +60,7 @@ export function TokenLayer(props: TokenLayerProps) {
   const { map, tokens, tools, requests, onPressRequest, turn, speedFeet, onActivate, camera } = props
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
-  const portraits = useMemo(
-    () => new Map(purses?.map(({ id, portrait, sheet }) => [id, portrait || sheet?.portrait || undefined])),
-    [purses],
-  )
+  const portraits = usePortraits()
   const { selection, group } = tools
   const { moves, notTurn } = tools.moving
   const moving = useMovingIds(moves)

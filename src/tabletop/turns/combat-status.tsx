@@ -1,12 +1,12 @@
-import { clsx } from 'clsx'
 import { useEffect, useRef } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
-import { Initial } from '#ui/icons/person.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { actingPhrase, tokenInitial } from '../tokens/token-look.ts'
+import { usePortraits } from '../tokens/use-portraits.ts'
 import { MovementChips } from './movement-chips.tsx'
 import type { MapFight } from './use-map-fight.ts'
 import './turns.css'
@@ -72,6 +72,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
   const isGone = useLedgerValue(
     ({ purses }) => !purses.some(({ id, kind }) => kind === 'character' && purseIds.includes(id)),
   )
+  const portraits = usePortraits()
   const list = useRef<HTMLOListElement>(null)
   const actingId = acting?.tokenId
   useEffect(() => {
@@ -87,14 +88,16 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
       </p>
       <ol ref={list} aria-label="Turn order">
         {order.entries.map(({ tokenId, label, active, own }) => {
-          const { kind, sizeClass } = findById(tokens, tokenId) ?? {}
+          const token = findById(tokens, tokenId)
           return (
             <li key={tokenId} title={label} aria-current={active || undefined}>
-              <Initial
-                name={label}
-                text={tokenInitial({ label, sizeClass })}
-                className={clsx(kind && kind !== 'character' && 'is-foe')}
-              />
+              {token && token.kind !== 'character' ? (
+                <span aria-hidden className="who is-foe">
+                  {tokenInitial(token)}
+                </span>
+              ) : (
+                <Person name={label} portrait={portraits.get(token?.entityId ?? '')} />
+              )}
               <span className="read-aloud">{own ? `${label} (you)` : label}</span>
             </li>
           )

@@ -39,10 +39,10 @@ export function Person({ name, portrait, small = false }: PersonProps) {
 }
 
 /** Somebody who is no character, such as a player: the first letter of the name on their coat. */
-export function Initial({ name, text, className }: { name: string; text?: string; className?: string }) {
+export function Initial({ name, className }: { name: string; className?: string }) {
   return (
     <span aria-hidden className={clsx('who who--letter', className)} style={coatOf(name)}>
-      {text ?? Array.from(name)[0]?.toUpperCase()}
+      {Array.from(name)[0]?.toUpperCase()}
     </span>
   )
 }
