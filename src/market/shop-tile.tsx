@@ -48,7 +48,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
     ...(blackMarket ? [] : [priceBand(sellRate)]),
   ]
   return (
-    <div className="shop-tile" data-closed={closed || undefined}>
+    <div className="list-line shop-tile" data-closed={closed || undefined}>
       {image ? (
         <img src={image} alt="" loading="lazy" className="shop-tile-picture" />
       ) : (

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { Crown } from 'lucide-react'
 import type { SeatEntry } from '#contract/rooms/room-answers.ts'
 import { nameAtTable, seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
@@ -76,7 +77,7 @@ export function Participants() {
           const isAtTurn = seat === atTurn && !another
           const character = seat.purseId && findById(table?.purses ?? [], seat.purseId)?.name
           return (
-            <li key={seat.id} className={isAtTurn ? 'hub-seat hub-seat--turn' : 'hub-seat'}>
+            <li key={seat.id} className={clsx('list-line hub-seat', isAtTurn && 'hub-seat--turn')}>
               <Initial name={seatName(seat)} />
               <div>
                 <span className="name">

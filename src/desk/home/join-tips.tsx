@@ -37,7 +37,7 @@ export function JoinTips({ sheetHref }: { sheetHref: string }) {
       <ol>
         {tips.map(({ icon, label, href, text }) => (
           <li key={label}>
-            <AppLink href={href}>
+            <AppLink href={href} className="list-line">
               <FantasyIcon ui={icon} size={40} />
               <span>
                 <span className="block font-semibold">{label}</span> <span className="small hint">{text}</span>

@@ -100,7 +100,7 @@ function ActivityRow({ line, account }: { line: LedgerLine; account: string }) {
   const isIn = copper >= 0
   const Arrow = isIn ? ArrowDownLeft : ArrowUpRight
   return (
-    <li className="overview-row">
+    <li className="list-line overview-row">
       <Arrow className={isIn ? 'ico gain' : 'ico loss'} aria-hidden />
       <span className="min-w-0">
         <span className="block font-semibold">{toldLine(line)}</span>{' '}

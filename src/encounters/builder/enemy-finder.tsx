@@ -193,7 +193,7 @@ function FoundCreatures({ creatures, more, page, isClosed, isFetching, onPage, o
     <>
       <ul className="builder-found">
         {creatures.map((creature) => (
-          <li key={creature.id}>
+          <li key={creature.id} className="list-line">
             <CreatureFace creature={creature} />
             <div>
               <p className="name">{creature.name}</p>

@@ -139,7 +139,7 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
       {matching.length === 0 && <p>No imported creatures match.</p>}
       <ul className="builder-found">
         {matching.slice(page * rowsOfPage, (page + 1) * rowsOfPage).map((creature) => (
-          <li key={creature.id}>
+          <li key={creature.id} className="list-line">
             <CreatureFace creature={{ name: creature.name, sourceKey: '' }} />
             <div>
               <AppLink

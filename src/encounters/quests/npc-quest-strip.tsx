@@ -29,7 +29,7 @@ export function NpcQuestStrip({ npcId, name }: { npcId: string; name: string }) 
       <ul>
         {quests.map((quest) => (
           <li key={quest.id}>
-            <AppLink href={questLogPath(quest.id)} className="quest-glance">
+            <AppLink href={questLogPath(quest.id)} className="list-line quest-glance">
               <span className="quest-text">
                 <span className="name">{quest.title}</span>
                 <span className="small hint">{stateOf(quest)}</span>

@@ -43,7 +43,7 @@ function QuestGlance() {
       <ul>
         {shown.map(({ quest, audience }) => (
           <li key={quest.id}>
-            <AppLink href={questLogPath(quest.id)} className="quest-glance">
+            <AppLink href={questLogPath(quest.id)} className="list-line quest-glance">
               <span className="quest-text">
                 <span className="name">{quest.title}</span>
                 <span className="small hint">

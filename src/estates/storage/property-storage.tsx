@@ -165,7 +165,7 @@ interface StoredLotProps {
 function StoredLot({ lot, owner, state }: StoredLotProps) {
   const { name, quantity, reservedFor, weight } = lot
   return (
-    <li className={clsx('stored-lot', weight === undefined && 'is-unknown')}>
+    <li className={clsx('list-line stored-lot', weight === undefined && 'is-unknown')}>
       <LotArt lot={lot} />
       <div>
         <strong className="work-name">

@@ -20,7 +20,7 @@ export const NameFindList = memo(function NameFindList({ finds, onChange }: Name
       <ChooseAll label="Names and places" finds={finds} onChange={onChange} />
       <ul className="name-finds">
         {finds.map(({ id, name, kind, notes, on }) => (
-          <li key={id}>
+          <li key={id} className="list-line">
             <CheckboxRow
               aria-label={`Include ${name}`}
               label={name}

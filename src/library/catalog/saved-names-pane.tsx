@@ -50,7 +50,7 @@ export function SavedNamesPane() {
         )}
         <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Saved names">
           {({ id, name, kind }) => (
-            <div className="saved-name">
+            <div className="list-line saved-name">
               <div className="min-w-0">
                 <p className="font-semibold">{name}</p>
                 <p className="small hint">{optionLabel(nameKindOptions, kind)}</p>

@@ -19,7 +19,7 @@ export function AwayCharacters({ table, people, children }: AwayCharactersProps)
     const text = children(purse, reason)
     if (!text) return null
     return (
-      <li key={purse.id} className="group-row hint">
+      <li key={purse.id} className="list-line group-row hint">
         <Person name={purse.name} portrait={purse.portrait} small />
         <span className="name">{purse.name}</span>
         {text}

@@ -116,7 +116,7 @@ interface GroupRowProps {
 /** One character, and the group it goes with. */
 export function GroupRow({ purse, tag, groups, groupId, onChange }: GroupRowProps) {
   return (
-    <li className="group-row">
+    <li className="list-line group-row">
       <Person name={purse.name} portrait={purse.portrait} small />
       <span className="name">
         {purse.name} {tag && <Badge>{tag}</Badge>}

@@ -63,7 +63,7 @@ function OwnMoves({ table }: { table: CampaignTable }) {
         {requests.slice(-mostShown).map(({ id, groupId, locationId, status, reason }) => {
           const group = groupBadge(table, groupId)
           return (
-            <li key={id} className="group-row">
+            <li key={id} className="list-line group-row">
               <GroupBadge {...group} />
               <span className="name">
                 Move {group.name} to {placePath(table, locationId) || 'a place'}

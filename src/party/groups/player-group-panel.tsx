@@ -53,7 +53,7 @@ export function PlayerGroupPanel() {
       ))}
       <ul>
         {others.map((group) => (
-          <li key={group.id} className="group-row">
+          <li key={group.id} className="list-line group-row">
             <GroupBadge {...group} />
             <span className="name">
               {group.name}

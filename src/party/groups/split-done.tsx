@@ -23,7 +23,7 @@ export function SplitDone({ receipt, onClose }: { receipt: SplitReceipt; onClose
       </p>
       <ul>
         {receipt.lines.map(({ name, where, who, ...mark }) => (
-          <li key={mark.letter} className="group-row">
+          <li key={mark.letter} className="list-line group-row">
             <span className="name">
               <GroupChip {...mark} text={name} />
             </span>

@@ -74,7 +74,7 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
   const { name, quantity, unitCopper, notes, reservedFor } = holding
   const [isUnfolded, setUnfolded] = useState(false)
   return (
-    <div className="goods-row">
+    <div className="list-line goods-row">
       <LedgerArt holding={holding} />
       <div className="min-w-0">
         <p className="font-semibold">{name}</p>

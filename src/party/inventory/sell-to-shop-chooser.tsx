@@ -32,7 +32,7 @@ export function SellToShopChooser({ holding, onClose }: SellToShopChooserProps) 
             <li key={shop.id}>
               <AppLink
                 href={`/shop/${encodeURIComponent(shop.id)}?sell=${encodeURIComponent(id)}#sell`}
-                className="shop-choice"
+                className="list-line shop-choice"
                 onClick={onClose}
               >
                 {shop.name}

@@ -16,7 +16,7 @@ interface LinkRowProps {
 /** A line of a list that leads on: the whole of it is the link. */
 export function LinkRow({ href, picture, name, detail, children }: LinkRowProps) {
   return (
-    <AppLink href={href} className="link-row">
+    <AppLink href={href} className="list-line link-row">
       {picture}
       <span>
         <span className="link-row-name">{name}</span> <span className="small hint one-line block">{detail}</span>

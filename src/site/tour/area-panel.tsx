@@ -69,7 +69,7 @@ export function AreaPanel({ area, audience, isShown, openCards, onCards }: AreaP
           </header>
           <ul>
             {minor.map(({ title, text, dm, help }) => (
-              <li key={title} data-feature={title}>
+              <li key={title} data-feature={title} className="list-line">
                 <span>
                   <strong tabIndex={-1}>{title}</strong>
                   {dm && <DmTag />}

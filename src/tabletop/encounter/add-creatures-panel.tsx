@@ -117,7 +117,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
       {rows.length > 0 && (
         <ul className="map-creatures" aria-label="Creatures">
           {rows.map(({ creature, count }) => (
-            <li key={creature.sourceKey}>
+            <li key={creature.sourceKey} className="list-line">
               <span>
                 <strong>{creature.name}</strong>
                 <small>

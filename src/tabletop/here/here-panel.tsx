@@ -157,7 +157,7 @@ function Here({ sheet, planJourney, partyName = 'Party', quests, ...props }: She
         {partyName} is in {locationName}
       </p>
       {planJourney && (
-        <div className="map-here-row">
+        <div className="list-line map-here-row">
           <div>
             <p className="name">Travel from {locationName}</p>
             <p className="small hint">
@@ -222,7 +222,7 @@ function QuestsHere({ quests, openQuest }: Pick<HerePanelProps, 'quests' | 'open
       <h3 className="caps">Quests here</h3>
       <ul>
         {quests.map(({ id, title, detail }) => (
-          <li key={id} className="map-here-row">
+          <li key={id} className="list-line map-here-row">
             <div>
               <p className="name">{title}</p>
               <p className="small hint">{detail}</p>
@@ -250,7 +250,7 @@ interface RowProps extends Pick<HerePanelProps, 'canLocate' | 'locate'> {
 function Row({ row, about, onPress, canLocate, locate }: RowProps) {
   const { reference, label, action, dmOnly, disabled } = row
   return (
-    <li className="map-here-row">
+    <li className="list-line map-here-row">
       <div>
         <p className="name">{label}</p>
         <p className="small hint">{[about, dmOnly && 'DM only'].filter(Boolean).join(' · ')}</p>

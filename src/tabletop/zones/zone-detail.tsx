@@ -116,7 +116,7 @@ function ZoneMaps({ draft, place, onChange, change }: Omit<PartProps, 'set'>) {
         {here.map((map) => {
           const isAdded = zone?.mapIds.includes(map.id)
           return (
-            <li key={map.id}>
+            <li key={map.id} className="list-line">
               <span>
                 <span className="name">{map.name}</span> <Badge>{isAdded ? 'Added' : 'From location'}</Badge>
                 <small>{whereaboutsOf(draft, map)}</small>

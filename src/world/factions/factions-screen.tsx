@@ -123,7 +123,7 @@ function FactionRestoreButton({ faction, onRestored }: { faction: Faction; onRes
   const restore = () =>
     send({ kind: 'faction-delete', factionId, revision, deleted: false }, 'Faction restored.', onRestored)
   return (
-    <li className="faction-entry">
+    <li className="list-line faction-entry">
       <p className="faction-name">{name}</p>
       <Button variant="ghost" aria-label={`Restore: ${name}`} disabled={isBusy} onClick={() => void restore()}>
         Restore

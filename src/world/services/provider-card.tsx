@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { Lock } from 'lucide-react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -117,7 +118,7 @@ function OfferRow({ offer, locked }: { offer: ServiceOffer; locked: string }) {
   const facts = [priceUnits[time.kind], ...serviceOfferFlags(offer)].filter(Boolean)
   const rooms = tiers?.filter(({ offered }) => offered)
   return (
-    <li className={locked ? 'is-locked' : undefined}>
+    <li className={clsx('list-line', locked && 'is-locked')}>
       <div>
         <p className="name">{name}</p>
         <p className="small hint">
@@ -228,7 +229,7 @@ function ProviderLinkSummary({ provider, table }: { provider: ServiceProvider; t
         const { key, name: work, npcId } = role
         const named = npcId ? ` · ${findById(npcs, npcId)?.name ?? 'Unknown NPC'}` : ''
         return (
-          <li key={key}>
+          <li key={key} className="list-line">
             <div>
               <p className="name">{work}</p>
               <p className="small hint">Proposes a staff contract for one of the party's properties{named}.</p>

@@ -77,7 +77,7 @@ function OrderRow({ order, table }: { order: ServiceOrder; table: CampaignTable 
   const who = beneficiaries.map(({ name }) => name).join(', ')
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
   return (
-    <li>
+    <li className="list-line">
       <div>
         <p className="name">{who ? `${offer.name} · ${who}` : offer.name}</p>
         <p className="small hint">

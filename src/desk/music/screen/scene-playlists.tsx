@@ -34,7 +34,7 @@ export function ScenePlaylists({ library, edit }: ScenePlaylistsProps) {
       />
       <ul>
         {scenes.map((scene) => (
-          <li key={scene}>
+          <li key={scene} className="list-line">
             <label htmlFor={`music-${scene}`}>{menuSceneLabels[scene]}</label>
             <DrawingContext value={hasDrawings ? scene : undefined}>
               <SceneDrawing />

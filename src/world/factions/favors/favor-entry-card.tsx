@@ -47,7 +47,7 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
       await removal.send(input, 'Entry removed. Requests already made keep its name.', onRemoved)
   }
   return (
-    <li ref={opener} tabIndex={-1} className="faction-entry">
+    <li ref={opener} tabIndex={-1} className="list-line faction-entry">
       <div className="faction-entry-text">
         <p className="faction-name">
           {name} {hidden && <Badge>Hidden from players</Badge>} {!available && <Badge>Not available now</Badge>}

@@ -36,7 +36,7 @@ export function FavorRequestLine({ request, who, dm = false, children }: FavorRe
   const { name, cost, status, note, reply, direct, secret, kind } = request
   const isApproved = status === 'approved'
   return (
-    <li className="faction-entry">
+    <li className="list-line faction-entry">
       <div className="faction-entry-text">
         <p className="faction-name">
           {name} <Badge>{direct ? 'Recorded by the DM' : favorStatusLabels[status]}</Badge>

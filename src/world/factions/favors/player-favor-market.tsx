@@ -107,7 +107,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
     if (isSent) edit.settle()
   }
   return (
-    <li className="faction-entry">
+    <li className="list-line faction-entry">
       <div className="faction-entry-text">
         <p className="faction-name">
           {name} {!available && <Badge>Not available now</Badge>}
