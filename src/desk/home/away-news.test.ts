@@ -175,6 +175,18 @@ test('whoever joins while a fight is on is told of its map, and of no earlier ca
   expect(heard(called({}))).toEqual([])
 })
 
+test('whoever joins is told the latest of what the players got to read, and nothing from before their last evening', () => {
+  const letter = (at: number) => ({ id: `letter-${at}`, title: `Letter ${at}`, text: 'Come at dawn.', at })
+  const welcome = { id: 'welcome', title: 'Welcome', purseId: '', visibility: 'party', at: 3, authorId: 'x' } as const
+  const entries = [{ ...welcome, text: '', reportIds: [] }]
+  const heard = (reports: CampaignTable['journal']['reports']) => {
+    const now = campaign({ handouts: [5, 1, 2, 4].map(letter), journal: { entries, ...(reports && { reports }) } })
+    return texts(now, firstAwayMark(now, mine))
+  }
+  expect(heard(undefined)).toEqual(['New handout: Letter 4', 'New handout: Letter 5', 'New in the journal: Welcome'])
+  expect(heard([{ id: 'one', name: 'One', at: 4, snapshot: '' }])).toEqual(['New handout: Letter 5'])
+})
+
 test('what others give the players to read, and a faction that they come to know, is told once', () => {
   const letter = { id: 'letter', title: 'The abbot’s letter', text: 'Come at dawn.' }
   const page = (title: string, purseId: string, visibility: 'party' | 'player' = 'party') => {

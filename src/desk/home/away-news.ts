@@ -134,13 +134,24 @@ export function buildAwayMark(table: CampaignTable, mine: readonly string[], las
   return withTold({ at: latestQuest(table), mine, kinds: newsKinds, ...earlier }, news)
 }
 
-/** Whoever is here for the first time hears of what happens from now on, and where the fight is that goes on already. */
+/** Who comes to a long campaign is told the latest of what there is to read, and finds the rest in the library. */
+const mostToRead = 3
+
+/**
+ * Whoever is here for the first time hears of what happens from now on, and where the fight is that goes on already; and of
+ * what the players got to read since their last evening, such as the letter with which the first one begins.
+ */
 export function firstAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
   const mark = buildAwayMark(table, mine)
   const { presentation, activeMapId, activationId } = tabletopSessionOf(table.journal.world ?? {})
-  if (!presentation || presentation.mapId !== activeMapId) return mark
-  const requests = Object.fromEntries(Object.entries(mark.requests).filter(([id]) => id !== activationId))
-  return { ...mark, requests }
+  const call = presentation?.mapId === activeMapId ? activationId : undefined
+  const lastEvening = table.journal.reports?.at(-1)?.at ?? 0
+  const toRead = homeNews(table, mine)
+    .flatMap(({ id, at = 0 }) => (at > lastEvening ? { id, at } : []))
+    .toSorted((one, other) => one.at - other.at)
+    .slice(-mostToRead)
+  const requests = Object.entries(mark.requests).filter(([id]) => id !== call && !findById(toRead, id))
+  return { ...mark, requests: Object.fromEntries(requests) }
 }
 
 /** Whose mark it is: a campaign of this device, or a seat in a room. */

@@ -27,6 +27,8 @@ export interface PlayerNews {
   /** The character whom it concerns, where it is one. */
   purseId?: string
   npcId?: string
+  /** When the players got it to read. */
+  at?: number
   /** It is told for as long as it is so. */
   stays?: true
   /** Other news tells the same. */
@@ -86,6 +88,7 @@ function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
       status: 'shared',
       text: `New handout: ${title}`,
       href,
+      ...(at !== undefined && { at }),
     }
   })
 }
@@ -94,8 +97,9 @@ function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
 function journalNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
   return (journal.entries ?? [])
     .filter(({ visibility, purseId }) => visibility === 'party' && !mine.includes(purseId))
-    .map(({ id, title }) => {
-      return { kind: 'page', id, status: 'written', text: `New in the journal: ${title}`, href: journalEntryHref(id) }
+    .map(({ id, title, at }) => {
+      const text = `New in the journal: ${title}`
+      return { kind: 'page', id, status: 'written', text, href: journalEntryHref(id), at }
     })
 }
 
