@@ -162,6 +162,19 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   expect(texts(called(returnId('third')), mark)).toEqual([])
 })
 
+test('a map that the DM shares is told, unless they call everybody there', () => {
+  const shared = (activeMapId: string | null, ...ids: string[]): CampaignTable => {
+    const tabletop = { ...tabletopSessionOf({}), activeMapId, activationId: 'call' }
+    const maps = ids.map((id) => ({ ...chart, id, name: id }))
+    return campaign({ journal: { world: { ...readWorld(undefined), maps, tabletop } } })
+  }
+  const mark = buildAwayMark(shared(null, 'town'), mine)
+  expect(texts(shared(null, 'town', 'letter'), mark)).toEqual(['New map: letter'])
+  const called = shared('letter', 'town', 'letter')
+  expect(texts(called, mark)).toEqual(['The DM called everybody to a map: letter'])
+  expect(texts(shared(null, 'town', 'letter'), buildAwayMark(called, mine))).toEqual([])
+})
+
 test('whoever joins while a fight is on is told of its map, and of no earlier call', () => {
   const called = (tabletop: Partial<TabletopSession>): CampaignTable => {
     const maps = ['den', 'town'].map((id) => ({ ...chart, id, name: id }))

@@ -40,7 +40,7 @@ interface AwayItem {
 }
 
 const firstKinds = ['payment', 'loan', 'journey']
-const otherKinds = ['days', 'scene', 'session', 'rest', 'handout', 'page', 'faction', 'property', 'fund']
+const otherKinds = ['days', 'scene', 'map', 'session', 'rest', 'handout', 'page', 'faction', 'property', 'fund']
 const newsKinds = [...answerKinds, ...otherKinds]
 
 /** Of those who spend a fund, one bought its house: the others read of it at Home. */

@@ -44,6 +44,16 @@ function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
 }
 
+/** The maps that the DM shared: a torn letter may be among them. Whoever is called to one hears of that. */
+function mapNews({ journal }: CampaignTable): PlayerNews[] {
+  const { tabletop, maps = [] } = journal.world ?? {}
+  return maps.map(({ id, name }) => {
+    const href = `/maps?map=${encodeURIComponent(id)}`
+    const isCalled = id === tabletop?.activeMapId
+    return { kind: 'map', id, status: 'open', text: `New map: ${name}`, href, ...(isCalled && { toldByOther: true }) }
+  })
+}
+
 /** The evening that was played last. Its end is news of its own, and all there is of one that the DM never started. */
 function sessionNews({ journal }: CampaignTable): PlayerNews[] {
   const session = journal.sessions.reduce<PlaySession | undefined>(
@@ -160,6 +170,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[], buyers
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
   return [
     ...sceneNews(table),
+    ...mapNews(table),
     ...sessionNews(table),
     ...restNews(table, mine),
     ...handoutNews(table),
