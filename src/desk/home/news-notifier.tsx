@@ -57,8 +57,9 @@ export function NewsNotifier() {
     const told = toldNews.recall(scope)
     // What a character loses sight of while it is away from the party is no news afterwards.
     toldNews.note(scope, new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]))
-    // An offer that was answered, or taken back, is one no more. And what came while Home was opening is listed there.
-    const isToTell = (key: string) => !isHome && news.some((entry) => keyOf(entry) === key)
+    // An offer that was answered, or taken back, is one no more, and a new map may be where everybody is called by now. And
+    // what came while Home was opening is listed there.
+    const isToTell = (key: string) => !isHome && news.some((entry) => keyOf(entry) === key && !entry.toldByOther)
     for (const key of shown.current) if (!isToTell(key)) toast.dismiss(key)
     shown.current = shown.current.filter(isToTell)
     if (!told || isHome) return
