@@ -113,6 +113,12 @@ const everybodysTasks: readonly Action[] = [
     'spell description, cantrip, ritual, learn a spell, new spell, spell list',
   ],
   [
+    'Names',
+    'Library → Names',
+    '/catalog?pane=names',
+    'name generator, random name, npc name, tavern name, shop name, town name, village name',
+  ],
+  [
     'Password & recovery key',
     'My account → Profile',
     '/account#account-recovery',
@@ -216,12 +222,6 @@ const dmTasks: readonly Action[] = [
     'Encounters → Roll history',
     '/encounters',
     'secret roll, hidden roll, private roll, blind roll, dm roll, gm roll, dice',
-  ],
-  [
-    'Names',
-    'Library → Names',
-    '/catalog?pane=names',
-    'name generator, random name, npc name, tavern name, shop name, town name, village name',
   ],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],

@@ -161,6 +161,7 @@ describe('what a seat finds', () => {
       '/account': 'sign out, log in',
       '/account#account-recovery': 'password',
       '/market': 'buy, shop',
+      '/catalog?pane=names': 'names, name generator',
     },
   }
   test.each([
