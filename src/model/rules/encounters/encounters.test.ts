@@ -6,10 +6,10 @@ import { type Encounter, type EncounterBuilderFilters, newEncounter } from '../.
 import { type EncounterLootTable, newLootRow } from '../../records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
+import { sampleNames } from '../party/sample-characters.ts'
 import { concludeEncounter, saveEncounter, startEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { changeOfToday, encounterOfToday } from './encounter-of-today.ts'
-import { sampleNames } from '../party/sample-characters.ts'
 import { encounterXp } from './encounter-xp.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
@@ -203,13 +203,14 @@ test('a sheet that nobody has filled in takes what the DM typed in the fight, al
   const sheet = blankCharacterSheet()
   const wizard = { ...sheet, classes: 'Wizard' }
   const people = Object.entries({ ana: sheet, ben: sheet, cleo: wizard }).map(([id, sheet]) => purse({ id, sheet }))
-  const unwritten = ['dora', 'eli'].map((id) => purse({ id }))
+  const unwritten = [...['dora', 'eli'].map((id) => purse({ id })), purse({ id: 'sample', name: sampleNames[0] })]
   const fought = {
     ana: { hp: 22, maxHp: 31 },
     ben: { hp: 24, maxHp: 24, ac: 17 },
     cleo: { hp: 24, maxHp: 24 },
     dora: { hp: 6 },
     eli: {},
+    sample: { hp: 6 },
   }
   const combatants = Object.entries(fought).map(([id, fields]) => enemy(id, { side: 'ally', ...fields }))
   expect(untoldWounds(campaign({ purses: [...people, ...unwritten] }), combatants)).toMatchObject([

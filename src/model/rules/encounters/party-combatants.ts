@@ -13,7 +13,7 @@ import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { groupIsWithin, partyGroupIds } from '../party/party-groups.ts'
-import { leftAside } from '../party/sample-characters.ts'
+import { isSampleCharacter, leftAside } from '../party/sample-characters.ts'
 
 /** A character in a fight, as the sheet tells. Tokens on maps find them by their purse's id, too. */
 export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: Purse) {
@@ -73,9 +73,10 @@ export function tellSheet(
   { id, hp, maxHp, ac }: Pick<Combatant, 'id' | 'hp' | 'maxHp' | 'ac'>,
 ) {
   const purse = findById(table.purses, id)
-  if (!purse || purse.sheetReadOnlyForDm) return undefined
+  // With a sheet, the sample's people would be the party's own, and get a share of its coins for good.
+  if (!purse || purse.sheetReadOnlyForDm || isSampleCharacter(purse)) return undefined
   const sheet = awardSheet(table, purse)
-  // Whoever has no hit points there, such as the sample's people, joined with those of somebody unknown.
+  // Whoever has no hit points there joined with those of somebody unknown.
   const said = sheet.maxHp > 0 ? sheet : { hp: unsaidHp, maxHp: unsaidHp }
   const isUnsaid = said.maxHp === unsaidHp && sheet.ac === unsaidAc && isBlankSheet(sheet)
   const whole = isUnsaid ? { maxHp, ac } : { maxHp: said.maxHp, ac: sheet.ac }
