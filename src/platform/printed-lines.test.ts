@@ -26,6 +26,7 @@ test.each([
   'The tower has a lower-\nand an upper hall.',
   'Beneath the bell the abbot sleeps,\nhis candle burns, his secret keeps.\nWho takes the light shall take his place\nand wear the water on his face.',
   'went to the mill and found the miller dead\nasked the reeve about it, he knows nothing\nthen we walked to the old causeway at dusk',
+  'Session 12\nwent to the mill and found the miller dead\nasked the reeve about it, he knows nothing\nthen we walked to the old causeway at dusk',
   '- Ask the reeve about the bell, he knows what happened\n- Buy rope, torches and a boat for all six of them\n- Return before the tide',
   'Potion of healing, greater – 150 gp each\nrope of climbing, frayed – 200 gp each',
   'Name\tWhere to find them in the village\nMaud\tbehind the mill, near the long wall\ntib\tnowhere',

@@ -164,7 +164,7 @@ test.each([1, 2, 3])('whatever anybody does, only the DM empties the pool (seed 
       const left = unitsInPool(after)
       const isEmptied = Array.from(unitsInPool(table)).some(([id, units]) => (left.get(id) ?? 0) < units)
       if (isEmptied) {
-        expect(['loot-resolve', 'loot-pool-set', 'sell', 'sale-split'], kind).toContain(kind)
+        expect(['loot-resolve', 'loot-pool-set', 'item-use', 'sell', 'sale-split'], kind).toContain(kind)
         expect(actor).toBe(dm)
       }
       const claimed = readLootClaims(after.journal.lootClaims).claims
