@@ -48,11 +48,12 @@ export function joinPrintedLines(): void {
     if (defaultPrevented || text === copied || !(field instanceof HTMLTextAreaElement)) return
     const { selectionStart: from, selectionEnd, value } = field
     const behind = value.length - selectionEnd
-    // First as it was copied: that is what Ctrl+Z brings back.
-    if (!document.execCommand('insertText', false, copied)) return
-    event.preventDefault()
-    // A field that mends its text has moved the caret to the end.
-    field.setSelectionRange(from, field.value.length - behind)
-    document.execCommand('insertText', false, text)
+    // First the browser pastes it as it was copied, which is what Ctrl+Z brings back. For a chapter, a command would take seconds.
+    setTimeout(() => {
+      if (field.value === value) return
+      // A field that mends its text has moved the caret to the end.
+      field.setSelectionRange(from, field.value.length - behind)
+      document.execCommand('insertText', false, text)
+    })
   })
 }
