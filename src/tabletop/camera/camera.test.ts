@@ -4,6 +4,7 @@ import {
   afterResize,
   cameraFor,
   currentView,
+  fitBesidePanel,
   fitMapView,
   fitPointsInView,
   fittedSize,
@@ -100,5 +101,22 @@ test('points come out from under a panel, and the map never grows for it', () =>
     expect(camera.scale).toBeLessThanOrEqual(3)
     for (const { x, y } of points.map((point) => toScreen({ ...view, camera }, point)))
       expect(x > 0 && x < room.right && y > 0 && y < room.bottom).toBe(true)
+  }
+})
+
+test('on a tablet, a way across the map is seen beside the panel in which it is planned', () => {
+  const view = roomFor({ width: 652, height: 668 }, 1.6)
+  const camera =
+    fitBesidePanel(
+      view,
+      [
+        { x: 0.1, y: 0.8 },
+        { x: 0.9, y: 0.2 },
+      ],
+      false,
+    ) ?? view.camera
+  for (const x of [0.1, 0.9]) {
+    const seen = toScreen({ ...view, camera }, { x, y: 0.5 }).x
+    expect(seen > 0 && seen < 652 - 336).toBe(true)
   }
 })

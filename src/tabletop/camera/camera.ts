@@ -146,14 +146,14 @@ export function fitPointsInView(
   return points.every(isSeen) ? undefined : framePoints(view, points, room, margin, view.camera.scale)
 }
 
-/** In pixels. */
-const panelWidth = 432
+/** In pixels, as `travel.css` has it: in a small window it leaves as much of the map as it can. */
+const panelWidth = (width: number) => clamp(width - 384, 336, 432)
 
 /** Brings points into sight beside an open panel; nothing, if they are there already. */
 export function fitBesidePanel(view: MapViewState, points: readonly MapPoint[], isPhone: boolean) {
   const { width, height } = view.viewport
   // On a phone, a panel takes the lower half, and there is little left to draw on.
-  const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
+  const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth(width), bottom: height }
   return fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
 }
 
