@@ -5,7 +5,7 @@ import { nameAtTable, seatInSentence } from '#contract/rooms/seat-in-sentence.ts
 import { useLedgerValue, useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { OwnPossessions, ShutOutPlayers } from '#party/characters/shut-out-players.tsx'
+import { LeftBehindPlayers, OwnPossessions, ShutOutPlayers } from '#party/characters/shut-out-players.tsx'
 import { askPrompt } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
@@ -111,6 +111,7 @@ export function Participants() {
           )
         })}
       </ul>
+      <LeftBehindPlayers />
       <ShutOutPlayers />
       <OwnPossessions />
       <p className="small hint">Joined participants may be offline. Your connection status appears above.</p>

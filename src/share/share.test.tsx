@@ -7,7 +7,8 @@ import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { toast } from '#platform/toasts.ts'
@@ -489,6 +490,20 @@ test.each([
   await screen.findByText('Ana · Player')
   const ways = screen.queryAllByRole('button', { name: /^(?:Allow coins and items|Lock them again)$/ })
   expect(ways.map(({ textContent }) => textContent).join('')).toBe(way)
+})
+
+test.each([
+  ['missed the last evening', null, 1],
+  ['was sent somewhere', 'port', 0],
+])('whoever plays a character who %s is taken along, unless they are away on purpose', async (_, locationId, ways) => {
+  const world = { ...emptyWorld(), characterPositions: [position({ inParty: false, locationId })] }
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'bo', name: 'Bo' })], journal: { world } }))
+  onTestFinished(followCampaign())
+  const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1, seats: [seat] })
+  await openHub('/share')
+  await screen.findByText('Ana · Player')
+  expect(screen.queryAllByRole('button', { name: 'Take them along' })).toHaveLength(ways)
 })
 
 test.each([

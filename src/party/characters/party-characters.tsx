@@ -18,7 +18,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { AwayList } from '../groups/away-list.tsx'
 import { SamplePeople } from '../sample-people.tsx'
 import { ProfileRow } from './profile-row.tsx'
-import { OwnPossessions, ShutOutPlayers } from './shut-out-players.tsx'
+import { LeftBehindPlayers, OwnPossessions, ShutOutPlayers } from './shut-out-players.tsx'
 import { usePartyReadouts } from './use-party-readouts.ts'
 import './profiles.css'
 
@@ -131,6 +131,7 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
         </span>
       </div>
       <SamplePeople />
+      <LeftBehindPlayers />
       <ShutOutPlayers />
       <OwnPossessions />
       <ul className="profiles">

@@ -11,7 +11,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf, isUnfinishedSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { readyLevel } from '#model/rules/characters/experience.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
-import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { characterPlacement, isAlone, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { onePress } from '#platform/one-press.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -29,7 +29,7 @@ function shutOutCharacters(table: CampaignTable): Purse[] {
 
 interface ForAllProps {
   characters: readonly Purse[]
-  commandsFor: (purseId: string) => DeviceCommand[]
+  commandsFor: (purse: Purse) => DeviceCommand[]
   /** The button that sends them. */
   label: string
   /** What is told once they are done, before the names. */
@@ -49,7 +49,7 @@ function ForAll({ characters, commandsFor, label, told, children, after, isQuiet
   const send = async () => {
     keepFocus()
     let outcome: CommandOutcome | undefined
-    for (const command of characters.flatMap(({ id }) => commandsFor(id))) outcome = await runCommand(command)
+    for (const command of characters.flatMap(commandsFor)) outcome = await runCommand(command)
     if (outcome) tellOutcome(outcome, `${told} ${joinNames(characters.map(({ name }) => name))}.`)
   }
   if (!isAnybodyHere) return null
@@ -79,7 +79,7 @@ export function ShutOutPlayers() {
   return (
     <ForAll
       characters={role === 'dm' && table ? shutOutCharacters(table) : []}
-      commandsFor={(purseId) => [{ kind: 'character-editing', purseId, allowed: true }]}
+      commandsFor={({ id: purseId }) => [{ kind: 'character-editing', purseId, allowed: true }]}
       label="Allow character editing"
       told="Character editing is allowed for"
       after={viewOnly && ' What they write waits until you resume play.'}
@@ -89,10 +89,45 @@ export function ShutOutPlayers() {
   )
 }
 
+/**
+ * Whoever missed an evening may still be away when somebody sits down as them. They may stay so, since a seat doesn't tell
+ * who is at the table; those whom the DM put somewhere are there on purpose.
+ */
+export function LeftBehindPlayers() {
+  const table = useTable()
+  const { role, seats } = useRoomState()
+  if (role !== 'dm' || !table) return null
+  const characters = table.purses.filter(
+    (purse) =>
+      isAlone(table, purse) &&
+      characterPlacement(table, purse).locationId === null &&
+      seats.some(({ purseId }) => purseId === purse.id),
+  )
+  return (
+    <ForAll
+      characters={characters}
+      commandsFor={(purse) => {
+        const before = characterPlacement(table, purse)
+        const { visible, sheetVisible } = before
+        const back = { inParty: true, locationId: null, visible, sheetVisible }
+        return [{ kind: 'character-position', purseId: purse.id, before, ...back }]
+      }}
+      label="Take them along"
+      told="Back in the party:"
+      isQuiet
+    >
+      Away from the party, though somebody plays them: {joinNames(characters.map(({ name }) => name))}. Splits, awards
+      and fights leave them out.
+    </ForAll>
+  )
+}
+
 const possessions = ['coins', 'equipment'] as const
 
-const allowPossessions = (allowed: boolean) => (purseId: string) =>
-  possessions.map((permission) => ({ kind: 'character-permission', purseId, permission, allowed }) as const)
+const allowPossessions =
+  (allowed: boolean) =>
+  ({ id: purseId }: Purse) =>
+    possessions.map((permission) => ({ kind: 'character-permission', purseId, permission, allowed }) as const)
 
 /**
  * Open sheets leave coins and goods to the DM. Whoever moves in from paper has to enter those, too, and nobody should go
