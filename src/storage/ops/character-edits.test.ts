@@ -127,6 +127,12 @@ describe('a new character of a party that is aboard a ship', () => {
     expect(groupPlace(landed, 'main').locationId).toBe('mill')
   })
 
+  test('and a group ends with the last of those who boarded one by one', () => {
+    const aboard = afterAtGull(harbour(), board('ben'), board('cleo'))
+    const left = ['ben', 'cleo'].reduce((table, id) => applyEdit(table, dm, removePurse(id)).table, aboard)
+    expect(left.journal.world?.groups).toMatchObject([{ id: 'scouts', status: 'merged' }])
+  })
+
   test('and a new fund isn’t: money goes nowhere', () => {
     const aboard = afterAtGull(harbour(), board('ana'))
     const { table } = applyEdit(aboard, dm, storeNewPurse(newPurseTemplate('party')))

@@ -15,10 +15,10 @@ export function dropCharacterFromWorld(context: CommandContext, purseId: string)
   if (!stored || !world) return
   const isOther = (record: { id: string }) => record.id !== purseId
   if (!stored.npcs.every(isOther)) world.npcs = world.npcs.filter(isOther)
-  const position = stored.characterPositions.find((candidate) => candidate.purseId === purseId)
-  if (!position) return
-  world.characterPositions = world.characterPositions.filter((candidate) => candidate.purseId !== purseId)
-  if (position.groupId !== undefined) endEmptyGroups(context)
+  if (stored.characterPositions.every((position) => position.purseId !== purseId)) return
+  world.characterPositions = world.characterPositions.filter((position) => position.purseId !== purseId)
+  // Whoever is aboard a ship has their group noted there.
+  endEmptyGroups(context)
 }
 
 /** A group that nobody travels with, or comes back to, joins the main one. */
