@@ -71,6 +71,8 @@ async function open(address: string, maps: MapRecord[], world: Partial<WorldStat
     }),
   )
   onTestFinished(followCampaign())
+  // Else the page can begin with what an earlier part of the test left on the screen.
+  await showNewest()
   const root = createRootRoute()
   const page = createRoute({
     getParentRoute: () => root,
@@ -102,6 +104,8 @@ test('a room without maps says that it can’t be reached, as its maps do', asyn
   onTestFinished(publishNoRoom)
   await open('/maps', [])
   screen.getByText('The Dungeon Master has not shared an accessible map yet.')
+  const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => line.mockRestore())
   act(() => void window.dispatchEvent(new Event('offline')))
   onTestFinished(() => void window.dispatchEvent(new Event('online')))
   await screen.findByText('Offline · No new server confirmation')
