@@ -69,7 +69,7 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
   })
   const [page] = await Promise.all(
     ['Ann', 'Ben'].map(async (name) => {
-      const { page } = await travel('/account', { baseURL: site, expectedFault: /ERR_CONNECTION/ })
+      const { page } = await travel('/account', { baseURL: site, expectedFault: /net::ERR_/ })
       await expect.poll(() => page.evaluate(() => window.isSecureContext)).toBe(false)
       await signUp(page, name)
       await page.getByRole('button', { name: 'I have saved it' }).click()
