@@ -32,10 +32,12 @@ export function staffMinimumMet(
   const working = operations.staff.filter(
     ({ id, propertyId, status }) => propertyId === site.propertyId && status === 'active' && !isUnpaid(rules, id),
   )
-  return needed.every(
-    ({ role, minimum }) => working.filter((member) => trade(member.role) === trade(role)).length >= minimum,
-  )
+  return needed.every(({ role, minimum }) => working.filter((member) => fills(member, trade(role))).length >= minimum)
 }
+
+/** Whoever decides for the owner is the manager, also as "steward" or "castellan". */
+const fills = ({ role, manager }: EstateStaff, needed: string) =>
+  trade(role) === needed || (manager && needed === 'manager')
 
 /** Roles are typed by hand, and phones begin them with a capital. */
 const trade = (role: string) => role.trim().toLowerCase()

@@ -133,12 +133,19 @@ describe('a project', () => {
     expect(money(after, 'ana')).toBe(200)
   })
 
-  test('that produces something finds its staff, however their trade is written', () => {
-    const need = { role: 'woodworker', minimum: 1, wageCopper: 0, periodDays: 1, purpose: 'operation' } as const
-    const mill = workingMill({
-      jobs: [project({ recipe: recipe({ output: planks }), ...ana(100) })],
-      staff: [manager({ role: 'Woodworker ' })],
-    })
+  test.each([
+    [
+      'that produces something',
+      'woodworker',
+      'operation',
+      'Woodworker ',
+      { recipe: recipe({ output: planks }), ...ana(100) },
+    ],
+    ['that a steward looks after', 'manager', 'automation', 'steward', { paidWorkers: 1 }],
+  ] as const)('%s finds its staff, however their trade is written', (_, needed, purpose, role, work) => {
+    const need = { role: needed, minimum: 1, wageCopper: 0, periodDays: 1, purpose }
+    const isPartyAway = purpose === 'automation'
+    const mill = workingMill({ jobs: [project(work)], staff: [manager({ role })], isPartyAway })
     const operations = operationsOf(mill)
     const templates = operations?.templates.map((template) => ({ ...template, staff: [need] }))
     const journal = { ...mill.journal, propertyOperations: { ...operations, templates } as never }
