@@ -67,6 +67,7 @@ test.each([
   ['Item\tGP\tSP\nRing\t15\t5\nRope\t\t8\nNote\t—\t', ['Ring | 15 gp 5 sp | ', 'Rope | 8 sp | ', 'Note |  | ']],
   ['Item\tQty\tTotal value\tEach (gp)\nPearl\t12\t1200\t100\nTotal\t\t1200\t', ['Pearl | 100 gp | 12']],
   ['Item\tQty\tTotal\nPearl\t12\t1200\nRuby\t2\t1000', ['Pearl |  | 12', 'Ruby |  | 2']],
+  ['Thing\tNo.\tWorth (each)\nBow\t1\t50 gp\nArrows\t60\t5 cp', ['Bow | 50 gp | 1', 'Arrows | 5 cp | 60']],
   ['Ring\tSilver\nCup\tGold', ['Ring |  | ', 'Cup |  | ']],
   ['Ware\tPreis\tLager\nSeil\t1 GM\t3', ['Seil | 1 gp | 3']],
   [

@@ -115,8 +115,8 @@ export function goodsOfTable(rows: readonly Row[], form: object, isOwner = (_: s
   const below = rows.slice(top + 1)
   const isNamed = namesColumns(first)
   const hasHead = isNamed || standsAboveNumbers(first, below)
-  // Behind the names, "#" heads no numbers of the rows.
-  const head = hasHead ? first.map((cell, at) => (at > 0 && cell === '#' ? 'Qty' : cell)) : []
+  // Behind the names, "#" and "No." head no numbers of the rows.
+  const head = hasHead ? first.map((cell, at) => (at > 0 && /^(?:#|no\.?)$/i.test(cell) ? 'Qty' : cell)) : []
   // Above headings that nobody knows, it may be a thing.
   const above = rows.slice(0, top).filter((cells) => !isNamed || /\d ?[csegp]p\b/i.test(cells.join()))
   const table = withoutTitles(withoutLowerPrices(head, hasHead ? [...above, ...below] : rows))
