@@ -111,6 +111,9 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
           ticked={controllerPurseIds}
           onTick={(ticked) => set({ controllerPurseIds: ticked })}
         />
+        {controllerPurseIds.length > 0 && draft.visibility === 'dm' && (
+          <p role="status">Only you see this token. Its players can move it once its visibility is “Shared”.</p>
+        )}
       </FoldSection>
       <FoldSection title="Look" hint="Color, size and label">
         <div className="map-numbers">
