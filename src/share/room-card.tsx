@@ -1,7 +1,10 @@
 import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { isForThisMachineOnly } from '#platform/app-origins.ts'
+import { sessionInfo } from '#shell/session/session-info.ts'
+import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { copySessionCode, shareJoinLink } from './hand-out.ts'
 import { useRoomActions } from './room-action.tsx'
@@ -14,6 +17,8 @@ export function RoomCard() {
   const isHost = room.role === 'dm'
   // Between sessions nobody can join, and the next one has another link.
   const isClosed = isLocked || room.viewOnly
+  // Opening a room records no evening: that a session does.
+  const isUnrecorded = useLedgerValue(({ journal }) => !sessionInfo(journal).running)
   return (
     <section className="sheet hub-invitation" data-tone="paper" aria-label="Your shared campaign">
       <p className="caps hint">Your shared campaign</p>
@@ -42,6 +47,14 @@ export function RoomCard() {
         <p>
           Phones can’t open this link: the server lets only this computer in. Stop it, start it with{' '}
           <code>HOST=0.0.0.0 npm start</code>, and reload this page. Then share the link.
+        </p>
+      )}
+      {isHost && room.live && !room.viewOnly && isUnrecorded && (
+        <p>
+          <button type="button" className="text-button" onClick={openSessionSheet}>
+            Start a session
+          </button>
+          , too: its recap tells only of what happens from then on.
         </p>
       )}
       <p className="say hint">

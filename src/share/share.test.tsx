@@ -551,6 +551,19 @@ test('the DM frees all characters at once where players come with other devices,
   )
 })
 
+test.each([
+  ['while none runs', [], 1],
+  ['no more once one does', [{ id: 's', name: 'Session 1', startedAt: 1, startLedgerIds: [] }], 0],
+])('the host of a room is told to start a session, too, %s', async (_, sessions, times) => {
+  await changeCampaign(() => campaign({ purses: [purse()], journal: { sessions } }))
+  onTestFinished(followCampaign())
+  const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1, seats: [seat] })
+  await openHub('/share')
+  await screen.findByText('Ana · Player')
+  expect(screen.queryAllByRole('button', { name: 'Start a session' })).toHaveLength(times)
+})
+
 test('the DM can remove what a player wrote for everybody, however short', async () => {
   saveRoomSeat({ code: 'AAAA', token: 't', seatId: 's', revision: 0, pending: [], batchId: 'b', ...defaultSeat })
   publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1 })
