@@ -94,7 +94,9 @@ function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
         : waiting || 'All changes saved'
   return (
     <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && !waiting && 'is-clean')}>
-      <p role="status">{state}</p>
+      <p role="status" className="hint">
+        {state}
+      </p>
       <DraftNotice of={edit} clash={`Changed elsewhere, too: ${joinNames(clashing)}. Nothing was saved.`} />
       {!edit.isClashing && faults.map((fault) => <ErrorLine key={fault}>{fault}</ErrorLine>)}
       {(isDirty || isSaving) && (
