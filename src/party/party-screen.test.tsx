@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, holding, position, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -14,12 +14,12 @@ import { PartyScreen } from './party-screen.tsx'
 
 const Nothing = () => null
 
-async function openParty(address: string, seat = defaultSeat, world?: WorldState) {
+async function openParty(address: string, seat = defaultSeat, world?: WorldState, stores = {}) {
   await emptyDevice()
   setSeat(seat)
   onTestFinished(() => setSeat(defaultSeat))
   const purses = [purse(), purse({ id: 'fund', kind: 'party' })]
-  await changeCampaign(() => campaign({ purses, journal: { ...(world && { world }) } }))
+  await changeCampaign(() => campaign({ purses, ...stores, journal: { ...(world && { world }) } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({
     component: () => <PartyScreen sections={{ pool: Nothing, fairness: Nothing }} />,
@@ -52,6 +52,15 @@ test.each([
 ])('%s reads whose wealth is summed', async (_, seat, name) => {
   await openParty('/party?section=funds', seat)
   await screen.findByRole('heading', { name })
+})
+
+test('the DM finds what somebody has who isn’t with the party', async () => {
+  const world = { ...readWorld(undefined), characterPositions: [position({ purseId: 'ben', inParty: false })] }
+  const key = holding({ id: 'key', name: 'Silver key', purseId: 'ben' })
+  const stores = { purses: [purse(), purse({ id: 'ben', name: 'Ben' })], holdings: [holding(), key] }
+  await openParty('/party?section=funds', defaultSeat, world, stores)
+  await userEvent.type(await screen.findByLabelText('Find inventory item'), 'silver')
+  await screen.findByText('No matching holdings. Elsewhere: Silver key (Ben).')
 })
 
 test('what the DM writes outlives the end of the turn, which is told beside it', async () => {

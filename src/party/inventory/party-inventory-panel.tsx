@@ -1,8 +1,9 @@
 import { useLocation } from '@tanstack/react-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { clsx } from 'clsx'
-import { useSeat } from '#ledger/use-ledger.ts'
-import { countOf } from '#model/base/text.ts'
+import { useSeat, useTable } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
@@ -170,7 +171,10 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
         />
       )}
       {rows.length === 0 ? (
-        <p className="hint py-4">{held.length > 0 ? 'No matching holdings.' : 'No items yet.'}</p>
+        <p className="hint py-4">
+          {held.length > 0 ? 'No matching holdings.' : 'No items yet.'}
+          {isDm && filter.search.trim() && <HeldElsewhere search={filter.search} />}
+        </p>
       ) : (
         <LongList items={rows} keyOf={rowKey} rowHeight={56} label="Goods" reveal={revealed}>
           {draw}
@@ -180,6 +184,17 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
       {opened && open.dialog !== 'sell' && <ItemDialog form={open.dialog} holding={opened} onClose={close} />}
     </section>
   )
+}
+
+/** The DM is asked for the key of somebody who has left the party, or isn't there tonight. */
+function HeldElsewhere({ search }: { search: string }) {
+  const { purses = [], holdings = [] } = useTable() ?? {}
+  const matches = passes({ ...everything, by: 'holder', search }, String)
+  const found = holdings.filter(matches).flatMap(({ name, purseId }) => {
+    const holder = findById(purses, purseId)
+    return holder ? `${name} (${holder.name})` : []
+  })
+  return found.length > 0 && ` Elsewhere: ${joinNames([...new Set(found)].slice(0, 5))}.`
 }
 
 /** Tells of the entry that the page's address leads to, once for each address, as soon as it is there. */
