@@ -87,12 +87,18 @@ export const goodsActions = {
     })
   },
 
-  spendItemUse: async (holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> => {
+  spendItemUse: async (
+    holding: Holding,
+    { commandId, units }: OnceOptions & { units?: number } = {},
+  ): Promise<boolean> => {
     const [uses, { quantity }] = [usesOf(holding), holding]
     if (!uses) return false
     return reportCommand(
-      { kind: 'item-use', id: commandId, holdingId: holding.id, expect: { current: uses.current, quantity } },
-      { text: `Used ${toldHolding(holding).name}.`, fallback: 'The use was not recorded.' },
+      { kind: 'item-use', id: commandId, holdingId: holding.id, expect: { current: uses.current, quantity }, units },
+      {
+        text: `Used ${units ? `${units} × ` : ''}${toldHolding(holding).name}.`,
+        fallback: 'The use was not recorded.',
+      },
     )
   },
 

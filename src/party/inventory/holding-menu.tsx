@@ -56,6 +56,9 @@ export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTo
           onSelect={() => void spendOneUse(holding)}
         />
       )}
+      {kind === 'item' && !service && !uses && holding.quantity > 1 && isActing && (isDm || !pool) && !isStored && (
+        <MenuItem label="Use up several" onSelect={() => onOpen('use-up', holding)} />
+      )}
       {uses && isDm && <MenuItem label="Recharge" onSelect={() => onOpen('recharge', holding)} />}
       <MenuItem label="Give" disabledReason={whereabouts} onSelect={() => onGive(holding)} />
       {!readOnly && pool && (

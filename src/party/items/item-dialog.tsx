@@ -10,7 +10,7 @@ import { HoldingEditor } from './holding-editor.tsx'
 import { IdentityCoverForm } from './identity-cover-form.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
-export type ItemFormId = 'edit' | 'cover' | 'recharge'
+export type ItemFormId = 'edit' | 'cover' | 'recharge' | 'use-up'
 
 interface ItemDialogProps {
   form: ItemFormId
@@ -19,7 +19,7 @@ interface ItemDialogProps {
   onClose: () => void
 }
 
-const forms = { edit: HoldingEditor, cover: IdentityCoverForm, recharge: RechargeForm }
+const forms = { edit: HoldingEditor, cover: IdentityCoverForm, recharge: RechargeForm, 'use-up': UseUpForm }
 
 export function ItemDialog({ form, holding, onClose }: ItemDialogProps) {
   const Form = forms[form]
@@ -33,6 +33,7 @@ export function ItemDialog({ form, holding, onClose }: ItemDialogProps) {
 function titleOf(form: ItemFormId, { name, unidentified }: Holding): string {
   if (form === 'edit') return name ? `Edit ${name}` : 'Edit item'
   if (form === 'recharge') return `Recharge ${name}`
+  if (form === 'use-up') return `Use up ${name}`
   return unidentified ? `What players see: ${name}` : `Mark ${name} unidentified`
 }
 
@@ -71,6 +72,38 @@ function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => v
         onChange={setNext}
       />
       <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
+    </Form>
+  )
+}
+
+/** Takes away several at once, such as the arrows of a fight. */
+function UseUpForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
+  const [units, setUnits] = useState(1)
+  const [fault, setFault] = useState('')
+  const { isBusy: isSaving, whileBusy } = useAction()
+  const { commandId, renew } = useCommandId()
+  const { spendItemUse } = useLedgerActions()
+
+  const submit = async () => {
+    if (isSaving) return
+    if (await whileBusy(() => spendItemUse(holding, { commandId, units }))) onClose()
+    else {
+      renew()
+      setFault('Not used. Check the item and try again.')
+    }
+  }
+  return (
+    <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
+      <NumberField
+        label="How many?"
+        hint={`1 to ${holding.quantity}.`}
+        data-autofocus
+        min={1}
+        max={holding.quantity}
+        value={units}
+        onChange={setUnits}
+      />
+      <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Use up" onCancel={onClose} />
     </Form>
   )
 }

@@ -41,8 +41,9 @@ export const itemUse = defineCommand({
   kind: 'item-use',
   forPlayers: true,
   playerLinkRefusal,
-  schema: z.strictObject({ holdingId: id, expect }),
-  describe: ({ holdingId }) => `Use one · item ${holdingId}`,
+  /** Of what counts no charges, such as arrows, several can go at once. */
+  schema: z.strictObject({ holdingId: id, expect, units: quantity.optional() }),
+  describe: ({ holdingId, units }) => `Use ${units ?? 'one'} · item ${holdingId}`,
   // Of what the party shares, each takes one: only what somebody carries was used once for both who note it.
   alikeForPlayers: true,
   alike({ purses, holdings, journal: { events } }, { id: commandId, holdingId }) {
@@ -60,6 +61,9 @@ export const itemUse = defineCommand({
     const { holding, uses, label, name } = chargedItem(context, command)
     assertItemMovable(holding, true)
     must(uses.current > 0, `${name} has no uses left. The DM can recharge it.`)
+    const { units = 1 } = command
+    must(units === 1 || !holding.uses, `Use ${name} one at a time: it counts its charges.`)
+    must(units <= holding.quantity, `Only ${holding.quantity} left of ${name}.`)
     const { max, whenEmpty } = uses
     const left = uses.current - 1
 
@@ -70,11 +74,11 @@ export const itemUse = defineCommand({
           ? `Used ${label}: ${left} of ${max} uses left`
           : `Used the last use of ${label}: 0 of ${max} left, kept until recharged`
       writeUseEvent(context, holding, uses, summary, holding)
-    } else if (holding.quantity > 1) {
-      holding.quantity -= 1
+    } else if (holding.quantity > units) {
+      holding.quantity -= units
       if (holding.uses) holding.uses = { ...uses, current: max }
       const next = holding.uses ? `, the next at ${max} of ${max} uses` : ''
-      const summary = `Used up one ${label}: removed; ${holding.quantity} left${next}`
+      const summary = `Used up ${units === 1 ? 'one' : units} ${label}: removed; ${holding.quantity} left${next}`
       writeUseEvent(context, holding, uses, summary, holding)
     } else {
       context.remove('holdings', holding.id)
@@ -119,7 +123,7 @@ function writeUseEvent(
         current: now.uses?.current ?? usesBefore.current,
         max: usesBefore.max,
         quantity: now.quantity,
-        ...(now.quantity < quantityBefore && { removed: 1 }),
+        ...(now.quantity < quantityBefore && { removed: quantityBefore - now.quantity }),
       },
     },
   })

@@ -112,6 +112,17 @@ describe('charges', () => {
     expect(lastEvent(after)).toContain(told)
   })
 
+  test('a fight’s arrows go at once, never more than there are, and charges one by one', () => {
+    const seven = { ...use(1, 20), units: 7 }
+    const after = applyCommand(wand(undefined, 20), player('ana'), seven)
+    expect(after.holdings[0]?.quantity).toBe(13)
+    expect(lastEvent(after)).toContain('Used up 7 Wand (Ana): removed; 13 left')
+    expect(applyCommand(wand(undefined, 7), player('ana'), seven).holdings).toEqual([])
+    expect(() => applyCommand(wand(undefined, 6), player('ana'), seven)).toThrow('Only 6 left of Wand.')
+    const charged = wand({ current: 1, max: 1, whenEmpty: 'remove' }, 20)
+    expect(() => applyCommand(charged, player('ana'), seven)).toThrow('one at a time')
+  })
+
   test('two who share a wand use it at the same moment, as long as it has uses left', () => {
     const shared = wand({ current: 2, max: 5, whenEmpty: 'keep' })
     const [ana, ben] = [player('ana'), { ...player('ana'), id: 'ben-seat' }]

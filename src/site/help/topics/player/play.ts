@@ -16,7 +16,7 @@ export const play: HelpGroup = {
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
         'Cast a spell with a press on one of your spell slots. Pressed by mistake? “Manage” beside the slots leads to “Used”: lower it. What you have prepared you tick there, too.',
         'A warlock’s slots come back with a short rest if you add them under “Edit sheet → Combat” as a resource with the recovery “short”.',
-        'In your inventory, the menu of a torch, a potion or the like has “Use up”. An item with charges has “Use” instead, and some magic items have “Attune”.',
+        'In your inventory, the menu of a torch, a potion or the like has “Use up”, and for a whole fight’s arrows “Use up several”. An item with charges has “Use” instead, and some magic items have “Attune”.',
         'When enough experience has come together, the sheet says that you are “Ready to level up”. Your level doesn’t rise by itself.',
       ],
       links: [
