@@ -86,7 +86,7 @@ test('a player’s phone goes along with the own token when somebody moves it, u
   expect([isInSight(gate), isInSight(corner)]).toEqual([false, true])
 })
 
-test('a player’s phone keeps the own token in sight when the strip of turns takes room from the map', () => {
+test.each([500, 540])('the strip of turns leaves %i pixels of a phone’s map, and all of the own token', (height) => {
   let resize = () => {}
   vi.stubGlobal(
     'ResizeObserver',
@@ -102,9 +102,9 @@ test('a player’s phone keeps the own token in sight when the strip of turns ta
   render(<Map own={own} />)
   camera?.centreOn({ x: 0.5, y: 0.3 }, 4)
   expect(isInSight(own)).toBe(true)
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(height)
   resize()
-  expect(isInSight(own)).toBe(true)
+  expect(camera && toScreen(camera.read(), own).y).toBeGreaterThan(24)
 })
 
 test('a fight’s strip of turns, which lies over a tablet’s map, doesn’t cover the own token', () => {

@@ -84,8 +84,8 @@ export function useMapCamera(props: MapCameraProps): {
     if (placed.current && placed.current.mapId !== mapId) remember()
     const room = { camera: before.camera, viewport, fitted }
     const next = { ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) }
-    // On a phone, the strip that says whose turn it is takes its room from the map.
-    const isLost = isSame && own && isSeen(before, own, top) && !isSeen(next, own, top)
+    // On a phone, the strip that says whose turn it is takes its room from the map. It must not cover half of a token.
+    const isLost = isSame && own && isSeen(before, own, top) && !isSeen(next, own, top + edge)
     camera.write({ ...next, camera: (isLost && withOwn(next)) || next.camera })
     placed.current = { mapId, nonce: asked?.nonce }
     placedId.write(mapId)
