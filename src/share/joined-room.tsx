@@ -141,7 +141,7 @@ function PlayerExit() {
     changeWhenSure(
       {
         title: 'Play another character?',
-        body: `As when yours has died, or left the party. Resolve pending changes first. Yours is free for others then. Your private journal notes come along${isOwn ? '' : ' under the same name'}; your private messages are back once you play it again.`,
+        body: `As when yours has died, or left the party. Resolve pending changes first. Yours is free for others then. Your private journal notes come along${isOwn ? '' : ' under the same name'}; your private messages are back once you play it again.${isOwn ? '' : ' Do two of you share this device? Keep yours, and open the invitation in a second tab for the other.'}`,
         confirmLabel: 'Choose another character',
       },
       async (room) => {
