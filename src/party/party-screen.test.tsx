@@ -63,6 +63,13 @@ test('the DM finds what somebody has who isn’t with the party', async () => {
   await screen.findByText('No matching holdings. Elsewhere: Silver key (Ben).')
 })
 
+test('a player who may enter their own goods is led to where that is done', async () => {
+  const seat = { ...defaultSeat, role: 'player' as const, purseIds: ['ana'] }
+  await openParty('/party', seat, undefined, { purses: [purse({ permissions: { equipment: true } })] })
+  const way = await screen.findByRole('link', { name: 'your sheet' })
+  expect(way.getAttribute('href')).toBe('/characters?id=party%3Aana')
+})
+
 test('what the DM writes outlives the end of the turn, which is told beside it', async () => {
   onTestFinished(() => act(publishNoRoom))
   const room = { joined: true, role: 'dm', code: 'AAAA', live: false, lastSync: 1, status: 'synced' } as const

@@ -1,5 +1,8 @@
 import { type Coin, coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { characterSheetHref } from '#shell/links/anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 
@@ -15,6 +18,11 @@ interface PurseStripProps {
 export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: PurseStripProps) {
   const total = (coin: Coin) => purses.reduce((sum, purse) => sum + purse.coins[coin], 0)
   const coins = { pp: total('pp'), gp: total('gp'), ep: total('ep'), sp: total('sp'), cp: total('cp') }
+  // Whoever may enter their own looks for the place here.
+  const open = purses.find(
+    (purse) =>
+      purse.kind === 'character' && (mayEditSheetField(purse, 'coins') || mayEditSheetField(purse, 'equipment')),
+  )
   return (
     <section
       aria-label="Coins"
@@ -35,6 +43,15 @@ export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: P
           </Button>
         )}
       </div>
+      {open && (
+        <p className="small hint basis-full">
+          Your DM lets you enter what you own: open{' '}
+          <AppLink href={characterSheetHref(open.id)} className="link">
+            your sheet
+          </AppLink>
+          , then Edit sheet → Inventory & currency.
+        </p>
+      )}
     </section>
   )
 }
