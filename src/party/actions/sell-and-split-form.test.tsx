@@ -51,6 +51,12 @@ test('as many are sold as are typed in place of the whole stack', async () => {
   await screen.findByText('Enter at most 5.')
 })
 
+test('what a merchant can’t afford is told with its sum', async () => {
+  await show({ merchantPurse: 200, keeper: 'Mira' })
+  const proceeds = await screen.findByText(/^Proceeds/)
+  await waitFor(() => expect(proceeds.textContent).toBe('Proceeds 2 gp, 5 sp · Mira has only 2 gp to spend.'))
+})
+
 test('a vendor whom the DM hides is no place to sell at', async () => {
   await show({ blackMarket: true })
   await screen.findByText(/^No shop here is open to buy/)

@@ -19,7 +19,7 @@ import { lotNames } from '#model/rules/items/lot-names.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
-import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
+import { quoteSaleToShop, shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
@@ -131,6 +131,11 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     const quantity = countOf(holding)
     return quantity > 0 ? [{ holdingId: holding.id, quantity }] : []
   })
+  // Also of what can't be sold together: whoever asks too much of a merchant has to know by how much.
+  const proceeds = sellable.reduce((sum, holding) => {
+    const count = countOf(holding)
+    return shop && count > 0 ? sum + count * quoteSaleToShop(table, { holding, shop, role }).unit : sum
+  }, 0)
   const lots = agreed?.lots ?? chosen
   const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
   const remainder = { rule, ...(sentId && { purseId: sentId }) }
@@ -285,8 +290,10 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
       <DialogFoot>
         <DraftNotice of={edit} />
         <p className="small mr-auto max-sm:basis-full" aria-live="polite">
-          Proceeds <strong>{formatCopper(typeof plan === 'string' ? 0 : plan.proceeds)}</strong>
+          Proceeds <strong>{formatCopper(proceeds)}</strong>
           {typeof plan !== 'string' && ` · each gets ${formatCopper(plan.split.share)}`}
+          {/* The list above may be long, and the reason stands below it, where it is read out. */}
+          {typeof plan === 'string' && proceeds > 0 && <span aria-hidden> · {plan}</span>}
         </p>
         <Button variant="ghost" onClick={close}>
           Cancel
