@@ -351,6 +351,7 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
       <p className="small hint">
         Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
         until you reveal them.
+        {map && !map.grid && ' This map has no grid yet: “Grid & scale” adds one.'}
       </p>
       <ArrowLink href="/encounters">Prepare or create an encounter</ArrowLink>
       <CheckboxRow label="Show this scene to players after the encounter starts" {...tick('showPlayers')} />
