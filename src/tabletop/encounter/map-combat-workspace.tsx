@@ -300,10 +300,11 @@ function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
   return { plan, setPlan }
 }
 
-const onMap = ({ id, grid }: MapRecord) => ({
+const onMap = ({ id, grid, tabletop }: MapRecord) => ({
   mapId: id,
   mode: grid ? ('grid' as const) : ('theatre' as const),
-  scaleConfirmed: false,
+  // Squares that came by themselves, and that nobody sees, leave nothing to measure.
+  scaleConfirmed: tabletop?.gridHidden === true,
 })
 
 const battleMapOf = (maps: readonly MapRecord[], { locationId }: MapRecord) =>
