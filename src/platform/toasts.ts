@@ -71,6 +71,15 @@ interface ToastActions {
   id?: string | number
 }
 
+let suggestions = 0
+
+/** An older suggestion has had its time. It takes a moment to leave, and a new one with its name would leave with it. */
+function nextSuggestion(): string {
+  toast.dismiss(`next-step-${suggestions}`)
+  suggestions += 1
+  return `next-step-${suggestions}`
+}
+
 /** Says that something worked, with the way back and the receipt at hand where there are any. */
 export function toastWithActions(text: string, { receipt, undo, next, id }: ToastActions = {}): void {
   const view = receipt && {
@@ -84,8 +93,7 @@ export function toastWithActions(text: string, { receipt, undo, next, id }: Toas
   if (next) {
     const { reason: description, ...action } = next
     toast.success(text, {
-      // An older suggestion has had its time.
-      id: id ?? 'next-step',
+      id: id ?? nextSuggestion(),
       description,
       duration: 20_000,
       action,

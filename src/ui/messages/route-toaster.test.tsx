@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { toast } from 'sonner'
 import { expect, test, vi } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
-import { toast as early } from '#platform/toasts.ts'
+import { toast as early, toastWithActions } from '#platform/toasts.ts'
 import { RouteToaster } from './route-toaster.tsx'
 import { WayOutContext } from './way-out.ts'
 
@@ -55,6 +55,18 @@ test('messages leave with their screen, not with the dialog that sent them, and 
 
   for (const id of ['a', 'b', 'c', 'd']) act(() => void toast.success('Bought.', { id }))
   await waitFor(() => expect(shown()).toEqual(['saving', 'vote', 'b', 'c', 'd']))
+})
+
+test('a suggestion that is taken may lead to the next one at once', async () => {
+  await open('/party')
+  const share = { reason: 'Players don’t see it yet.', label: 'Share it', onClick: () => {} }
+  const remove = { ...share, label: 'Remove', onClick: () => toastWithActions('Removed', { next: share }) }
+  act(() => toastWithActions('Placed', { next: remove }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Remove' }))
+  // As long as a message takes to leave.
+  await new Promise((done) => setTimeout(done, 300))
+  expect(screen.queryByText('Placed')).toBeNull()
+  screen.getByText('Removed')
 })
 
 test('a refusal leads to where something can be done about it', async () => {
