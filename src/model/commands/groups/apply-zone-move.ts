@@ -43,7 +43,7 @@ export function applyZoneMove(context: CommandContext, request: ZoneRequest, isV
   const [left, known] = [from && tokenOf(from, purseId), tokenOf(map, purseId)]
   const asPlayer = {
     ...run,
-    command: { ...run.command, id: derivedId(run.command.id, '-apply') },
+    command: { ...run.command, id: derivedId(request.id, '-apply') },
     actor: { ...run.actor, id: request.seatId, role: 'player' as const, purseIds: [purseId] },
     // The move's own follow is judged by the server's copy, whoever sent the last vote.
     options: { ...run.options, zoneRequestsUnsupported: false },

@@ -31,15 +31,10 @@ const maps = [
     locationId: 'town',
     grid,
     tokens: [token],
-    connected: { links: [entrance] },
+    connected: { links: [entrance, { ...entrance, id: 'shaft', targetMapId: 'mine' }] },
   }),
-  mapRecordSchema.parse({
-    ...plain,
-    id: 'cave',
-    name: 'Cave',
-    type: 'dungeon',
-    grid,
-  }),
+  mapRecordSchema.parse({ ...plain, id: 'cave', name: 'Cave', type: 'dungeon', grid }),
+  mapRecordSchema.parse({ ...plain, id: 'mine', name: 'Mine', type: 'dungeon', grid }),
 ]
 const names = ['Ana', 'Ben', 'Cleo', 'Dario']
 
@@ -147,6 +142,17 @@ test('a vote that waits only for somebody who is gone ends without them', () => 
     { status: 'cancelled', reason: "Cancelled: Ana's player left." },
     'road',
   ])
+})
+
+test('two who want to go to different places leave at once, when both votes waited for the same player', () => {
+  const ben = { requestId: 's', purseId: 'ben', toMapId: 'mine' }
+  const asked = act(vote(act(party(), seat('ana'), 'zone-request'), 'ben', 'yes'), seat('ben'), 'zone-request', ben)
+  const both = act(asked, seat('ana'), 'zone-vote', { requestId: 's', vote: 'yes' })
+  const left = { id: 'left', kind: zoneVoterLeft.kind }
+  const options = { source: 'server', playerSeats: playerSeats.slice(0, 2) } as const
+  const { world } = runCommand(both, dm, zoneVoterLeft, left, options).journal
+  expect(world?.zoneRequests?.map(({ status }) => status)).toEqual(['applied', 'applied'])
+  expect(world?.groups?.map(({ name }) => name)).toEqual(['Ana — Cave', 'Ben — Mine'])
 })
 
 test('a vote waits for nobody whose character the DM hides', () => {

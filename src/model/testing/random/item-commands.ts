@@ -17,7 +17,7 @@ export const randomItemCommands = [
     const item = chance.pick(holdings.filter(({ uses, quantity }) => uses || quantity > 1))
     const expect = { current: item && usesOf(item)?.current, quantity: item?.quantity }
     return chance.below(2) || !item?.uses
-      ? { kind: 'item-use', holdingId: item?.id, expect }
+      ? { kind: 'item-use', holdingId: item?.id, expect, ...(chance.below(2) && { units: 2 }) }
       : { kind: 'item-recharge', holdingId: item?.id, expect, current: item?.uses?.max }
   },
   ({ holdings }, chance) => {
