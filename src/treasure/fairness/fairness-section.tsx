@@ -11,8 +11,8 @@ import {
   computeFairnessStanding,
   type FairnessStanding,
   type FairnessViewer,
+  furthestBehind,
   ownStart,
-  roundFraction,
   wholeCampaign,
 } from '#model/rules/treasure/fairness/standing.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
@@ -164,9 +164,8 @@ interface SumProps {
 }
 
 function Sum({ standing, isDm, undivided }: SumProps) {
-  const { rows, compared, sum, coins, items, periods, period } = standing
-  const [last] = rows
-  const isBehind = last?.gap && last.gap.num < 0
+  const { compared, sum, coins, items, periods, period } = standing
+  const last = furthestBehind(standing)
   return (
     <section className="fairness-sum sheet" data-tone="paper" aria-labelledby="fairness-sum" style={columnsFor(sum)}>
       <div>
@@ -183,12 +182,12 @@ function Sum({ standing, isDm, undivided }: SumProps) {
         average={compared && { label: averageLabel(standing), copper: averageOf(standing) }}
       />
       <dl className="lines fairness-say">
-        {isBehind && (
+        {last && (
           <div>
             <dt>Furthest behind</dt>
             <dd>
-              {aroundNames(firstName(last.name, rows))} ·{' '}
-              {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
+              {aroundNames(last.names)} · {formatCopper(last.copper)}
+              {!last.isOne && ' each'}
             </dd>
           </div>
         )}

@@ -1,6 +1,5 @@
-import { firstName } from '#model/base/text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
+import { computeFairnessStanding, furthestBehind } from '#model/rules/treasure/fairness/standing.ts'
 import { useWholeHistory } from '#shell/history/use-history.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { fairnessLink } from './fairness-link.ts'
@@ -17,13 +16,12 @@ export function FairnessSummaryLine() {
         Fairness, campaign to date: <ArrowLink href={fairnessLink()}>Open Fairness to compare</ArrowLink>
       </p>
     )
-  const { rows, n } = computeFairnessStanding(fairness.table, fairness.viewer)
-  const [last] = rows
-  if (n < 2 || !last?.gap || last.gap.num >= 0) return null
+  const last = furthestBehind(computeFairnessStanding(fairness.table, fairness.viewer))
+  if (!last) return null
   return (
     <p className="small">
-      Fairness, campaign to date: {firstName(last.name, rows)} is furthest behind (
-      {formatCopper(Math.abs(roundFraction(last.gap)))}). <ArrowLink href={fairnessLink()}>Open Fairness</ArrowLink>
+      Fairness, campaign to date: {last.names} {last.isOne ? 'is' : 'are'} furthest behind ({formatCopper(last.copper)}
+      {!last.isOne && ' each'}). <ArrowLink href={fairnessLink()}>Open Fairness</ArrowLink>
     </p>
   )
 }

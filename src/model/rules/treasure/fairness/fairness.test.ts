@@ -13,7 +13,7 @@ import { playerView } from '../../../view/player-view.ts'
 import { deferredReportMark } from '../../journal/deferred-report.ts'
 import { favourTotals } from '../favour-totals.ts'
 import { lootPeriodIndex } from './loot-periods.ts'
-import { characterLootReceipts, computeFairnessStanding, ownStart, roundFraction } from './standing.ts'
+import { characterLootReceipts, computeFairnessStanding, furthestBehind, ownStart, roundFraction } from './standing.ts'
 import { unchecked } from '../../../testing/unchecked.ts'
 
 const asDm = { dm: true, purseIds: [] }
@@ -109,6 +109,16 @@ describe('the average', () => {
         [-1, 3],
       ].map(([num = 0, den = 1]) => roundFraction({ num, den })),
     ).toEqual([3, -3, 2, 0])
+  })
+
+  test.each([
+    [[0, 0, 900], { names: 'Ana and Ben', isOne: false, copper: 300 }],
+    [[600, 0, 900], { names: 'Ben', isOne: true, copper: 500 }],
+    // One coin left over puts nobody behind.
+    [[100, 100, 101], undefined],
+  ])('names all who are furthest behind: %j', (received, told) => {
+    const ledger = purses.map(({ id }, index) => coins(id, received[index] ?? 0))
+    expect(furthestBehind(computeFairnessStanding(campaign({ purses, ledger }), asDm))).toEqual(told)
   })
 
   test('is the party’s: who is away sees only their own', () => {

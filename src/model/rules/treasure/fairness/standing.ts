@@ -1,5 +1,6 @@
 import { compareNames } from '../../../base/compare-names.ts'
 import { findById } from '../../../base/index-of-id.ts'
+import { firstName, joinNames } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { isInParty } from '../../party/character-placement.ts'
 import { isPartyPlayerCharacter } from '../party-characters.ts'
@@ -72,6 +73,15 @@ export function roundFraction({ num, den }: Fraction): number {
 /** The average as it is shown; halves go up. */
 export function averageOf({ sum, n }: Pick<FairnessStanding, 'sum' | 'n'>): number {
   return Math.floor(sum / n + 0.5) || 0
+}
+
+/** Who got least, and how far they are behind the average: everybody but one, after the first ring of a campaign. */
+export function furthestBehind({ rows, n }: Pick<FairnessStanding, 'rows' | 'n'>) {
+  const [last] = rows
+  const gap = last?.gap ? roundFraction(last.gap) : 0
+  if (n < 2 || gap >= 0) return undefined
+  const level = rows.filter(({ total }) => total === last?.total)
+  return { names: joinNames(level.map(({ name }) => firstName(name, rows))), isOne: level.length === 1, copper: -gap }
 }
 
 const nothing: LootSum = { coins: 0, items: 0, total: 0, unvalued: 0 }
