@@ -97,10 +97,11 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
 
   // A link is looked up by itself, once: after a failure, the button is there to try again.
   const isLookedUp = useRef(link.code === '')
+  const [isFollowing, setFollowing] = useState(link.code !== '')
   useEffect(() => {
     if (isLocked || isLookedUp.current) return
     isLookedUp.current = true
-    void findCharacters()
+    void findCharacters().finally(() => setFollowing(false))
   })
 
   useReleases(found !== undefined && !isBusy, async () => {
@@ -190,7 +191,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         </>
       ) : (
         <p role="status" className="small hint">
-          {isBusy && isLink ? (
+          {isFollowing ? (
             'Finding the characters in this room…'
           ) : (
             <>
@@ -199,18 +200,23 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
           )}
         </p>
       )}
-      <CodeForm
-        code={code}
-        isWaiting={isBusy && characters.length === 0}
-        isLocked={isLocked}
-        fault={found ? '' : fault}
-        onChange={(text) => {
-          setCode(text)
-          setFound(undefined)
-          setFault('')
-        }}
-        onFind={() => void findCharacters()}
-      />
+      {/* On a slow phone, one of the taps through the opening landed in the code, and what it led to came above that. */}
+      {isFollowing ? (
+        <StillWaiting isWaiting />
+      ) : (
+        <CodeForm
+          code={code}
+          isWaiting={isBusy && characters.length === 0}
+          isLocked={isLocked}
+          fault={found ? '' : fault}
+          onChange={(text) => {
+            setCode(text)
+            setFound(undefined)
+            setFault('')
+          }}
+          onFind={() => void findCharacters()}
+        />
+      )}
     </>
   )
 }
