@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { returnId, tabletopSessionOf, type TabletopSession } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, dm, faction, holding, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, dm, faction, holding, purse, quest, stockLine } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
@@ -109,6 +109,22 @@ test('an evening that begins or ends is news, and so is what one of the playerâ€
   }
   expect(texts(closed(0.5), buildAwayMark(after, mine))).toEqual([])
   expect(texts(closed(24), buildAwayMark(after, mine))).toEqual(['An evening has ended: read its recap'])
+})
+
+test('of news that goes on for a while, a player hears at each visit what came since the last one', () => {
+  const stock = [stockLine({ id: 'ale', name: 'Ale', copper: 7, quantity: 20 })]
+  const buy = (now: CampaignTable, id: string, quantity: number) =>
+    applyCommand(now, dm, { id, kind: 'buy', stockId: 'ale', purseId: 'ana', quantity })
+  const lines = (now: CampaignTable, mark: AwayMark) =>
+    sinceAwayItems(now, mine, mark, { count: 0 }).map((item) => item.lines?.map((line) => line.split(' from ')[0]))
+  const nothing = campaign({ stock })
+  const one = buy(nothing, 'first', 1)
+  const three = buy(buy(one, 'second', 2), 'third', 3)
+  expect(lines(three, buildAwayMark(nothing, mine))).toEqual([['Bought 1 Ale', 'Bought 2 Ale', 'Bought 3 Ale']])
+  const known = buildAwayMark(one, mine)
+  expect(lines(three, known)).toEqual([['Bought 2 Ale', 'Bought 3 Ale']])
+  expect(lines(buy(three, 'fourth', 4), buildAwayMark(three, mine, known))).toEqual([['Bought 4 Ale']])
+  expect(lines(three, buildAwayMark(three, mine, known))).toEqual([])
 })
 
 test('a voyage that the DM ended is news to those who knew it under way, with the reason', () => {

@@ -108,7 +108,9 @@ export function sinceAwayItems(
     ...news.filter((other) => !isOfDays(other)),
     ...passedDays(table, new Set(days.map(({ id }) => id))),
   ]) {
-    const { kind, id, text, href, lines } = each
+    const { kind, id, text, href } = each
+    // The pack that the DM goes on filling isn't told from its first rope on again.
+    const lines = kind === 'news' ? each.lines?.slice(Number(ownField(mark.requests, id)) || 0) : each.lines
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
     const followed = () => withTold(mark, isOfDays(each) ? days : [each])
     items.push({ id: ownersKey`${prefix}-${id}`, text, href, followed, ...(lines && { lines }) })

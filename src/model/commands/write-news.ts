@@ -14,6 +14,9 @@ const kept = 20
 /** What goes on for a while, such as a pack that the DM fills, is told in one. */
 const aWhile = 600_000
 
+/** More begins a news of its own. */
+const mostLines = 50
+
 type Text = Omit<News, 'id' | 'at' | 'purseId'>
 
 /**
@@ -34,7 +37,7 @@ export function writeNews(
   const id = derivedId(run.command.id, `-news-${factionId ? `${factionId}-` : ''}${purseId}`)
   const known = findById(news, id)
   const more = known && besides ? [besides] : lines
-  const all = [...new Set([...(known?.lines ?? []), ...more.map((line) => cutText(line, 500))])].slice(0, 50)
+  const all = [...new Set([...(known?.lines ?? []), ...more.map((line) => cutText(line, 500))])].slice(0, mostLines)
   if (known) {
     if (all.length > 0) known.lines = all
     return
@@ -42,9 +45,11 @@ export function writeNews(
   const isTheirs = (entry: News) => entry.purseId === purseId
   const isLike = (entry: News) => isTheirs(entry) && entry.text === text && entry.factionId === factionId
   const last = all.length > 0 ? news.findLast(isLike) : undefined
-  if (last?.lines && now - last.at < aWhile) {
+  let since: string | undefined
+  if (last?.lines && now - last.at < aWhile && last.lines.length + all.length <= mostLines) {
     all.unshift(...last.lines)
     news.splice(news.indexOf(last), 1)
+    since = last.since ?? last.id
   }
   if (news.filter(isTheirs).length >= kept) news.splice(news.findIndex(isTheirs), 1)
   news.push({
@@ -53,7 +58,8 @@ export function writeNews(
     purseId,
     ...about,
     text: cutText(text, 1500),
-    ...(all.length > 0 && { lines: all.slice(-50) }),
+    ...(since && { since }),
+    ...(all.length > 0 && { lines: all }),
   })
 }
 

@@ -31,6 +31,8 @@ export const newsSchema = z.object({
   /** It is about an offer to trade. What is about none of these is about the treasure pool. */
   offer: told(z.literal(true).optional()),
   text: z.string().min(1).max(1500),
+  /** The first of those that it took in: whoever has read them hears only what came since. */
+  since: told(id.optional()),
   /** What else there is to it. */
   lines: z.array(z.string().max(500)).max(50).optional(),
 })

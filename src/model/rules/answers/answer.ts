@@ -23,10 +23,14 @@ export interface Told {
 
 const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])
 
-/** Whether something is told that a player last knew at another status. What was granted may be called off, and back again. */
+/**
+ * Whether something is told that a player last knew at another status. What was granted may be called off, and back again;
+ * and of news that goes on, the status is how much there is.
+ */
 export function isToldAfter(known: string, status: string): boolean {
   return (
-    known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status) || calledOff.has(known))
+    Number(status) > Number(known) ||
+    (known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status) || calledOff.has(known)))
   )
 }
 

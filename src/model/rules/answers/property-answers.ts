@@ -28,6 +28,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
   return own.map((news, index) => {
     const {
       id,
+      since,
       purseId,
       propertyId,
       shopId,
@@ -42,8 +43,8 @@ export const newsAnswers: Teller = ({ table, isOwn }) => {
       lines,
     } = news
     return {
-      id,
-      status: 'told',
+      id: since ?? id,
+      status: lines ? String(lines.length) : 'told',
       purseId,
       text,
       ...(lines && { lines }),

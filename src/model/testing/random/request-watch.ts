@@ -5,6 +5,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { isToldAfter } from '../../rules/answers/answer.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
 import { isInParty } from '../../rules/party/character-placement.ts'
@@ -210,9 +211,12 @@ export class RequestWatch {
       const isConcerned = actor.purseIds.some((purseId) => standing(before, purseId) !== standing(after, purseId))
       if (!isConcerned && after.journal.news === before.journal.news) continue
       const [was = [], now = []] = [before, after].map((table) => toldAnswers(playerView(table, actor), actor.purseIds))
-      const known = new Set(was.map((answer) => answer.id))
-      const fresh = now.filter((answer) => !answer.toldByOther && !known.has(answer.id))
-      const old = fresh.filter((answer) => answer.kind === 'news' && !answer.id.startsWith(id))
+      const known = new Map(was.map((answer) => [answer.id, answer.status]))
+      const fresh = now.filter((answer) => {
+        const last = known.get(answer.id)
+        return !answer.toldByOther && (last === undefined || isToldAfter(last, answer.status))
+      })
+      const old = fresh.filter((answer) => answer.kind === 'news' && !known.has(answer.id) && !answer.id.startsWith(id))
       expect(old, `${kind} tells this again`).toEqual([])
       if (isConcerned && !toldElsewhere.has(kind) && after.notes === before.notes)
         expect(fresh.length, `${kind} concerns ${actor.id}, who doesn’t hear of it`).toBeGreaterThan(0)
