@@ -7,6 +7,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
+import { appearsOnce } from '../appears-once.ts'
 import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { commandFault, reportCommand, reportFailure, runCommand, tellOutcome } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
@@ -59,8 +60,9 @@ export const moneyActions = {
     reportFailure(async () => {
       assertOwnPurse(fields.fromId)
       const outcome = await runCommand({ kind: 'give', id: commandId, ...fields })
-      const isShown = roomLink().joined || getSeat().role === 'dm'
-      tellOutcome(outcome, 'Transfer recorded and added to party messages.', {
+      const { joined } = roomLink()
+      const isShown = joined || getSeat().role === 'dm'
+      tellOutcome(outcome, `Transfer recorded${joined ? ' and added to party messages' : ''}.`, {
         ...(isShown && {
           receipt: {
             title: 'Transfer receipt',
@@ -76,7 +78,7 @@ export const moneyActions = {
     const fault = await commandFault(
       { kind: 'coin-split', id: commandId, ...fields },
       {
-        text: 'Coins split. It appears once in Activity and the party chat.',
+        text: `Coins split. ${appearsOnce()}`,
         pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
         refused: (reason) => `Nothing was split. ${reason}`,
@@ -91,7 +93,7 @@ export const moneyActions = {
     commandFault(
       { kind: 'sale-split', id: commandId, ...fields },
       {
-        text: 'Sold and split. It appears once in Activity and the party chat.',
+        text: `Sold and split. ${appearsOnce()}`,
         pending: 'Sale and split saved as pending. Check sync status.',
         fallback: 'The sale could not be saved.',
         refused: (reason) => `Nothing was sold or split. ${reason}`,

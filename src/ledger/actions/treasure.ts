@@ -1,4 +1,5 @@
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { appearsOnce } from '../appears-once.ts'
 import { commandFault } from '../run.ts'
 
 type CommandOf<Kind extends string> = Extract<DeviceCommand, { kind: Kind }>
@@ -27,7 +28,7 @@ export const treasureActions = {
   lootResolve: (resolution: Fields<'loot-resolve'>, { commandId }: Attempt) =>
     commandFault(
       { kind: 'loot-resolve', id: commandId, ...resolution },
-      { text: 'Treasure pool resolved. It appears once in Activity and the party chat.', fallback, refused },
+      { text: `Treasure pool resolved. ${appearsOnce()}`, fallback, refused },
     ),
 
   lootReturn: (given: Fields<'loot-return'>, { commandId }: Attempt) => {

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useSeat, useTable } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
@@ -25,6 +25,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const table = useTable()
   const { give } = useLedgerActions()
   const isCopy = useIsPlayerCopy()
+  const { joined } = useRoomLink()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)
   const [chosenFrom, setFrom] = useState(preset?.purseId ?? purseId)
   const [chosenTo, setTo] = useState('')
@@ -68,8 +69,8 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   return (
     <section id="give-holding">
       <p className="small hint mb-4">
-        Coins, items, or property deeds move to another character. A property and its deed transfer together. The party
-        chat shows it, and the dungeon master's activity report lists it.
+        Coins, items, or property deeds move to another character. A property and its deed transfer together.{' '}
+        {joined ? 'The party chat shows it, and the' : 'The'} dungeon master's activity report lists it.
       </p>
       {rosterError && recipients.length === 0 ? (
         <ErrorLine>{rosterError}</ErrorLine>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { appearsOnce } from '#ledger/appears-once.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -367,8 +368,8 @@ function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReview
           ),
       )}
       <p className="small hint">
-        One action: everything happens or nothing does. Pressing again after an error never sells or pays twice. It
-        appears once in Activity and the party chat.
+        One action: everything happens or nothing does. Pressing again after an error never sells or pays twice.{' '}
+        {appearsOnce()}
       </p>
       <DialogFoot>
         <Button variant="ghost" disabled={isBusy} onClick={onBack}>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { appearsOnce } from '#ledger/appears-once.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue, useSeat, useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -311,8 +312,8 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
       </p>
       <SplitOutcome plan={plan} table={table} />
       <p className="small hint">
-        This is one transaction: everyone is paid or nobody is. It appears once in Activity and the party chat. It can't
-        be voided from the ledger; correct it with a Give or a payment.
+        This is one transaction: everyone is paid or nobody is. {appearsOnce()} It can't be voided from the ledger;
+        correct it with a Give or a payment.
       </p>
       <LateNotice isWaiting={isBusy}>Waiting for the campaign to confirm. Pressing again can't pay twice.</LateNotice>
       <DialogFoot>

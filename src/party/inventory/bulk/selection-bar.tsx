@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -98,6 +99,7 @@ interface BulkGiveDialogProps {
 function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDialogProps) {
   const { recipients, rosterError } = useGiveRecipients()
   const [chosenId, setChosenId] = useState('')
+  const { joined } = useRoomLink()
   const to = chosenOrOnly(recipients, chosenId)
   const plan = planBulk('give', holdings, { toId: to?.id })
   return (
@@ -121,7 +123,11 @@ function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDialogProp
             onChange={setChosenId}
           />
           <p className="small hint whitespace-pre-line">
-            {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.', shown)}
+            {bulkSummary(
+              plan,
+              `The whole quantity of each entry moves.${joined ? ' The party chat shows each transfer.' : ''}`,
+              shown,
+            )}
           </p>
           <DialogFoot>
             <Button type="submit" disabled={plan.ok.length === 0}>
