@@ -8,12 +8,14 @@ export const play: HelpGroup = {
       id: 'characters',
       title: 'Character sheets and inventory',
       called:
-        'character, add character, new character, remove character, delete character, remove, xp, experience, level up, hp, hit points, heal, attune, charges, recharge, wand, dawn',
+        'character, add character, new character, remove character, delete character, remove, xp, experience, level up, hp, hit points, heal, attune, charges, recharge, wand, dawn, died, dead, pet, familiar, companion, summon, hireling, mount, horse, wolf, robbed, stolen, captured, prison, thief',
       paragraphs: [
         'Every character of the campaign has a sheet: press the name under “Party → Characters”. “All character sheets” in the menu there has those of NPCs, too. “Play sheet” is for the table, “Edit sheet” for changes. “Add character” under “Funds & inventory” makes a new one, and “Remove” in a character’s menu takes one out for good: you are asked first, with all that goes.',
         'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while “Allow character editing” is on in the character’s menu on the Party screen. It goes off when a session ends. “Permissions…” beside it opens single parts instead, until you close them. Coins and items are only ever opened apart: while players fill in their sheets, “Allow coins and items” on the Party screen does it for all who have none yet, and “Lock them again” ends it.',
         'A sheet can come from a filled PDF, a picture or a JSON file, and also from a sheet that you printed here into a PDF. You look at what was read before it counts.',
         'Tick “Track uses” when you edit an item that has charges, and its menu has “Use”. At dawn, “Recharge” there fills it again. One that “Requires attunement” has “Attune” there: three for each character, unless you allow more.',
+        'A character has died? Add another one, and its player presses “Play another character” in the room. Pets and hirelings are characters, too: choose “NPC” for those whom you play yourself. To play one beside their own character, a player opens the invitation in a second tab and presses “Choose another character”. On a map, “Additional controllers” lets players move any token.',
+        'The party is robbed, or captured? Press “Select” in “Funds & inventory”, tick what goes, and “Give” it to somebody of “People & NPCs”, who can give it back one day. What you “Remove” is gone for good.',
         'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item or coins, and they are in the sheet at once.',
         '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due. An award by mistake is put right in “Experience points” or “Milestone level”, on the sheet’s “Character details”.',
       ],

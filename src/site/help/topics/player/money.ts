@@ -62,9 +62,11 @@ export const money: HelpGroup = {
     {
       id: 'downtime',
       title: 'Downtime',
+      called: 'craft, crafting, brew, research, make items, infusion',
       paragraphs: [
         'Days in the campaign pass when your DM lets them. Then wages, rents, loans and building work are settled, and ships and travellers move on.',
         'In “Time & downtime” you can use the hours of those days: train somebody, or take lessons that you agreed on. Your DM reviews what you enter.',
+        'You craft, brew or study something? Tell your DM in the chat what, and for how long. What comes of it, they put into your inventory.',
         'Hours that you don’t use stay with those days. You can’t save them up for later ones.',
       ],
       links: [
