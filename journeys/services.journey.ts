@@ -38,7 +38,9 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
 
   await meet('maro')
   await say('We need rooms, and a meal.')
-  await ana.getByRole('button', { name: 'More nights' }).click()
+  // A month would take thirty presses.
+  await ana.getByRole('textbox', { name: 'Nights' }).fill('3')
+  await ana.getByRole('button', { name: 'Fewer nights' }).click()
   // The price and the way to pay it stay in reach.
   const pay = replies.getByText('[Book · pay 9 gp, 6 sp · 2 nights]')
   expect((await pay.boundingBox())?.y).toBeLessThan(phone.height - 100)

@@ -42,6 +42,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
           <Stepper
             value={count}
             max={count + quantity - assigned}
+            label={`How many for ${name}`}
             less={`One fewer for ${name}`}
             more={`One more for ${name}`}
             onChange={(next) => give({ ...counts, [purseId]: next })}

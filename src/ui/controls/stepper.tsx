@@ -1,4 +1,5 @@
 import { Minus, Plus } from 'lucide-react'
+import { NumberInput } from './number-input.tsx'
 
 interface StepperProps {
   value: number
@@ -6,6 +7,8 @@ interface StepperProps {
   /** What the buttons are called, read aloud. */
   less: string
   more: string
+  /** Names what may be many: nobody presses thirty times, so the number can be typed, too. */
+  label?: string
   /** Stands behind the number. */
   unit?: string
   min?: number
@@ -13,13 +16,14 @@ interface StepperProps {
 }
 
 /** A small number, with one less and one more beside it. */
-export function Stepper({ value, onChange, less, more, unit, min = 0, max }: StepperProps) {
+export function Stepper({ value, onChange, less, more, label, unit, min = 0, max }: StepperProps) {
   return (
     <span className="stepper">
       <button type="button" aria-label={less} disabled={value <= min} onClick={() => onChange(value - 1)}>
         <Minus className="ico" aria-hidden />
       </button>
-      <output>{unit ? `${value} ${unit}` : value}</output>
+      {label && <NumberInput aria-label={label} min={min} max={max} value={value} onChange={onChange} />}
+      <output className={label && 'read-aloud'}>{unit ? `${value} ${unit}` : value}</output>
       <button type="button" aria-label={more} disabled={value >= max} onClick={() => onChange(value + 1)}>
         <Plus className="ico" aria-hidden />
       </button>

@@ -95,6 +95,7 @@ function Units({ order: { provider, offer, draft, change } }: OrderFormProps) {
             value={units}
             min={1}
             max={most}
+            label={heading}
             less={`Fewer ${counted}`}
             more={`More ${counted}`}
             onChange={(value) => change({ units: value })}

@@ -53,6 +53,7 @@ export function Component({ component, order, table, npc, payer }: ComponentProp
             value={count}
             min={1}
             max={most}
+            label={`${label} you bring`}
             less={`Fewer ${label.toLowerCase()} you bring`}
             more={`More ${label.toLowerCase()} you bring`}
             onChange={(value) => change({ brought: { ...draft.brought, [key]: value } })}
