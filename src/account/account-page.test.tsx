@@ -465,6 +465,12 @@ test('whoever wants to report a bug without being signed in is led to what it ta
   await waitFor(() => expect(scroll.mock.contexts).toContain(heading.closest('section')))
 })
 
+test('whoever played with an account, and is asked on a new phone to sign in, isn’t offered another one', async () => {
+  library = undefined
+  await openPage('#account-sign-in')
+  await screen.findByRole('heading', { name: 'Good to see you again' })
+})
+
 test('a device shows that people have signed in there before; until then, they begin with an account', async () => {
   const theirs = library
   for (const [index, deviceProof] of ['ann', 'ben', 'ann'].entries()) {

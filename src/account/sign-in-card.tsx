@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { ArrowRight } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
@@ -40,7 +41,11 @@ export interface SignInCardProps {
 
 export function SignInCard({ account, email, onEmail, onKey, returning }: SignInCardProps) {
   const { busy, error, run } = account
-  const [mode, setMode] = useState<Mode>(() => (returning !== undefined || hadAccount() ? 'signin' : 'signup'))
+  // A new phone has seen no account yet, though its user is asked to sign in to one.
+  const isAsked = useLocation({ select: ({ hash }) => hash === 'account-sign-in' })
+  const [mode, setMode] = useState<Mode>(() =>
+    isAsked || returning !== undefined || hadAccount() ? 'signin' : 'signup',
+  )
   const [name, setName] = useState('')
   const [password, setPassword] = useState('')
   const [typedKey, setTypedKey] = useState('')

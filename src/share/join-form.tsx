@@ -110,7 +110,10 @@ export function AccountSeat() {
   return (
     <>
       Did you play here with an account?{' '}
-      <AppLink href={`/account?${new URLSearchParams({ from: invitation }).toString()}`} className="link">
+      <AppLink
+        href={`/account?${new URLSearchParams({ from: invitation }).toString()}#account-sign-in`}
+        className="link"
+      >
         Sign in
       </AppLink>{' '}
       to go on at your table.

@@ -131,7 +131,7 @@ function Room() {
         {!joined && isSeatAwaited && (
           <p className="banner">
             You played here with an account.{' '}
-            <AppLink href="/account" className="link">
+            <AppLink href="/account#account-sign-in" className="link">
               Sign in
             </AppLink>{' '}
             to go on at your table.
