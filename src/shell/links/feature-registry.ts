@@ -76,7 +76,7 @@ export const featureRegistry = {
     section: 'Time & downtime',
     icon: 'scroll',
     emblem: 'Time',
-    called: 'downtime, calendar, date, day, days, week, pass days, training, wait',
+    called: 'downtime, calendar, date, day, days, week, pass days, training, learn, lessons, wait',
   },
   financial: {
     title: 'Financial Settings',

@@ -14,6 +14,7 @@ import {
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/finance/pending-downtime.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -101,6 +102,15 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         <p className="small hint">
           Split approved hours across activities. Ship travel uses no personal downtime hours.
         </p>
+        {!dm && (
+          <p className="small hint">
+            To learn something yourself, agree on lessons with a trainer under{' '}
+            <AppLink href="/features/npcs" className="underline">
+              People & NPCs
+            </AppLink>
+            .
+          </p>
+        )}
         {!dm && <TimeRules settings={settings} />}
       </header>
       {pending && (
