@@ -7,7 +7,9 @@ import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
 import { useAction } from '#shell/use-action.ts'
-import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
+import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
+import { ownsOpenCampaign, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -23,7 +25,10 @@ export function AccountCharacterImport({ code }: { code: string }) {
   const isSaving = useSyncExternalStore(subscribeMembershipSaves, isMembershipSaving)
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
   if (accountId === null || isSaving) return null
-  return isAccountSeat() ? <ImportPanel code={code} /> : <GuestSeat />
+  if (isAccountSeat()) return <ImportPanel code={code} />
+  // An account keeps one seat in a room: that of a DM who plays along is the DM's.
+  const isLedHere = ownsOpenCampaign() && readRoomSeatOf(getActiveCampaignId())?.code === code
+  return isLedHere ? null : <GuestSeat />
 }
 
 /** Somebody has signed in who was playing already: only they can tell whether it is their character. */

@@ -57,7 +57,7 @@ function OwnTable() {
         <strong>You are the DM here.</strong>
         <span className="small hint block">{name}</span>
       </p>
-      <Button disabled={isBusy} onClick={() => void changeRoom((room) => room.goBackAsDm())}>
+      <Button id="own-campaign" disabled={isBusy} onClick={() => void changeRoom((room) => room.goBackAsDm())}>
         Go back as the DM
       </Button>
     </div>

@@ -443,6 +443,25 @@ test('a DM who plays at another table finds the way back while that one can’t 
 })
 
 test.each([
+  ['another DM’s', 'BBBB', 1],
+  ['their own', 'AAAA', 0],
+])(
+  'a DM who plays as a guest in %s room is sent to My account only where it can keep that seat',
+  async (_, led, times) => {
+    localStorage.setItem('velto.owner.main', 'ann')
+    keepVerifiedAccount('ann')
+    const seat = { token: 't', seatId: 's', purseIds: [], revision: 1, pending: [], batchId: 'b' } as const
+    saveRoomSeat({ ...seat, code: led, role: 'dm' }, 'main')
+    setGuestSession(true)
+    saveRoomSeat({ ...seat, code: 'AAAA', role: 'player' })
+    publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'player', code: 'AAAA', lastSync: 1, live: true })
+    await openHub('/share')
+    await screen.findByRole('button', { name: 'Leave room' })
+    expect(screen.queryAllByText(/You still play as a guest here/)).toHaveLength(times)
+  },
+)
+
+test.each([
   ['an account', { userId: 'ann' }, 1],
   ['a guest', {}, 0],
 ])('%s has a way to a campaign of their own that gives no seat up, or none', async (_, owner, ways) => {
