@@ -4,7 +4,6 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
 import { campaign, holding, position, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
@@ -131,7 +130,7 @@ test.each([
   onTestFinished(() => setRoomLink())
   const [success, info] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'info')]
   const outcome = { status: 'pending' } as const
-  tellOutcome(outcome, 'Purchase recorded.', { pending: outcomeMessage(outcome) })
+  tellOutcome(outcome, 'Purchase recorded.')
   expect(success).not.toHaveBeenCalled()
   expect(info).toHaveBeenCalledWith(expect.stringMatching(text))
 })

@@ -8,7 +8,7 @@ import { noteSave } from '#platform/saves.ts'
 import { painted } from '#platform/painted.ts'
 import { playSound } from '#platform/sound.ts'
 import { toast, toastWithActions } from '#platform/toasts.ts'
-import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, editOutcome, outcomeMessage, waitingText } from '#rooms/command-outcome.ts'
 import { isInRoom, loadRoomClient } from '#rooms/resume-room.ts'
 import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
@@ -24,8 +24,6 @@ import { getWholeTable, publishTable, showAhead, showNewest } from './snapshot.t
  * The ways an action takes: to this device's campaign, or to the room that it is played in. What this window committed
  * is shown as it is; nothing is read again.
  */
-
-export const pendingText = 'Action saved as pending. Check sync status.'
 
 /** Does something and says whether it worked; what went wrong is told. */
 export async function reportFailure(
@@ -141,7 +139,7 @@ type ToastActions = Parameters<typeof toastWithActions>[1]
 export function tellOutcome(
   outcome: CommandOutcome,
   text: string,
-  { pending = pendingText, ...actions }: Pick<Report, 'pending'> & ToastActions = {},
+  { pending = waitingText(), ...actions }: Pick<Report, 'pending'> & ToastActions = {},
 ): void {
   if (outcome.status === 'pending') followWaiting(toast.info(pending), outcome, text, actions)
   // What changed is seen first: to place a message, its library has the page laid out twice.
@@ -170,7 +168,7 @@ export function reportCommand(command: DeviceCommand, { guard, text, fallback, .
   }, fallback)
 }
 
-interface FormReport extends Pick<Report, 'text' | 'pending'> {
+interface FormReport extends Pick<Report, 'text'> {
   fallback: string
   /** How a refusal is told, such as that nothing moved. After a lost answer nobody knows. */
   refused?: (reason: string) => string
@@ -238,6 +236,6 @@ export function tellSaved(text: string, undo?: () => void): void {
   const outcome = editOutcome()
   const actions = undo && { undo }
   if (outcome.status === 'committed') return toastWithActions(text, actions)
-  const waiting = toast.info(pendingText, undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
+  const waiting = toast.info(waitingText(), undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
   return followWaiting(waiting, outcome, text, actions)
 }

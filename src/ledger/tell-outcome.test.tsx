@@ -1,10 +1,10 @@
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, test } from 'vitest'
-import { noteArrived } from '#rooms/command-outcome.ts'
+import { noteArrived, waitingText } from '#rooms/command-outcome.ts'
 import { publishRoomState } from '#rooms/room-state-store.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { pendingText, tellOutcome, tellSaved } from './run.ts'
+import { tellOutcome, tellSaved } from './run.ts'
 
 beforeEach(emptyDevice)
 
@@ -21,7 +21,7 @@ test.each([
   const shown = () => toast.getToasts().flatMap((message) => ('title' in message ? [message.type, message.title] : []))
   tell()
   publishRoomState({ lastSync: 1 })
-  expect(shown()).toEqual(['info', pendingText])
+  expect(shown()).toEqual(['info', waitingText()])
   answer(arrives)
   expect(shown()).toEqual(told)
 })

@@ -25,16 +25,18 @@ export function noteArrived(commandIds: readonly string[]): void {
 export const isAwaiting = ({ status, commandId }: Partial<CommandOutcome>): boolean =>
   status === 'pending' && (commandId === undefined || listPendingCommands().some(({ id }) => id === commandId))
 
-/** What to tell of an action as things stand: what waited may have arrived since. Empty when it was taken back. */
-export function outcomeMessage(
-  outcome: CommandOutcome,
-  text = 'Saved.',
+/** What an action waits for: in a turn, that its user ends it. */
+export function waitingText(
   inTurn = 'Action accepted as pending. Submit your turn or check Multiplayer sync status.',
 ): string {
-  const { status, commandId } = outcome
-  if (status === 'committed' || (commandId !== undefined && arrived.has(commandId))) return text
-  if (!isAwaiting(outcome)) return ''
   return roomLink().live
     ? 'Not confirmed by the room yet: this waits on your device, and is sent as soon as the room can be reached.'
     : inTurn
+}
+
+/** What to tell of an action as things stand: what waited may have arrived since. Empty when it was taken back. */
+export function outcomeMessage(outcome: CommandOutcome, text = 'Saved.', inTurn?: string): string {
+  const { status, commandId } = outcome
+  if (status === 'committed' || (commandId !== undefined && arrived.has(commandId))) return text
+  return isAwaiting(outcome) ? waitingText(inTurn) : ''
 }

@@ -4,7 +4,6 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useAction } from '#shell/use-action.ts'
@@ -52,7 +51,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
     await report(async () => {
       const request = { purseId: purse.id, copper: amount, note }
       const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
-      tellOutcome(outcome, 'Payment request recorded for DM review.', { pending: outcomeMessage(outcome) })
+      tellOutcome(outcome, 'Payment request recorded for DM review.')
       renew()
       edit.discard()
       onClose?.()

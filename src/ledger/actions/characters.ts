@@ -20,7 +20,6 @@ export const characterActions = {
       {
         guard: assertDmTurn,
         text: 'Award recorded.',
-        pending: 'Award saved as pending. Check sync status.',
         fallback: 'The award could not be recorded.',
         undo,
       },

@@ -4,7 +4,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { appearsOnce } from '../appears-once.ts'
@@ -23,7 +22,7 @@ export const moneyActions = {
       // What was taken back on an evening that has ended since stays so, and nothing joins the ledger.
       const isNew = outcome.status === 'pending' || !isStanding(getSnapshot().table?.ledger ?? [], line)
       const text = isNew ? 'That line was voided.' : 'That line was voided before. Nothing was changed.'
-      tellOutcome(outcome, text, { pending: outcomeMessage({ status: 'pending' }) })
+      tellOutcome(outcome, text)
     }, 'That line could not be reversed.'),
 
   /** The same for a line that a list only tells of, or that was just recorded. */
@@ -79,7 +78,6 @@ export const moneyActions = {
       { kind: 'coin-split', id: commandId, ...fields },
       {
         text: `Coins split. ${appearsOnce()}`,
-        pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
         refused: (reason) => `Nothing was split. ${reason}`,
       },
@@ -94,7 +92,6 @@ export const moneyActions = {
       { kind: 'sale-split', id: commandId, ...fields },
       {
         text: `Sold and split. ${appearsOnce()}`,
-        pending: 'Sale and split saved as pending. Check sync status.',
         fallback: 'The sale could not be saved.',
         refused: (reason) => `Nothing was sold or split. ${reason}`,
       },

@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
-import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
@@ -48,7 +48,6 @@ export const tradingActions = {
       { ...reversal(line, 'Purchase undone from its result.'), id: `${lineId}:undo` },
       {
         text: 'Purchase undone. The coins and the shop stock are back.',
-        pending: outcomeMessage({ status: 'pending' }),
         fallback: 'That purchase could not be undone.',
       },
     )
@@ -67,7 +66,7 @@ export const tradingActions = {
   buyListing: async ({ commandId: id, ...fields }: CommandFields<'listing'> & OnceOptions): Promise<CommandOutcome> => {
     assertOwnPurse(fields.purseId)
     const outcome = await runCommand({ kind: 'listing', id, ...whole(fields) })
-    tellOutcome(outcome, 'Purchase recorded.', { pending: outcomeMessage(outcome) })
+    tellOutcome(outcome, 'Purchase recorded.')
     return outcome
   },
 

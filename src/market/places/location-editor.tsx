@@ -10,7 +10,6 @@ import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/re
 import { locationChain } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
@@ -102,7 +101,7 @@ export function LocationEditor({
   const canSave = !isWaiting && !edit.isClashing && name.trim() !== '' && hasParent
 
   const finish = (close: () => void) => (told: ToldOutcome) => {
-    tellOutcome(told, told.text, { pending: outcomeMessage(told) })
+    tellOutcome(told, told.text)
     edit.settle()
     close()
   }

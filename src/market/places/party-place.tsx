@@ -13,7 +13,6 @@ import { groupHasMapPosition, isApart } from '#model/rules/party/party-groups.ts
 import { groupAtLocation } from '#model/rules/party/reach.ts'
 import { settlementLabel, settlementProfileAt } from '#model/rules/settlements/settlement-profile.ts'
 import { locationOptions } from '#shell/location-options.tsx'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -63,7 +62,7 @@ function PartyLocation({ market }: { market: MarketState }) {
     if (!table) return
     void send(
       () => groupPlaceCommand(table, mainGroupId, locationId || null),
-      (told) => tellOutcome(told, told.text, { pending: outcomeMessage(told) }),
+      (told) => tellOutcome(told, told.text),
     )
   }
   return (

@@ -13,7 +13,6 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -90,7 +89,6 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
       const expect = { unit: price.unit, name: line.name }
       const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
       tellOutcome(outcome, text, {
-        pending: outcomeMessage(outcome),
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
         ...(isDm && { undo: () => void undoPurchase(commandId) }),
       })

@@ -15,7 +15,6 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { findJoinedLot, isLike, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { lotNames } from '#model/rules/items/lot-names.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -94,7 +93,7 @@ export function SellToShopForm({ shopId, payerId, initialHoldingId = '' }: SellT
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
       const text = 'Sale recorded.'
-      tellOutcome(outcome, text, { pending: outcomeMessage(outcome), receipt: { title: 'Sale receipt', commandId } })
+      tellOutcome(outcome, text, { receipt: { title: 'Sale receipt', commandId } })
       renew()
       // Of what was chosen, there may be more.
       const left = lot.quantity - quantity

@@ -1,5 +1,5 @@
 import { tellOutcome } from '#ledger/run.ts'
-import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useAction } from '#shell/use-action.ts'
 
 /** One thing at a time is done with the party's groups; what was refused is told in its place. */
@@ -9,7 +9,7 @@ export function useGroupAction() {
     if (isBusy) return false
     return carryOut(async () => {
       const outcome = await action()
-      tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
+      tellOutcome(outcome, text)
     }, "That didn't save. Nothing changed; try again.")
   }
   return { isBusy, error, run }

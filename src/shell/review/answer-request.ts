@@ -2,7 +2,6 @@ import { toast } from '#platform/toasts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { RecordedDecision } from './review-decision-card.tsx'
 
@@ -21,6 +20,6 @@ export async function answerRequest(command: DeviceCommand, { text, reason }: An
     toast.info(why)
     return { ...outcome, ended: 'cancelled', isTold: true }
   }
-  tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
+  tellOutcome(outcome, text)
   return { ...outcome, isTold: true }
 }

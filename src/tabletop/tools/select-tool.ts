@@ -12,7 +12,6 @@ import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { freeTokenPosition, snappedTokenPosition, tokenBox, tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { tellOutcome } from '#ledger/run.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import type { Press, SceneTool, ToolDesk } from './scene-tool.ts'
 import { draggedMoves, sendMoves } from './token-moves.ts'
 
@@ -131,7 +130,7 @@ export function claimAt({ table, map, act, endClaim }: ToolDesk, purseId: string
     },
     (outcome) => {
       endClaim()
-      tellOutcome(outcome, 'Your token is on the map', { pending: outcomeMessage(outcome) })
+      tellOutcome(outcome, 'Your token is on the map')
     },
     // The message says it.
     '',
