@@ -245,6 +245,12 @@ const dmTasks: readonly Action[] = [
     'add map, new map, upload map, delete map, remove map, universal vtt, uvtt, dd2vtt',
   ],
   [
+    'Too many days passed',
+    'What to do',
+    '/help?guide=dm#downtime',
+    'undo days, undo downtime, undo time, go back a day, take back a day, wrong day, set the day, rewind',
+  ],
+  [
     'Undo a purchase',
     'Review Reports → Full activity',
     '/features/reports#full-activity',

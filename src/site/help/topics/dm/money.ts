@@ -165,12 +165,14 @@ export const money: HelpGroup = {
     {
       id: 'downtime',
       title: 'Downtime',
-      called: 'calendar, pass days, days, recap, training, week, paper, print, without phones, enter afterwards',
+      called:
+        'calendar, pass days, days, recap, training, week, too many days, go back, paper, print, without phones, enter afterwards',
       audience: 'DM',
       paragraphs: [
         'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
         'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session. Until then much of the campaign waits for them, and so do they in the “Review Inbox”, where you can cancel them.',
         'People may go on buying and selling in between. If something else falls due by then, such as a new wage, “Recalculate downtime” makes a new preview.',
+        'Too many days passed by mistake? They don’t come back. Correct coins under “Funds & inventory” and debts in the “Bank”, and play on from the new day. Before a long time passes, you can save a copy under “Device backups”. Loading it brings back that day, but not while the campaign is in a room.',
         'No devices at the table? Your browser’s “Print” puts a character sheet, an encounter or a shop’s prices on paper, whole. Afterwards, start a session before you enter what happened, and end it when you are done: it counts only what is entered in between.',
         'What happened last time? “Recap” beside an ended session has a draft for you to edit and share with the party.',
         'You are asked about downtime when you start a session. If no days passed and you answer 0, that was the last time: “Remind me to set downtime before sessions” brings the question back.',
