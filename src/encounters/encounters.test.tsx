@@ -669,7 +669,7 @@ test('the dead of a fight leave the maps after a press, and nobody else does', a
         earlier,
       ],
     }),
-    mapRecord('Hold', { grid, tokens: [token('Orc 2', 1)] }),
+    mapRecord('Hold', { grid, tokens: [token('Orc 1', 0), token('Orc 2', 1)] }),
   ]
   const table = campaign({ journal: { world: { ...emptyWorld(), maps: decks } } })
   await act(async () => publishTable(await changeCampaign(() => table)))

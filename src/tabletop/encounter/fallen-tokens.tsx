@@ -21,13 +21,15 @@ export function FallenTokens({ fight, className }: FallenTokensProps) {
     const fallen = fallenTokens(tokens, fight)
     return grid && fallen.length > 0 ? { name, mapId, grid, tokens: fallen } : []
   })
-  const labels = left.flatMap(({ tokens }) => tokens.map(({ label }) => label))
-  if (labels.length === 0) return null
+  const tokens = left.flatMap((map) => map.tokens)
+  if (tokens.length === 0) return null
+  // A fight that went on elsewhere may have left a token of each on both maps.
+  const labels = [...new Map(tokens.map(({ combatantId, label }) => [combatantId, label])).values()]
   const clear = () =>
     report(async () => {
       const commands = removeTokens(left)
       const undo = () => void report(() => runCommands(takeBackTokens(commands)))
-      tellOutcome(await runCommands(commands), `${countOf(labels.length, 'token')} removed`, { undo })
+      tellOutcome(await runCommands(commands), `${countOf(tokens.length, 'token')} removed`, { undo })
     })
   return (
     <section className={className} aria-labelledby="fallen-tokens">
