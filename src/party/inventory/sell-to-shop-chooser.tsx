@@ -1,5 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -37,7 +38,9 @@ export function SellToShopChooser({ holding, onClose }: SellToShopChooserProps) 
               >
                 {shop.name}
                 <small>
-                  {shop.keeper && `${shop.keeper} · `}buys at {Math.round(shop.buyRate * 100)}%
+                  {shop.keeper && `${shop.keeper} · `}
+                  {/* Its counter says why. */}
+                  {merchantBuysFault(holding, shop) ? 'doesn’t buy this' : `buys at ${Math.round(shop.buyRate * 100)}%`}
                 </small>
               </AppLink>
             </li>
