@@ -150,12 +150,15 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   expect((await stored())?.spells).toMatchObject([{ name: 'Light', prepared: true }])
 })
 
-test('spells that are prepared are at hand, and the others folded away', async () => {
+test('spells that are prepared are at hand with what they are cast by, and the others folded away', async () => {
   const spell = (name: string, level: number, prepared = false) =>
     ({ name, level, prepared, description: '', formula: '', source: '' }) as const
   const spells = [spell('Bane', 1), spell('Bless', 1, true), spell('Light', 0)]
-  await openSheet('player', { sheet: { ...hero, spells } })
+  const cleric = { spellAbility: 'wis', scores: { ...hero.scores, wis: 16 }, proficiency: 3, spellDcExtra: 1 } as const
+  await openSheet('player', { sheet: { ...hero, ...cleric, spells } })
   await turnTo('Spells')
+  screen.getByRole('button', { name: 'Spell attack +6' })
+  expect(screen.getByText(/^Spell save DC:/).textContent).toBe('Spell save DC: 15 WIS')
   const isFolded = (name: string) => screen.getByText(name).closest('details') !== null
   expect(spells.map(({ name }) => isFolded(name))).toEqual([true, false, false])
 })

@@ -8,7 +8,7 @@ import {
   skillNames,
 } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
-import { initiativeBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { initiativeBonus, spellNumbers, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { importedNote, unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
 import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-sheet.css'
@@ -148,9 +148,9 @@ function Bonuses({ bonuses }: { bonuses: readonly (readonly [name: string, bonus
 }
 
 function Spells({ sheet }: { sheet: CharacterSheet }) {
-  const { spells, scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
+  const { spells, spellAbility } = sheet
   if (spells.length === 0) return null
-  const bonus = abilityModifier(scores[spellAbility]) + proficiency
+  const { attack, saveDc } = spellNumbers(sheet)
   const byLevel = spells.toSorted((a, b) => a.level - b.level)
   const line = ({ name, level, prepared, formula }: SheetSpell) =>
     [name, level === 0 ? 'Cantrip' : `Level ${level}`, prepared && 'Prepared', formula].filter(Boolean).join(' · ')
@@ -158,7 +158,7 @@ function Spells({ sheet }: { sheet: CharacterSheet }) {
     <List
       title="Spells"
       lines={[
-        `Spell attack ${signedNumber(bonus + spellAttackExtra)} · Spell save DC ${8 + bonus + spellDcExtra} · ${spellAbility.toUpperCase()}`,
+        `Spell attack ${signedNumber(attack)} · Spell save DC ${saveDc} · ${spellAbility.toUpperCase()}`,
         ...byLevel.map(line),
       ]}
       texts={['', ...byLevel.map(({ description }) => (description === unreadSpell ? '' : description))]}

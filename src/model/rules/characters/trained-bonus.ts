@@ -15,6 +15,14 @@ export function initiativeBonus({ scores, initiative }: Pick<CharacterSheet, 'sc
   return abilityModifier(scores.dex) + initiative
 }
 
+type Casting = Pick<CharacterSheet, 'scores' | 'proficiency' | 'spellAbility' | 'spellAttackExtra' | 'spellDcExtra'>
+
+/** What a caster rolls with, and what others roll against. */
+export function spellNumbers(sheet: Casting): { attack: number; saveDc: number } {
+  const bonus = trainedBonus(sheet, { rank: 1, extra: 0 }, sheet.spellAbility)
+  return { attack: bonus + sheet.spellAttackExtra, saveDc: 8 + bonus + sheet.spellDcExtra }
+}
+
 /** An entry that gives a whole bonus: the rank stays, and what it doesn't explain becomes the extra. */
 export function entryWithBonus(
   sheet: Pick<CharacterSheet, 'scores' | 'proficiency'>,

@@ -8,7 +8,7 @@ import {
   skillAbilities,
 } from '../../records/characters/abilities.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
-import { initiativeBonus, trainedBonus } from '../characters/trained-bonus.ts'
+import { initiativeBonus, spellNumbers, trainedBonus } from '../characters/trained-bonus.ts'
 import { diceAtFront } from './roll-formula.ts'
 
 interface SheetRoll {
@@ -36,8 +36,7 @@ export function sheetRollFormula(sheet: CharacterSheet, kind: string, key: strin
     return d20(key, trainedBonus(sheet, sheet.skills[key] ?? { rank: 0, extra: 0 }, skillAbilities[key]))
   if (kind === 'initiative') return d20('Initiative', initiativeBonus(sheet))
   if (kind === 'death') return { label: 'Death saving throw', formula: '1d20' }
-  if (kind === 'spellAttack')
-    return d20('Spell attack', modifier(sheet.spellAbility) + sheet.proficiency + sheet.spellAttackExtra)
+  if (kind === 'spellAttack') return d20('Spell attack', spellNumbers(sheet).attack)
 
   const attack = sheet.attacks[Number(key)]
   if (kind === 'attack' && attack) return d20(`${attack.name} attack`, attack.bonus)

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { abilityKeys, signedNumber } from '#model/records/characters/abilities.ts'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
+import { spellNumbers } from '#model/rules/characters/trained-bonus.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
@@ -86,9 +87,8 @@ function SlotRows({ open }: { open: OpenSheet }) {
 
 function CastingFields({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange } = open
-  const { scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
   const { field } = sheetInputs(sheet, change, mayChange)
-  const bonus = abilityModifier(scores[spellAbility]) + proficiency
+  const { attack, saveDc } = spellNumbers(sheet)
   return (
     <>
       <div className="edit-fields edit-fields--casting">
@@ -101,9 +101,9 @@ function CastingFields({ open }: { open: OpenSheet }) {
         <SheetNumber label="Spell DC extra bonus" min={-100} {...field('spellDcExtra')} />
       </div>
       <div className="edit-fields edit-fields--roll">
-        <SheetRoll kind="spellAttack" label={`Spell attack ${signedNumber(bonus + spellAttackExtra)}`} />
+        <SheetRoll kind="spellAttack" label={`Spell attack ${signedNumber(attack)}`} />
         <p className="self-center">
-          Spell save DC: <strong>{8 + bonus + spellDcExtra}</strong>
+          Spell save DC: <strong>{saveDc}</strong>
         </p>
       </div>
     </>

@@ -55,10 +55,13 @@ export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative, is
   )
 })
 
-export const SpellsPanel = memo(function SpellsPanel({
-  spells,
-  mayAdd,
-}: ListPanelProps & Pick<CharacterSheet, 'spells'>) {
+interface SpellsPanelProps extends ListPanelProps, Pick<CharacterSheet, 'spells' | 'spellAbility'> {
+  attack: number
+  saveDc: number
+}
+
+export const SpellsPanel = memo(function SpellsPanel(props: SpellsPanelProps) {
+  const { spells, spellAbility, attack, saveDc, mayAdd } = props
   if (spells.length === 0)
     return (
       <p className="small hint mt-3">
@@ -78,6 +81,10 @@ export const SpellsPanel = memo(function SpellsPanel({
   const others = byLevel.filter((spell) => !isAtHand(spell))
   return (
     <>
+      <SheetRoll isLine kind="spellAttack" label={`Spell attack ${signedNumber(attack)}`} />
+      <p className="play-dc">
+        Spell save DC: <strong>{saveDc}</strong> <span className="small hint">{spellAbility.toUpperCase()}</span>
+      </p>
       <SpellList spells={byLevel.filter(isAtHand)} />
       {others.length > 0 && (
         <Disclosure summary={`Not prepared · ${others.length}`}>

@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useId, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
-import { initiativeBonus } from '#model/rules/characters/trained-bonus.ts'
+import { initiativeBonus, spellNumbers } from '#model/rules/characters/trained-bonus.ts'
 import { useIsOnline } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -101,7 +101,14 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
                 mayAdd={open.mayChange('attacks')}
               />
             )}
-            {section === 'spells' && <SpellsPanel spells={sheet.spells} mayAdd={open.mayChange('spells')} />}
+            {section === 'spells' && (
+              <SpellsPanel
+                spells={sheet.spells}
+                spellAbility={sheet.spellAbility}
+                {...spellNumbers(sheet)}
+                mayAdd={open.mayChange('spells')}
+              />
+            )}
             {section === 'skills' && (
               <SkillsPanel scores={scores} proficiency={sheet.proficiency} saves={sheet.saves} skills={sheet.skills} />
             )}
