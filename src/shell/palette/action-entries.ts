@@ -245,6 +245,12 @@ const dmTasks: readonly Action[] = [
     'add map, new map, upload map, delete map, remove map, universal vtt, uvtt, dd2vtt',
   ],
   [
+    'Market events',
+    'Financial Settings',
+    '/features/financial#market-events',
+    'market event, festival, holiday, feast, fair, sale, discount, cheaper, dearer, shortage, famine, blight',
+  ],
+  [
     'Too many days passed',
     'What to do',
     '/help?guide=dm#downtime',
