@@ -1,20 +1,29 @@
 import { randomId } from '#contract/cryptography.ts'
 import { assertDmTurn } from '#ledger/guards.ts'
-import { reportCommand, reportFailure } from '#ledger/run.ts'
+import { reportCommand, reportFailure, runCommand, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { activateScene, shareMap } from '#model/rules/visibility/toggle-commands.ts'
+import { dismissSuggestion } from '#platform/toasts.ts'
+
+const shareLabel = 'Share it'
+
+/** Lets players open a map; what suggested it would go on saying that they can’t. */
+export async function showToPlayers(map: MapRecord) {
+  const outcome = await runCommand(shareMap(map))
+  dismissSuggestion(shareLabel)
+  return outcome
+}
 
 /** Players see at once what the DM meant for later, or has no fog over yet: the way back is at hand. */
 export function shareWithPlayers(map: MapRecord): Promise<boolean> {
   const takeBack = () => reportCommand(shareMap(map, false), { guard: assertDmTurn, text: 'Only you see it again.' })
-  return reportCommand(shareMap(map), {
-    guard: assertDmTurn,
-    text: `Players can open ${map.name} now.`,
-    undo: () => void takeBack(),
+  return reportFailure(async () => {
+    assertDmTurn()
+    tellOutcome(await showToPlayers(map), `Players can open ${map.name} now.`, { undo: () => void takeBack() })
   })
 }
 
@@ -25,7 +34,7 @@ export function wayToPlayers({ id, name, visible }: MapRecord, shared?: () => Pr
     const map = findById(readWorld(getSnapshot().table?.journal.world).maps, id)
     if (map && (await shareWithPlayers(map))) await shared?.()
   }
-  return { reason: `Players don’t see ${name} yet.`, label: 'Share it', onClick: () => void reportFailure(share) }
+  return { reason: `Players don’t see ${name} yet.`, label: shareLabel, onClick: () => void reportFailure(share) }
 }
 
 /** A view that is shared moves only the maps of those who look at it: at a table, most have their sheet open. */

@@ -80,6 +80,12 @@ function nextSuggestion(): string {
   return `next-step-${suggestions}`
 }
 
+/** Takes away a suggestion that was followed another way. */
+export function dismissSuggestion(label: string): void {
+  for (const { id, action } of toast.getToasts())
+    if (action && typeof action === 'object' && 'label' in action && action.label === label) toast.dismiss(id)
+}
+
 /** Says that something worked, with the way back and the receipt at hand where there are any. */
 export function toastWithActions(text: string, { receipt, undo, next, id }: ToastActions = {}): void {
   const view = receipt && {

@@ -1,11 +1,13 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { wayToPlayers } from '#maps/share-with-players.ts'
 import { must } from '#model/base/refusal.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { toast, toastWithActions } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -112,7 +114,10 @@ test('it goes back to where it came from, still running, and can come again', as
 })
 
 test('a map that players can’t open yet is shared with its fight, if the DM says so', async () => {
+  toastWithActions('Placed', { next: wayToPlayers(den) })
   await startSavedEncounter(planned({ map: den, sharesMap: true }))
+  // Nothing goes on saying that they don't see it.
+  expect(toast.getToasts()).toEqual([])
   const { maps, tabletop } = await world()
   expect([maps.map(({ visible }) => visible), tabletop?.activeMapId]).toEqual([[true, true], 'den'])
 })

@@ -1,15 +1,15 @@
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { runCommand, runCommands } from '#ledger/run.ts'
+import { runCommands } from '#ledger/run.ts'
 import { makeRoom, storedWorld, turnTo } from '#ledger/encounters/make-room.ts'
+import { showToPlayers } from '#maps/share-with-players.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { removeTokens, takeBackTokens } from '#model/rules/maps/token-placements.ts'
-import { shareMap } from '#model/rules/visibility/toggle-commands.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
 /*
@@ -55,7 +55,7 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
   )
   if (!(await makeRoom(begun, ask)))
     return { isDone: false, notice: 'Return from the last fight is pending. Submit your turn or resolve sync.' }
-  if (showPlayers && !map.visible) await runCommand(shareMap(map))
+  if (showPlayers && !map.visible) await showToPlayers(map)
   const prepared: CombatPresentation = {
     id: randomId(),
     encounterId,
