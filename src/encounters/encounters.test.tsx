@@ -632,7 +632,7 @@ test('the wounds that no sheet knows of are written there once the fight is over
     name,
     side: 'ally' as const,
     maxHp: 13,
-    sheetHp: id === 'risen' ? 13 : 10,
+    sheetHp: id === 'ana' || id === 'risen' ? 13 : 10,
   }))
   // Its player's profile has this one: the DM can't write on it, and still writes on the others.
   const own = purse({ id: 'a', sheet: { ...blankCharacterSheet(), hp: 13, maxHp: 13 }, sheetReadOnlyForDm: true })

@@ -45,7 +45,7 @@ export function FightWounds({ table, combatants }: FightWoundsProps) {
       {changed.map((one) => (
         <p key={one.id} className="small">
           {one.name} had {one.hp} of {one.maxHp} HP in the fight, and the sheet says {one.told.before.hp} of{' '}
-          {one.told.before.maxHp}. Leave it so if that was another form, or{' '}
+          {one.told.before.maxHp}. Leave it so if {one.isOtherForm ? 'that was another form' : 'they were healed'}, or{' '}
           <button type="button" className="link" disabled={isBusy} onClick={() => write([one])}>
             write {one.told.sheet.hp} there
           </button>

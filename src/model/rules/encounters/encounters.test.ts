@@ -193,6 +193,8 @@ test.each([
   ['whole, on a sheet that was filled in meanwhile', { hp: 10, maxHp: 10 }, { hp: 24, maxHp: 24 }, []],
   ['hurt, and a bear on the sheet', { hp: 8, maxHp: 17 }, { hp: 34, maxHp: 34 }, [true]],
   ['hurt as a bear', { hp: 8, maxHp: 34 }, { hp: 17, maxHp: 17 }, [true]],
+  ['hurt, and healed on a sheet that counts', { hp: 7, maxHp: 17, sheetHp: 17 }, { hp: 13, maxHp: 17 }, [true]],
+  ['up again, and still down on the sheet', { hp: 5, maxHp: 17, sheetHp: 17 }, { hp: 0, maxHp: 17 }, [false]],
 ])('whoever is %s after a fight has a wound to write, or to ask for first', (_, fought, said, isAskedFor) => {
   const ana = purse({ sheet: { ...blankCharacterSheet(), ...said } })
   const wounds = untoldWounds(campaign({ purses: [ana] }), [enemy('ana', { side: 'ally', ...fought })])

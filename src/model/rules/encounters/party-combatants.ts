@@ -109,8 +109,10 @@ export const untoldWounds = (table: Pick<CampaignTable, 'purses' | 'sheets'>, co
     const isHurt = one.hp < one.maxHp && told.sheet.hp < told.before.hp
     const isFilledIn = told.sheet.maxHp !== told.before.maxHp
     // Another maximum, such as a druid's as a bear: one of the two may count that form's hit points.
-    const isChanged = one.maxHp !== told.sheet.maxHp
-    return hasRisen || isHurt || isFilledIn ? { ...one, told, isChanged } : []
+    const isOtherForm = one.maxHp !== told.sheet.maxHp
+    // A player who counts there has also written what a potion healed, which the fight may not know of.
+    const isCounted = isHurt && told.before.hp !== (one.sheetHp ?? told.before.hp)
+    return hasRisen || isHurt || isFilledIn ? { ...one, told, isOtherForm, isChanged: isOtherForm || isCounted } : []
   })
 
 /** Those who travel with the party and don't fight yet, without the dead and the sample's people. */
