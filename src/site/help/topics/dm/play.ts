@@ -17,7 +17,7 @@ export const play: HelpGroup = {
         'A character has died? Add another one, and its player presses “Play another character” in the room. Pets and hirelings are characters, too: choose “NPC” for those whom you play yourself. To play one beside their own character, a player opens the invitation in a second tab and presses “Choose another character”. On a map, “Additional controllers” lets players move any token.',
         'The party is robbed, or captured? Press “Select” in “Funds & inventory”, tick what goes, and “Give” it to somebody of “People & NPCs”, who can give it back one day. What you “Remove” is gone for good.',
         'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item or coins, and they are in the sheet at once.',
-        '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due. An award by mistake is put right in “Experience points” or “Milestone level”, on the sheet’s “Character details”.',
+        '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due. An award by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”, under “Review Reports”.',
       ],
       links: [
         ['Character sheet', '/characters'],
