@@ -598,7 +598,11 @@ test('an amount typed in haste is taken back as far as it counted, until somebod
   await isTakenBack('Damage', '20 HP lost.', '0')
   await isTakenBack('Heal', '38 HP healed.', '58')
   await press('Damage')
-  await userEvent.type(hp, '7', { initialSelectionStart: 0, initialSelectionEnd: 9 })
+  // Who was hit in truth may come out while the DM looks elsewhere.
+  for (const name of ['Loot & rewards', 'Battle tracker']) await userEvent.click(screen.getByRole('tab', { name }))
+  screen.getByText('20 HP lost.')
+  const left = screen.getByRole('textbox', { name: 'HP' })
+  await userEvent.type(left, '7', { initialSelectionStart: 0, initialSelectionEnd: 9 })
   expect(screen.queryByRole('button', { name: 'Take back' })).toBeNull()
 })
 

@@ -50,6 +50,9 @@ interface BattleTrackerProps {
   save: () => void
 }
 
+/** Of each encounter: before a hit turns out to be wrong, the DM has looked at the map. */
+const hitsOf = new Map<string, LastHits>()
+
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
   const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, saved } = props
@@ -65,8 +68,14 @@ export function BattleTracker(props: BattleTrackerProps) {
   const hand = active && isBeside ? `${prefix}hand` : undefined
   const cards = useOpenCards(active?.id, newId, soughtId)
   const [step, setStep] = useState(1)
-  const [lastHits, setLastHits] = useState<LastHits>({})
-  const hitPointStep = useMemo(() => ({ step, setStep, lastHits, setLastHits }), [step, lastHits])
+  const [lastHits, setLastHits] = useState(() => hitsOf.get(id) ?? {})
+  const hitPointStep = useMemo(() => {
+    const keepHits = (hits: LastHits) => {
+      hitsOf.set(id, hits)
+      setLastHits(hits)
+    }
+    return { step, setStep, lastHits, setLastHits: keepHits }
+  }, [id, step, lastHits])
   const [first] = useState({ activeId, round })
   const isFirstTurn = first.activeId === activeId && first.round === round
   const [turn, setTurn] = useState({ activeId, round, initiative: active?.initiative })
