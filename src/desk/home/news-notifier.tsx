@@ -25,11 +25,10 @@ const cutLines = (lines: readonly string[]) => {
   return text.length > roomForLines ? `${cutText(text, roomForLines)}…` : text
 }
 
-/** What a message has room for: of news, the latest, since it joins at the end what was told minutes ago. */
-function linesInSight({ kind, lines = [] }: PlayerNews): string {
-  const from =
-    kind === 'news' ? lines.findIndex((_, index) => lines.slice(index).join(' · ').length <= roomForLines) : 0
-  return cutLines(lines.slice(from))
+/** What a message has room for: of news, the latest that nobody has read, since it joins at the end what was told minutes ago. */
+function linesInSight({ kind, lines = [] }: PlayerNews, read: number): string {
+  const isLate = (index: number) => index >= read && lines.slice(index).join(' · ').length <= roomForLines
+  return cutLines(lines.slice(kind === 'news' ? lines.findIndex((_, index) => isLate(index)) : 0))
 }
 
 /** Tells a player on whatever screen what the DM answered, that days passed, and of new treasure. Home has a list of it. */
@@ -46,6 +45,8 @@ export function NewsNotifier() {
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
   const memory = useRef<ToldNews<string>>(undefined)
   const shown = useRef<readonly string[]>([])
+  /** How much of each news that goes on was read before its message opened. */
+  const read = useRef(new Map<string, number>())
   /** The map shows them to the eye alone. */
   const [daysOnMap, hearDays] = useState('')
 
@@ -89,12 +90,15 @@ export function NewsNotifier() {
       return
     }
     shown.current = [...shown.current, ...fresh.map(keyOf)]
+    const open = new Set(toast.getToasts().map(({ id }) => id))
     for (const entry of fresh) {
+      const key = keyOf(entry)
+      if (!open.has(key)) read.current.set(key, Number(told.get(key)) || 0)
       // Whoever is where it leads sees it there, and goes on pressing what it lies over.
       const isThere = !isOnMap && here.startsWith(entry.href)
       toast(entry.text, {
-        id: keyOf(entry),
-        ...(entry.lines && { description: linesInSight(entry) }),
+        id: key,
+        ...(entry.lines && { description: linesInSight(entry, read.current.get(key) ?? 0) }),
         // Whether the party let somebody go is there to be read.
         ...(!isThere && { duration: entry.kind === 'zone' ? Infinity : 20_000, action: view(entry.href) }),
       })

@@ -147,6 +147,14 @@ test('what joins earlier news is read in the message, however much was told befo
   await tell(campaign({ journal: { news: [news] } }))
   expect(toast.getToasts()).toMatchObject([{ description: lines.slice(2).join(' · ') }])
   toast.dismiss()
+  // Once that has closed, the next says only what is new, and goes on for as long as it is open.
+  const more = (...added: string[]) =>
+    tell(campaign({ journal: { news: [{ ...news, id: added.join(), since: 'n', lines: [...lines, ...added] }] } }))
+  await more('Soap')
+  expect(toast.getToasts()).toMatchObject([{ description: 'Soap' }])
+  await more('Soap', 'Rope')
+  expect(toast.getToasts()).toMatchObject([{ description: 'Soap · Rope' }])
+  toast.dismiss()
 })
 
 test('treasure is told as it comes into the pool, in one message, for as long as any of it lies there', async () => {
