@@ -193,9 +193,8 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
 
   // With its loot given, the fight is no longer in the way of the next one, wherever that begins.
-  await goTo(dm, '/maps?map=camp')
+  await goTo(dm, '/maps?map=camp&plan=fight')
   await isOn(dm, 'Camp')
-  await press('Initiative')
   await press('Start encounter here')
   await dm.getByText('Ford encounter is over, and its loot is given.').waitFor()
   await dm.getByText('Goblin still lies on Ford.').waitFor()

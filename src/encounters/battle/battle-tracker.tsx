@@ -38,6 +38,7 @@ interface BattleTrackerProps {
   change: OpenEncounter['change']
   play: OpenEncounter['play']
   isLocked: boolean
+  isRunning: boolean
   /** A combatant that was just added, to be named first. */
   newId: string | undefined
   /** Whom the DM came to see, while the turn lasts. */
@@ -58,7 +59,8 @@ export function BattleTracker(props: BattleTrackerProps) {
   const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, saved } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
-  const isAtTable = useIsCampaignOpen(code) && code !== 'device'
+  const isHere = useIsCampaignOpen(code)
+  const isAtTable = isHere && code !== 'device'
   // Sheets go on after a fight that is over.
   const saidOf = (combatant: Combatant) => saidBySheet(isLocked ? nobody : purses, combatant)
   const active = findById(combatants, activeId)
@@ -139,7 +141,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   return (
     <>
       <div ref={measure} className="content battle">
-        <BattleHead id={id}>
+        <BattleHead id={id} isRunning={isHere && props.isRunning}>
           <label className="battle-round">
             <span>Round</span>
             <NumberInput
@@ -283,9 +285,10 @@ function fightMapId({ combat, maps }: WorldState, id: string): string | undefine
   return (maps.find(({ encounterId }) => encounterId === id) ?? maps.find(({ grid }) => grid))?.id
 }
 
-function BattleHead({ id, children }: { id: string; children: ReactNode }) {
+function BattleHead({ id, isRunning, children }: { id: string; isRunning: boolean; children: ReactNode }) {
   const [isHelpOpen, setHelpOpen] = useState(false)
-  const mapId = useLedgerValue((table) => fightMapId(readWorld(table.journal.world), id))
+  const map = useLedgerValue((table) => fightMapId(readWorld(table.journal.world), id))
+  const address = { ...(map !== undefined && { map }), ...(isRunning && { plan: 'fight' }) }
   return (
     <>
       <div className="battle-head">
@@ -296,9 +299,7 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
           <CircleQuestionMark className="ico" aria-hidden />
         </IconButton>
         <div className="filters">
-          <ArrowLink href={mapId === undefined ? '/maps' : `/maps?map=${encodeURIComponent(mapId)}`}>
-            Open combat maps
-          </ArrowLink>
+          <ArrowLink href={`/maps?${new URLSearchParams(address).toString()}`}>Open combat maps</ArrowLink>
           {children}
         </div>
       </div>

@@ -204,6 +204,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             change={open.writeDown}
             play={open.play}
             isLocked={isLocked}
+            isRunning={status === 'active'}
             newId={newId}
             soughtId={soughtId}
             onAdd={setNewId}

@@ -127,11 +127,12 @@ export function usePlanRequest(
   isDm: boolean,
   { planner, openReview }: Travel,
   { startRoute, startVoyage }: { startRoute: (from?: Journey) => void; startVoyage: (shipId: string) => void },
-  openJourney: () => void,
+  show: Panels['show'],
 ): void {
   const open = useEffectEvent((): void => {
     if (!plan) return
     onPlanOpened()
+    if (plan === 'fight') return show('initiative')
     const shipId = plannedShipId(plan)
     if (shipId !== undefined) return startVoyage(shipId)
     const journeyId = journeyIdOf(plan)
@@ -139,7 +140,7 @@ export function usePlanRequest(
     const journey = findById(journeysOf(table), journeyId ?? '')
     // A request can be changed, and one that was denied can be sent in another form.
     if (journey?.status === 'proposed' || (journey && isRefused(journey))) return startRoute(journey)
-    if (plan !== 'party') return openJourney()
+    if (plan !== 'party') return show('journey')
     if (!planner.isOpen) startRoute()
   })
   useEffect(() => open(), [plan])

@@ -19,7 +19,10 @@ export interface MapsAddress {
   quest?: string | undefined
   /** A record that the DM is to pin to the map. */
   place?: string | undefined
-  /** `party` to plan a journey, `journey:` with the id of one, or `ship:` with the id of a ship to plan its voyage. */
+  /**
+   * `party` to plan a journey, `journey:` with the id of one, or `ship:` with the id of a ship to plan its voyage; `fight`
+   * to see whose turn it is, or to begin one here.
+   */
   plan?: string | undefined
 }
 
