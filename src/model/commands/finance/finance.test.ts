@@ -152,16 +152,19 @@ describe('a loan', () => {
   })
 
   test('is paid to its lender as the days pass', () => {
-    const planned = applyCommand(lend({ payment: 100 }), dm, {
-      id: 'd',
-      kind: 'downtime-plan',
-      name: 'Winter',
-      days: 75,
-    })
-    const paid = applyCommand(planned, dm, { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false })
+    const winter = (payment: number) => {
+      const days = { id: 'd', kind: 'downtime-plan', name: 'Winter', days: 75 } as const
+      const approval = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false } as const
+      return applyCommand(applyCommand(lend({ payment }), dm, days), dm, approval)
+    }
+    const paid = winter(100)
     expect([money(paid, 'ana'), money(paid, 'ben')]).toEqual([400, 600])
     const told = ['ana', 'ben'].map((id) => playerView(paid, player(id)).journal.finance?.downtime[0]?.brought?.ledger)
     expect(told).toMatchObject([[{ copper: -200 }], [{ copper: 200 }]])
+    expect([paid, winter(300)].map((table) => daysNews(playerView(table, player('ana')))[0]?.lines)).toEqual([
+      ['Boat: −2 gp', 'Boat: 4 gp owed.'],
+      ['Boat: −6 gp', 'Boat: paid back.'],
+    ])
     const change = (fields: object) => () =>
       applyCommand(paid, dm, { id: 't', kind: 'finance-terms', loanId: 'l', terms: { ...terms, ...fields } })
     expect(change({ rateBps: 50 })().journal.finance?.loans).toMatchObject([

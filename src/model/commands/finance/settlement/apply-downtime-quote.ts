@@ -52,11 +52,13 @@ function estateMovements({ estates, receipt }: SettledDays): FinanceMovement[] {
 }
 
 const settleAgreements: SettlementStep = (context, { quote, receipt, finance }) => {
-  for (const { id, name, purseId, interest, balance } of quote.lines) {
-    if (interest === 0) continue
-    // No coins move by it, so the ledger doesn't tell of it.
+  for (const { id, name, purseId, kind, interest, paid, balance } of quote.lines) {
+    if (kind !== 'loan' || interest + paid === 0) continue
+    // The ledger tells neither what interest added nor what is left.
+    const grown = interest > 0 ? `${formatCopper(interest)} interest; ` : ''
+    const left = balance > 0 ? `${formatCopper(balance)} owed` : 'paid back'
     // A loan is called after its reason, which may end like a sentence.
-    const told = `${name.replace(/\.$/, '')}: ${formatCopper(interest)} interest; ${formatCopper(balance)} owed.`
+    const told = `${name.replace(/\.$/, '')}: ${grown}${left}.`
     context.writeEvent({
       id: derivedId(derivedId(receipt.id, `-${id}`), '-interest'),
       purseId,
