@@ -102,8 +102,8 @@ export function EncounterXpAward({ encounter, table, mode, choice, onChange }: E
             </p>
           )}
           <p className="small hint">
-            Levels never change by themselves: each sheet shows Ready to level up. Given once with this award; a retry
-            never gives it twice.
+            Levels never change by themselves: a sheet shows Ready to level up once a level is due. Given once with this
+            award; a retry never gives it twice.
           </p>
         </>
       )}
