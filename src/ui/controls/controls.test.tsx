@@ -203,6 +203,21 @@ test('the blank that a phone puts after a word is no part of a key', async () =>
   expect([field.value, field.validity.valid]).toEqual(['lucja', true])
 })
 
+test('a name that only stands there is replaced by the first one that is typed, and one that somebody gave goes on', async () => {
+  function Name() {
+    const [name, setName] = useState('New encounter 2')
+    return <TextInput value={name} onChange={setName} />
+  }
+  render(<Name />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  await userEvent.click(field)
+  await userEvent.keyboard('New moon')
+  await userEvent.click(document.body)
+  await userEvent.click(field)
+  await userEvent.keyboard(' inn')
+  expect(field.value).toBe('New moon inn')
+})
+
 test('a word is mended once its keyboard has put it together', () => {
   function Key() {
     const [key, setKey] = useState('')

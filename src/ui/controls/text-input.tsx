@@ -19,8 +19,12 @@ const withoutEnds = (text: string) => text.trim()
 /** A figure all the same, such as "30 ft". Who comes to "1d20" may want to add something. */
 const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 
+/** A name that stands there until somebody gives one. */
+const standIn = /^(?:New (?:adventurer|attack|character|encounter|item|offer|shop)(?: \d+)?|Custom enemy)$/
+
 export function TextInput({ tone, className, onChange, mend, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
+  const isReplaced = typeof rest.value === 'string' && (figure.test(rest.value) || standIn.test(rest.value))
   return (
     <>
       <input
@@ -30,7 +34,7 @@ export function TextInput({ tone, className, onChange, mend, ...rest }: TextInpu
         {...(rest.pattern && asTyped)}
         {...rest}
         {...names}
-        {...(typeof rest.value === 'string' && figure.test(rest.value) && selectOnArrival(rest))}
+        {...(isReplaced && selectOnArrival(rest))}
         aria-invalid={toldInvalid(rest)}
       />
       {(rest.type ?? 'text') === 'text' && <PrintedText value={rest.value} className={className} />}
