@@ -4,6 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { beginInside } from '#ui/dialogs/begin-inside.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -27,7 +28,18 @@ export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
   if (link.code === room.code)
     return (
       <div role="status" className="banner">
-        <p>You are already connected to room {room.code}.</p>
+        <p>
+          You are already connected to room {room.code}.
+          {room.role === 'dm' && (
+            <span className="small block">
+              To play a character here yourself, open the link on another device, or sign out in{' '}
+              <AppLink href="/account" className="link">
+                My account
+              </AppLink>{' '}
+              first.
+            </span>
+          )}
+        </p>
         <Button variant="secondary" onClick={stay}>
           Stay in this room
         </Button>
