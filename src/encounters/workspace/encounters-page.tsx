@@ -1,4 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
+import { useState } from 'react'
 import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
@@ -13,6 +14,8 @@ declare module '@tanstack/react-router' {
   interface HistoryState {
     /** Whose token on a map led to the encounter. */
     combatantId?: string
+    /** When. The same one may be asked for twice. */
+    soughtAt?: number
   }
 }
 
@@ -20,16 +23,16 @@ declare module '@tanstack/react-router' {
 export function EncountersPage({ address }: { address: EncountersAddress }) {
   const { role } = useSeat()
   const { code = '' } = useRoomLink()
-  const soughtId = useLocation({ select: ({ state }) => state.combatantId })
+  const sought = useSought()
   if (useIsLent()) return <LentScreen />
   return (
     <AppShell>
       {role === 'dm' || address.storage === 'personal' ? (
         <EncounterWorkspace
-          key={[getActiveCampaign().db, role === 'dm' ? '' : code, role].join(':')}
+          key={[getActiveCampaign().db, role === 'dm' ? '' : code, role, sought.soughtAt].join(':')}
           allowsDevice={role === 'dm'}
           address={address}
-          soughtId={soughtId}
+          soughtId={sought.combatantId}
         />
       ) : (
         <>
@@ -44,4 +47,12 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
       )}
     </AppShell>
   )
+}
+
+/** Whom a map led to last. One that stands beside this screen does so again and again: the tracker begins anew each time. */
+function useSought() {
+  const { combatantId, soughtAt } = useLocation({ select: ({ state }) => state })
+  const [sought, setSought] = useState({ combatantId, soughtAt })
+  if (soughtAt !== undefined && soughtAt !== sought.soughtAt) setSought({ combatantId, soughtAt })
+  return sought
 }

@@ -1,4 +1,4 @@
-import type { AnyRouter } from '@tanstack/react-router'
+import type { AnyRouter, HistoryState } from '@tanstack/react-router'
 import { readAppUrl } from './app-paths.ts'
 
 interface NavigateOptions {
@@ -8,6 +8,7 @@ interface NavigateOptions {
   /** Goes without asking whoever guards a draft. */
   ignoreBlocker?: boolean
   resetScroll?: boolean
+  state?: HistoryState
 }
 
 /** Leads a router to a path of the application. */

@@ -110,10 +110,10 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
       agreeTo(left)
       navigateTo(main, secondaryHref ?? '/', { beside: left, replace: true })
     },
-    navigatePane(side, href) {
+    navigatePane(side, href, state = {}) {
       focus(side)
-      if (side === 'primary') navigateTo(main, withoutBeside(href))
-      else if (pane) navigateTo(pane, withoutBeside(href))
+      if (side === 'primary') navigateTo(main, withoutBeside(href), { state })
+      else if (pane) navigateTo(pane, withoutBeside(href), { state })
       else void openBeside(href)
     },
     host,

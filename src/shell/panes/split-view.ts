@@ -1,5 +1,8 @@
+import { type AnyRouter, type HistoryState, useRouter } from '@tanstack/react-router'
 import { createContext, useContext } from 'react'
-import type { PaneSide } from './pane-side.ts'
+import { navigateTo } from '../links/navigate-to.ts'
+import { paneKey } from './pane-paths.ts'
+import { type PaneSide, usePaneSide } from './pane-side.ts'
 import { defaultLayout, type SplitLayout } from './split-layout.ts'
 
 /** Two screens beside each other, and what can be done with them. */
@@ -26,7 +29,7 @@ export interface SplitViewState {
   closePane: (side: PaneSide) => Promise<void>
   swap: () => Promise<void>
   canSwap: boolean
-  navigatePane: (side: PaneSide, href: string) => void
+  navigatePane: (side: PaneSide, href: string, state?: HistoryState) => void
   /** Holds the second pane's screen; the layout takes it in. */
   host: HTMLElement | null
 }
@@ -61,4 +64,16 @@ export const SplitViewContext = createContext(single)
 
 export function useSplitView(): SplitViewState {
   return useContext(SplitViewContext)
+}
+
+/** Leads on from a screen: in the other pane if what it leads to stands there already. */
+export function useLeadOn(): (href: string, state?: HistoryState) => void {
+  const router: AnyRouter = useRouter()
+  const { open, fullWidth, primaryHref, secondaryHref, navigatePane } = useSplitView()
+  const other = usePaneSide() === 'secondary' ? 'primary' : 'secondary'
+  const there = open && !fullWidth && (other === 'primary' ? primaryHref : secondaryHref)
+  return (href, state = {}) => {
+    if (there && paneKey(there) === paneKey(href)) navigatePane(other, href, state)
+    else navigateTo(router, href, { state })
+  }
 }

@@ -1,9 +1,10 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
+import { SplitViewContext, type SplitViewState } from '#shell/panes/split-view.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useMapMenus } from './use-map-menus.tsx'
@@ -23,6 +24,15 @@ test.each([
   fireEvent.pointerUp(entry, { button })
   await userEvent.click(screen.getByRole('menuitem', { name }))
   await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
+})
+
+test('a sheet that stands beside the map already is opened there', async () => {
+  const navigatePane = vi.fn()
+  const view = { open: true, fullWidth: null, primaryHref: '/maps', secondaryHref: '/characters', navigatePane }
+  const router = await openMenu(defaultSeat, false, view)
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'Open sheet' }))
+  expect(navigatePane.mock.calls).toEqual([['secondary', characterSheetHref('ana'), {}]])
+  expect(router.state.location.href).toBe('/')
 })
 
 test('a finger pulls a sheet of actions down, and scrolls its list', async () => {
@@ -51,7 +61,7 @@ test('Escape leads out of a submenu of the sheet, and then closes it', async () 
   expect(names()).toEqual([])
 })
 
-async function openMenu(seat: Seat, isSheet: boolean) {
+async function openMenu(seat: Seat, isSheet: boolean, view?: object) {
   const camera = createMapCamera()
   const table = campaign({ purses: [purse({ id: 'ben' }), purse({ id: 'ana' })] })
   let open: ReturnType<typeof useMapMenus>['openMenu'] | undefined
@@ -73,7 +83,8 @@ async function openMenu(seat: Seat, isSheet: boolean) {
     routeTree: createRootRoute({ component: Menus, notFoundComponent: () => null }),
     history: createMemoryHistory(),
   })
-  render(<RouterProvider router={router as never} />)
+  const page = <RouterProvider router={router as never} />
+  render(view ? <SplitViewContext value={view as SplitViewState}>{page}</SplitViewContext> : page)
   await waitFor(() => expect(open).toBeDefined())
   act(() => open?.({ x: 0, y: 0 }, 'token', isSheet))
   return router

@@ -1,4 +1,3 @@
-import { useNavigate } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -9,8 +8,9 @@ import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { reportFailure } from '#ledger/run.ts'
-import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { useLeadOn } from '#shell/panes/split-view.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { type ScreenPoint, toScreen } from '../camera/camera.ts'
@@ -79,7 +79,7 @@ export function useMapMenus({ props, seat, camera, tools, actions, partyPlacemen
   announcement: string
 } {
   const { map, table } = props
-  const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const isPhone = useMapToolLayout() === 'phone'
   const isDm = seat.role === 'dm'
   const [open, setOpen] = useState<Open>()
@@ -130,9 +130,9 @@ export function useMapMenus({ props, seat, camera, tools, actions, partyPlacemen
       encounterId,
       isFighting,
       ownPurseId: isFree ? characterToPlace(table, map, seat)?.id : undefined,
-      openSheet: (id) => void navigate({ to: '/characters', search: { id: partySheetId(id) } }),
+      openSheet: (id) => leadOn(characterSheetHref(id)),
       openEncounter: (encounter, combatantId) =>
-        void navigate({ to: '/encounters', search: { encounter }, state: { combatantId } }),
+        leadOn(`/encounters?encounter=${encodeURIComponent(encounter)}`, { combatantId, soughtAt: Date.now() }),
     })
   const close = () => {
     setOpen(undefined)
