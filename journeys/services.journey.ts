@@ -38,7 +38,9 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
 
   await meet('maro')
   await say('We need rooms, and a meal.')
-  // A month would take thirty presses.
+  // A month would take thirty presses. More than the inn lets is a slip, and books nothing.
+  await ana.getByRole('textbox', { name: 'Nights' }).fill('999')
+  await say('[Book')
   await ana.getByRole('textbox', { name: 'Nights' }).fill('3')
   await ana.getByRole('button', { name: 'Fewer nights' }).click()
   // The price and the way to pay it stay in reach.

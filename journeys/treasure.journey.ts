@@ -46,6 +46,9 @@ test('what the party found is claimed, rolled for at the table, and counted', as
   await page.getByRole('heading', { name: '1 waiting for you' }).waitFor()
   await page.getByText('1 item leaves the treasure pool and goes to Ana.').waitFor()
   await atTable.close()
+  // More than there are is a slip: nobody gets the one from before it.
+  await page.getByRole('textbox', { name: 'How many for Ana' }).fill('2')
+  await page.getByRole('button', { name: 'Resolve Wand of frost' }).click()
   await page.goBack()
   await unfold('Silver arrow')
   await unfold('Wand of frost')

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useRoomLink, useSeat, useTable } from '#ledger/use-ledger.ts'
@@ -21,6 +21,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
@@ -48,6 +49,7 @@ export function LootResolutionPanel({ isFolded = false }: LootResolutionPanelPro
 
 function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean }) {
   const resolution = useResolution(table)
+  const part = useRef<HTMLDivElement>(null)
   const isLotAddressed = useLocation({ select: ({ hash }) => hash.startsWith('loot-') })
   const { lots, wanted, receiptId, fault } = resolution
   const receipt = resolutionEvents(table).find(({ lootResolution }) => lootResolution.id === receiptId)
@@ -72,11 +74,15 @@ function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean })
             The treasure pool of {holding.join(', ')}. Players' claims are requests; choosing here is what moves items.
             Unmarked counts as Pass.
           </p>
-          <div className="resolve">
+          <div ref={part} className="resolve">
             <How table={table} resolution={resolution} />
             <div className="resolve-outcome">
               {receipt && <ResolutionReceipt table={table} event={receipt} />}
-              <Outcome table={table} resolution={resolution} />
+              <Outcome
+                table={table}
+                resolution={resolution}
+                onResolve={() => void (reportFault(part.current) || resolution.submit())}
+              />
             </div>
           </div>
         </>
@@ -214,8 +220,8 @@ function LotBox({ table, lot, name, checked, onChange }: LotBoxProps) {
 }
 
 /** What comes of the choices, and the button that does it. */
-function Outcome({ table, resolution }: PartProps) {
-  const { plan, choices, hint, fault, isBusy, isByHand, isReadingHistory, isHistoryWhole, canSend, submit } = resolution
+function Outcome({ table, resolution, onResolve }: PartProps & { onResolve: () => void }) {
+  const { plan, choices, hint, fault, isBusy, isByHand, isReadingHistory, isHistoryWhole, canSend } = resolution
   const isManual = choices.method === 'manual'
   const noPlan = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
   const missing = isByHand && plan ? plan.missing : 0
@@ -232,7 +238,7 @@ function Outcome({ table, resolution }: PartProps) {
       <div className="resolve-foot">
         {why && !isReadingHistory && <p className="small hint">{why}</p>}
         <ErrorLine>{fault && faultText(fault)}</ErrorLine>
-        <Button disabled={!canSend} onClick={() => void submit()}>
+        <Button disabled={!canSend} onClick={onResolve}>
           {buttonText(resolution)}
         </Button>
         {isManual && <TakeOut resolution={resolution} />}

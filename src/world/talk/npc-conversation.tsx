@@ -116,7 +116,7 @@ function Talk({ npc, table, onFarewell, isIntroduced = false, character, speaker
 
   const act = async (choice: ReplyAct) => {
     form.hush()
-    if (choice.do === 'offer' && reportFault(section.current)) return undefined
+    if ((choice.do === 'offer' || choice.do === 'order') && reportFault(section.current)) return undefined
     switch (choice.do) {
       case 'barter':
         speak(
