@@ -37,7 +37,11 @@ export function writeNews(
   const id = derivedId(run.command.id, `-news-${factionId ? `${factionId}-` : ''}${purseId}`)
   const known = findById(news, id)
   const more = known && besides ? [besides] : lines
-  const all = [...new Set([...(known?.lines ?? []), ...more.map((line) => cutText(line, 500))])].slice(0, mostLines)
+  // One command says nothing twice. What an earlier one said may happen again.
+  const earlier =
+    (known?.since && before.journal.news?.find((one) => (one.since ?? one.id) === known.since)?.lines) || []
+  const own = [...(known?.lines?.slice(earlier.length) ?? []), ...more.map((line) => cutText(line, 500))]
+  const all = [...earlier, ...new Set(own)].slice(0, mostLines)
   if (known) {
     if (all.length > 0) known.lines = all
     return

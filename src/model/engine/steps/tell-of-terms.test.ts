@@ -99,13 +99,14 @@ test('whoever the DM takes goods or coins from on their sheet hears what, and a 
   const fewer = before.equipment.filter(isRope).map((rope) => ({ ...rope, quantity: 2 }))
   const renamed = before.equipment.map((line) => (isRope(line) ? { ...line, name: 'Cord' } : line))
   const coins = { ...before.coins, gp: before.coins.gp - 10 }
-  expect(toldOf(table, save({ coins, equipment: fewer }), 'ana')).toEqual([
-    'The DM changed what Ana has',
-    'Lost 10 gp',
-    'Lost a Farm',
-    'Lost an Old cup',
-    'Lost 3 × Rope',
-  ])
+  const text = 'The DM changed what Ana has'
+  const lines = ['Lost 10 gp', 'Lost a Farm', 'Lost an Old cup', 'Lost 3 × Rope']
+  const saved = save({ coins, equipment: fewer })
+  expect(toldOf(table, saved, 'ana')).toEqual([text, ...lines])
+  // The same a minute ago doesn't swallow any of it.
+  const news = [{ id: 'earlier', at: Date.now(), purseId: 'ana', text, lines }]
+  const again = toldOf({ ...table, journal: { ...table.journal, news } }, saved, 'ana')
+  expect(again).toEqual([text, ...lines, ...lines])
   expect(toldOf(table, save({ equipment: renamed }), 'ana')).toEqual([])
 })
 
