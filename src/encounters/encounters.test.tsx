@@ -752,6 +752,22 @@ test('whoever takes the sheet’s number after another form has its maximum, too
   expect([field('HP'), field('Max HP')]).toEqual(['16', '17'])
 })
 
+test('who is missing tonight leaves a fight that was prepared with them after a press', async () => {
+  const prepared = ['Ana', 'Ben', 'Owl'].map((name) => ({
+    ...newCustomEnemy(name),
+    name,
+    side: 'ally' as const,
+    isPlayed: name !== 'Owl',
+  }))
+  const purses = [purse({ id: 'Ana', name: 'Ana' }), purse({ id: 'Ben', name: 'Ben', nonParty: true })]
+  await open([{ combatants: [...prepared, newCustomEnemy('wolf')] }], campaign({ purses }))
+  await screen.findByText(/^Not with the party: Ben\./)
+  await press('Leave them out')
+  await waitFor(() => expect(screen.queryByText(/^Not with the party/)).toBeNull())
+  const names = screen.getAllByRole('heading', { level: 4 }).map(({ textContent }) => textContent?.trim())
+  expect(names).toEqual(['Ana', 'Owl', 'Custom enemy'])
+})
+
 test('hit points beyond a sheet’s maximum, as a spell gives, are not offered to it', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13 }
   const aided = { ...newCustomEnemy('ana'), hp: 18, maxHp: 18 }

@@ -3,10 +3,16 @@ import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useTable } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
-import { characterCombatant, otherCharacters, partyCombatants } from '#model/rules/encounters/party-combatants.ts'
+import {
+  absentCombatants,
+  characterCombatant,
+  otherCharacters,
+  partyCombatants,
+} from '#model/rules/encounters/party-combatants.ts'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TickRows } from '#ui/controls/tick-rows.tsx'
@@ -69,6 +75,27 @@ export function AddCharacter({ id, code, encounter: { combatants }, change }: Ad
         />
       </ThemedDialog>
     </>
+  )
+}
+
+/** Before the first turn, a prepared fight still has whoever is missing tonight. */
+export function AbsentCharacters({
+  encounter,
+  onLeave,
+}: {
+  encounter: Encounter
+  onLeave: (ids: Set<string>) => void
+}) {
+  const table = useTable()
+  const absent = table && encounter.activeId === '' ? absentCombatants(table, encounter.combatants) : []
+  if (absent.length === 0) return null
+  return (
+    <div role="status" className="battle-behind">
+      Not with the party: {joinNames(absent.map(({ name }) => name))}.
+      <button type="button" className="link" onClick={() => onLeave(new Set(absent.map(({ id }) => id)))}>
+        Leave them out
+      </button>
+    </div>
   )
 }
 

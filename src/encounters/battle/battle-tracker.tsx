@@ -23,7 +23,7 @@ import { focusFirst, partsAround } from '#ui/focus-around.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
-import { AddCharacter } from './add-character.tsx'
+import { AbsentCharacters, AddCharacter } from './add-character.tsx'
 import { CombatantCard, HitPointStep, type LastHits } from './combatant-card.tsx'
 import { CombatantRow, walkTurns } from './combatant-row.tsx'
 import { RolledInitiative } from './rolled-initiative.tsx'
@@ -224,6 +224,15 @@ export function BattleTracker(props: BattleTrackerProps) {
         )}
       </div>
       <FootBar label="Turn order" className="battle-turns" onKeyDown={walkTurns}>
+        {isHere && !isLocked && (
+          <AbsentCharacters
+            encounter={encounter}
+            onLeave={(ids) => {
+              focusNextTurn()
+              change((now) => ({ ...now, combatants: now.combatants.filter(({ id }) => !ids.has(id)) }))
+            }}
+          />
+        )}
         {isAtTable && !isLocked && (
           <RolledInitiative
             code={code}

@@ -123,6 +123,12 @@ export function partyCombatants(table: CampaignTable, fighting: readonly Pick<Co
     .map((purse) => characterCombatant(table, purse))
 }
 
+/** Players' characters who fight, though they left the party, are away or died: a fight that was prepared earlier has them. */
+export function absentCombatants(table: CampaignTable, combatants: readonly Combatant[]): readonly Combatant[] {
+  const party = partyCombatants(table, [])
+  return combatants.filter(({ id, isPlayed }) => isPlayed && !findById(party, id))
+}
+
 /** Everybody else who could fight: first those whom the party would meet where it is, then place by place. */
 export function otherCharacters(table: CampaignTable, fighting: readonly Pick<Combatant, 'id'>[]) {
   const ids = new Set(fighting.map(({ id }) => id))
