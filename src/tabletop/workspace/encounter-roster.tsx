@@ -7,6 +7,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
+import { hasTurns } from '#model/rules/encounters/turns.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -51,7 +52,8 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
       kind: 'map-save' as const,
       mapId: map.id,
       before: map,
-      map: mapWithRoster(table, map, id, body.combatants, randomId),
+      // Reinforcements come without the dead who were cleared away.
+      map: mapWithRoster(table, map, id, body.combatants.filter(hasTurns), randomId),
     }
   }
   const tellOfOldTokens = () => {

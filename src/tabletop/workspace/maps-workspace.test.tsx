@@ -271,7 +271,8 @@ test('a token comes to the square that the DM taps, and later to the one that is
 test('those who fight in an encounter get hidden tokens, each of them once', async () => {
   await open('/maps?map=a', [map('a', { grid: { columns: 4, rows: 2 } }), map('b')])
   const [wolf, ogre] = [newCustomEnemy('wolf'), { ...newCustomEnemy('ogre'), size: 'large' as const }]
-  const encounter = { ...newEncounter(), name: 'Ambush', combatants: [wolf, ogre] }
+  const dead = { ...newCustomEnemy('dead'), hp: 0 }
+  const encounter = { ...newEncounter(), name: 'Ambush', combatants: [dead, wolf, ogre] }
   const { id } = await encounterRequest('encounters/create', { code: 'device', id: 'local-ambush', encounter })
   act(() => view?.setup?.arm('token'))
   const setup = within(screen.getByRole('region', { name: 'Setup' }))
