@@ -215,8 +215,8 @@ test('an encounter is deleted after a yes', async () => {
   await open([{ name: 'Mill' }, { name: 'Tollgate' }])
   await press('Delete')
   await answerQuestion('Delete “Tollgate”?', true)
+  await waitFor(async () => expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill']))
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Tollgate' })).toBeNull())
-  expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill'])
 })
 
 test('what another window deletes isn’t called saved any more, and can be put back with what was changed here', async () => {
