@@ -512,10 +512,11 @@ test.each([
 })
 
 test.each([
-  ['missed the last evening', null, 1],
-  ['was sent somewhere', 'port', 0],
-])('whoever plays a character who %s is taken along, unless they are away on purpose', async (_, locationId, ways) => {
-  const world = { ...emptyWorld(), characterPositions: [position({ inParty: false, locationId })] }
+  ['missed the last evening', { inParty: false }, 1],
+  ['was left behind in a town', { inParty: false, locationId: 'port' }, 1],
+  ['is with the party', {}, 0],
+])('the DM has a way to take a character along who %s, once somebody plays them', async (_, place, ways) => {
+  const world = { ...emptyWorld(), characterPositions: [position(place)] }
   await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'bo', name: 'Bo' })], journal: { world } }))
   onTestFinished(followCampaign())
   const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const

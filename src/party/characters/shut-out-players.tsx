@@ -90,18 +90,15 @@ export function ShutOutPlayers() {
 }
 
 /**
- * Whoever missed an evening may still be away when somebody sits down as them. They may stay so, since a seat doesn't tell
- * who is at the table; those whom the DM put somewhere are there on purpose.
+ * Whoever missed an evening may still be away when somebody sits down as them, mostly in the town where the party was. They may
+ * stay so: a seat doesn't tell who is at the table, or on a way of their own.
  */
 export function LeftBehindPlayers() {
   const table = useTable()
   const { role, seats } = useRoomState()
   if (role !== 'dm' || !table) return null
   const characters = table.purses.filter(
-    (purse) =>
-      isAlone(table, purse) &&
-      characterPlacement(table, purse).locationId === null &&
-      seats.some(({ purseId }) => purseId === purse.id),
+    (purse) => isAlone(table, purse) && seats.some(({ purseId }) => purseId === purse.id),
   )
   return (
     <ForAll
