@@ -372,6 +372,15 @@ test('a player finds their character where the party went on to, and else the ma
   cleanup()
   await open('/maps', standingOn('keep'))
   expect(shownMap()).toBe('keep')
+  // Also there and back again, while the player looks.
+  for (const place of ['cave', 'keep']) {
+    await changeCampaign(({ journal, ...table }) => {
+      const world = { ...readWorld(journal.world), maps: standingOn(place) }
+      return { ...table, journal: { ...journal, world } }
+    })
+    await act(showNewest)
+    await becomes(place)
+  }
 })
 
 test('a player’s screen has nothing of what is hidden', async () => {

@@ -98,7 +98,8 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   const listed = kind ? maps.filter((each) => effectiveMapType(each, table) === kind) : maps
   const ownMapId = ownMapOf(table, maps, seat)
   // Whose character has come to another map since they last saw it goes there too, unless they have chosen one.
-  const newOwnId = ownMapId === memory.ownMapId ? undefined : ownMapId
+  const [seenOwnId, setSeenOwnId] = useState(memory.ownMapId)
+  const newOwnId = ownMapId === seenOwnId ? undefined : ownMapId
   const candidates = [chosenId || (mapId ?? ''), newOwnId ?? '', shownId, memory.lastMapId ?? '']
   const known = candidates.map((id) => findById(listed, id)).find((each) => each !== undefined)
   const map = known ?? usualMap(table, listed)
@@ -113,6 +114,7 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
     if (currentId) rememberCamera(scope, currentId)
   }, [scope, currentId])
   const isOwnShown = currentId !== '' && currentId === ownMapId
+  if (isOwnShown && currentId !== seenOwnId) setSeenOwnId(currentId)
   useEffect(() => {
     if (isOwnShown) rememberOwnMap(scope, currentId)
   }, [scope, currentId, isOwnShown])
