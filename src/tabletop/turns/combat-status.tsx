@@ -96,7 +96,8 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
                   {tokenInitial(token)}
                 </span>
               ) : (
-                <Person name={label} portrait={portraits.get(token?.entityId ?? '')} />
+                // Without a figure on the map, a character stands here by the id of the purse.
+                <Person name={label} portrait={portraits.get(token?.entityId ?? tokenId)} />
               )}
               <span className="read-aloud">{own ? `${label} (you)` : label}</span>
             </li>

@@ -46,6 +46,8 @@ const token = (id: string, column: number, fields: object = {}) => ({
   ...fields,
 })
 
+const face = '/art/ana.webp'
+
 /** A bridge on which an encounter is played, with all that tells of it. */
 async function openBridge(encounterId: string, shownMapId?: string) {
   const map = mapRecord('bridge', {
@@ -61,7 +63,7 @@ async function openBridge(encounterId: string, shownMapId?: string) {
   const tabletop = tabletopSessionSchema.parse({ presentation: { id: combat.id, mapId: 'bridge', mode: 'theatre' } })
   await ensureDeviceCampaignReady()
   const world = { ...readWorld(undefined), maps: [map], combat, tabletop }
-  await changeCampaign(() => campaign({ purses: [purse()], journal: { world } }))
+  await changeCampaign(() => campaign({ purses: [purse({ portrait: face })], journal: { world } }))
   onTestFinished(followCampaign())
   function Bridge() {
     const table = useTable()
@@ -354,6 +356,21 @@ async function playAna(answer: () => Response, shownMapId?: string) {
 test('whoever fights on another floor hears of their turn there, too', async () => {
   await playAna(() => Response.json(anasTurn), 'cellar')
   await told('Your turn: Ana')
+})
+
+test('characters have their faces in the order of a fight, with and without a figure on the map', async () => {
+  const ana = { ...entry, label: 'Ana', own: true }
+  await playAna(() =>
+    Response.json({
+      ...order,
+      entries: [
+        { ...ana, tokenId: 'ana-token' },
+        { ...ana, tokenId: 'ana' },
+      ],
+    }),
+  )
+  const faces = (await screen.findAllByTitle('Ana')).map((one) => one.querySelector('img')?.getAttribute('src'))
+  expect(faces).toEqual([face, face])
 })
 
 test('players keep the order that they know while the room can’t be reached', async () => {
