@@ -5,10 +5,10 @@ import { usesOf } from '#model/records/items/item-uses.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { toastWithActions } from '#platform/toasts.ts'
+import { editOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { assertDmTurn } from '../guards.ts'
-import { reportCommand, reportEdit, runEdit } from '../run.ts'
+import { reportCommand, reportEdit, runEdit, tellOutcome } from '../run.ts'
 import type { OnceOptions } from './action-input.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
 
@@ -38,7 +38,7 @@ export const goodsActions = {
       ...(pooled && { pool: { at: campaignNow(), source: 'add-loot' } }),
     }
     await runEdit(({ saveHolding }) => saveHolding(holding))
-    toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
+    tellOutcome(editOutcome(), 'Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
   },
 
   /** `shown` is the item that the form began with: what happened to it meanwhile stays. */

@@ -1,8 +1,7 @@
 import { countOf } from '#model/base/text.ts'
-import { toast } from '#platform/toasts.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { PurseIdentity } from '#storage/ops/purse-edits.ts'
-import { reportEdit, reportFailure, runEdit } from '../run.ts'
+import { reportEdit, reportFailure, runEdit, tellSaved } from '../run.ts'
 import { getWholeTable } from '../snapshot.ts'
 
 export const purseActions = {
@@ -13,7 +12,7 @@ export const purseActions = {
       id = await runEdit(({ newPurseTemplate, storeNewPurse }) =>
         storeNewPurse({ ...newPurseTemplate(kind), ...(name && { name }) }),
       )
-      toast.success(kind === 'party' ? 'Party fund added.' : 'Character added.')
+      tellSaved(kind === 'party' ? 'Party fund added.' : 'Character added.')
     })
     return id
   },
