@@ -7,6 +7,7 @@ import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
 import { useAction } from '#shell/use-action.ts'
+import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { ownsOpenCampaign, subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -26,9 +27,10 @@ export function AccountCharacterImport({ code }: { code: string }) {
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
   if (accountId === null || isSaving) return null
   if (isAccountSeat()) return <ImportPanel code={code} />
-  // An account keeps one seat in a room: that of a DM who plays along is the DM's.
+  // An account keeps one seat in a room: a DM who plays along has it already, and so has a player who plays a pet, too.
   const isLedHere = ownsOpenCampaign() && readRoomSeatOf(getActiveCampaignId())?.code === code
-  return isLedHere ? null : <GuestSeat />
+  const isPlayedHere = listLastSeats().some((seat) => seat.code === code && seat.userId === accountId)
+  return isLedHere || isPlayedHere ? null : <GuestSeat />
 }
 
 /** Somebody has signed in who was playing already: only they can tell whether it is their character. */

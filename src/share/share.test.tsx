@@ -443,13 +443,15 @@ test('a DM who plays at another table finds the way back while that one can’t 
 })
 
 test.each([
-  ['another DM’s', 'BBBB', 1],
-  ['their own', 'AAAA', 0],
+  ['another DM’s room', 'BBBB', 'BBBB', 1],
+  ['their own room', 'AAAA', 'BBBB', 0],
+  ['a room where their account plays somebody else', 'BBBB', 'AAAA', 0],
 ])(
-  'a DM who plays as a guest in %s room is sent to My account only where it can keep that seat',
-  async (_, led, times) => {
+  'a DM who plays as a guest in %s is sent to My account only where it can keep that seat',
+  async (_, led, played, times) => {
     localStorage.setItem('velto.owner.main', 'ann')
     keepVerifiedAccount('ann')
+    keepSeat('ann', { code: played, seatId: 'other' })
     const seat = { token: 't', seatId: 's', purseIds: [], revision: 1, pending: [], batchId: 'b' } as const
     saveRoomSeat({ ...seat, code: led, role: 'dm' }, 'main')
     setGuestSession(true)
