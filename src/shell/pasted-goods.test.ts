@@ -68,6 +68,7 @@ test.each([
   ['Item\tQty\tTotal value\tEach (gp)\nPearl\t12\t1200\t100\nTotal\t\t1200\t', ['Pearl | 100 gp | 12']],
   ['Item\tQty\tTotal\nPearl\t12\t1200\nRuby\t2\t1000', ['Pearl |  | 12', 'Ruby |  | 2']],
   ['Thing\tNo.\tWorth (each)\nBow\t1\t50 gp\nArrows\t60\t5 cp', ['Bow | 50 gp | 1', 'Arrows | 5 cp | 60']],
+  ['Item\tNo.\tQty\tPrice\nRope\t1017\t2\t1 gp\nTent\t1018\t1\t2 gp', ['Rope | 1 gp | 2', 'Tent | 2 gp | 1']],
   ['Ring\tSilver\nCup\tGold', ['Ring |  | ', 'Cup |  | ']],
   ['Ware\tPreis\tLager\nSeil\t1 GM\t3', ['Seil | 1 gp | 3']],
   [

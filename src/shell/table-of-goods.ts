@@ -115,8 +115,10 @@ export function goodsOfTable(rows: readonly Row[], form: object, isOwner = (_: s
   const below = rows.slice(top + 1)
   const isNamed = namesColumns(first)
   const hasHead = isNamed || standsAboveNumbers(first, below)
-  // Behind the names, "#" and "No." head no numbers of the rows.
-  const head = hasHead ? first.map((cell, at) => (at > 0 && /^(?:#|no\.?)$/i.test(cell) ? 'Qty' : cell)) : []
+  // Behind the names, "#" and "No." head no numbers of the rows, unless another column says how many there are.
+  const isCounted = first.some((cell) => headings.quantity.test(cell) && !aside.test(cell))
+  const isCount = (cell: string, at: number) => at > 0 && !isCounted && /^(?:#|no\.?)$/i.test(cell)
+  const head = hasHead ? first.map((cell, at) => (isCount(cell, at) ? 'Qty' : cell)) : []
   // Above headings that nobody knows, it may be a thing.
   const above = rows.slice(0, top).filter((cells) => !isNamed || /\d ?[csegp]p\b/i.test(cells.join()))
   const table = withoutTitles(withoutLowerPrices(head, hasHead ? [...above, ...below] : rows))
