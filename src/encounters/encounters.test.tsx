@@ -752,6 +752,14 @@ test('whoever takes the sheet’s number after another form has its maximum, too
   expect([field('HP'), field('Max HP')]).toEqual(['16', '17'])
 })
 
+test('once a fight has begun, started or not, its maps open where it goes on there', async () => {
+  await open([{ combatants: [newCustomEnemy('goblin')] }])
+  const way = async () => (await screen.findByRole('link', { name: /^Open combat maps/ })).getAttribute('href')
+  expect(await way()).not.toContain('plan=fight')
+  await press(/^Next turn/)
+  expect(await way()).toContain('plan=fight')
+})
+
 test('who is missing tonight leaves a fight that was prepared with them after a press', async () => {
   const prepared = ['Ana', 'Ben', 'Owl'].map((name) => ({
     ...newCustomEnemy(name),

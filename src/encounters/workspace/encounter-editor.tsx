@@ -204,7 +204,8 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             change={open.writeDown}
             play={open.play}
             isLocked={isLocked}
-            isRunning={status === 'active'}
+            // Many a fight is never started: its first turn begins it, too.
+            isRunning={status === 'active' || (status === 'draft' && encounter.activeId !== '')}
             newId={newId}
             soughtId={soughtId}
             onAdd={setNewId}
