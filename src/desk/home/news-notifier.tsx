@@ -82,7 +82,7 @@ export function NewsNotifier() {
     )
     if (fresh.length > mostApart) {
       const description = cutLines(fresh.map(({ text }) => text))
-      toast(countOf(fresh.length, 'thing was decided', 'things were decided'), {
+      toast(countOf(fresh.length, 'thing is new', 'things are new'), {
         description,
         duration: 20_000,
         action: view('/'),
