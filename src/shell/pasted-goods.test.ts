@@ -295,14 +295,11 @@ test.each([
   ],
   [
     'Gems: 5 (50 gp each)\nJewelry: 3, 10 gp each\nGems: 2 rubies\n💰 450 gp\n💎 3 opals (9 gp each)\n---\n🧪 Antitoxin',
-    [
-      'Gems | 50 gp | 5',
-      'Jewelry | 10 gp | 3',
-      'rubies |  | 2',
-      '450 gp |  | ',
-      'opals | 9 gp | 3',
-      '🧪 Antitoxin |  | ',
-    ],
+    ['Gems | 50 gp | 5', 'Jewelry | 10 gp | 3', 'rubies |  | 2', '450 gp |  | ', 'opals | 9 gp | 3', 'Antitoxin |  | '],
+  ],
+  [
+    'Loot: 💰250 gp, 🗡️dagger ⚔️, 🛡️ shield 10 gp 🔥\n:moneybag: 9 gp\nBow 25 gp 👍🏽\n🎉🎉',
+    ['250 gp |  | ', 'dagger |  | ', 'shield | 10 gp | ', '9 gp |  | ', 'Bow | 25 gp | '],
   ],
   ['Gems: 10 x 50 gp, 5 x 100 gp\nGems: 3x ruby (9 gp)', ['Gems | 50 gp | 10', 'Gems | 100 gp | 5', 'ruby | 9 gp | 3']],
   ['Elixir x2 (for Ana)\nGold 340\nSP 12', ['Elixir (for Ana) |  | 2', '340 Gold |  | ', '12 SP |  | ']],

@@ -52,6 +52,15 @@ const fraction =
 const shortCoin = /(?<=\d ?[gsc])(?=(?: ?(?:\d+ ?[gsc]|each|ea\.?)\b)*[)\]]?(?: x ?\d+)? *$)/gim
 const fullCoin = /\d ?[csegp]p\b/i
 
+/**
+ * Chats are full of them: "💰 450 gp", "Longsword 15 gp 🔥", and ":moneybag: 450 gp" where one writes them in words. They would
+ * hide a number, part a line, and make another thing of a sword. A "✖️" or "➡️" says something.
+ */
+const picture = (() => {
+  const one = String.raw`(?:(?![©®™✖➕➖➡])\p{Extended_Pictographic}[\uFE0F\u200D\u{1F3FB}-\u{1F3FF}]*|(?<!\S):[a-z][\w+-]+:(?!\S))`
+  return new RegExp(String.raw`[^\S\n\t]${one}+(?=[,;:.)\]]|$)|${one}+[^\S\n\t]*`, 'gmu')
+})()
+
 const hasChatHead = ({ clipboardData }: ClipboardEvent) => clipboardData.getData('text/plain').search(chatHead) >= 0
 
 /** What is pasted, without what only makes it look like a list or a table. */
@@ -68,8 +77,7 @@ function plainText(event: ClipboardEvent): string {
       (_, whole: string = '0', part: string) => whole + (['.25', '.5', '.75']['¼½¾'.indexOf(part)] ?? ''),
     )
     .replaceAll(chatHead, '')
-    // "💎 3 rubies", "💰 450 gp": a picture before a number would hide it.
-    .replaceAll(/^([^\S\n]*(?:[-*•][^\S\n]+)?)\p{Extended_Pictographic}\uFE0F?[^\S\n]*(?=\d)/gmu, '$1')
+    .replaceAll(picture, '')
     // Arabic, Hindi and wide digits are numbers, too, and Japanese keyboards write "１ｇｐ" behind a "：" or "、".
     .replaceAll(/(?!\d)\p{Nd}(?:[\u066B\u066C，．]?\p{Nd})*|[Ａ-Ｚａ-ｚ：]/gu, plainFigures)
     .replaceAll(/(?<=[csegp]p)、|、(?=\s*\d)/gi, ', ')
