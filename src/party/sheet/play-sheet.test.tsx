@@ -345,6 +345,24 @@ test('the level that “Rogue 12” tells, as paper has both in one box, comes a
   }
 })
 
+test('spells go by what the class casts with, unless the player says otherwise', async () => {
+  await openSheet('dm', { sheet: { ...hero, classes: '', spellAbility: 'int' } })
+  await press('Edit sheet')
+  const castBy = async (classes: string) => {
+    await turnTo('Character details')
+    await type('Classes / subclasses', classes)
+    await userEvent.tab()
+    await turnTo('Spells')
+    return screen.getByLabelText<HTMLSelectElement>('Spellcasting ability')
+  }
+  expect((await castBy('Cleric 3')).value).toBe('wis')
+  await turnTo('Character details')
+  expect(field('Character level').value).toBe('3')
+  expect((await castBy('Cleric 3 / Bard 1')).value).toBe('wis')
+  await userEvent.selectOptions(await castBy('Bard 3'), 'CON')
+  expect((await castBy('Bard 4')).value).toBe('con')
+})
+
 test('a sheet that its player keeps is only read by the DM', async () => {
   await openSheet('dm', { sheetReadOnlyForDm: true })
   expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)

@@ -61,12 +61,16 @@ const castingClasses = {
   cha: /\b(?:bard|paladin|sorcerer|warlock)\b/i,
 }
 
+/** What the spells of "Cleric 3" go by. Of several classes, they may go by several. */
+export function spellAbilityFromClasses(text: string): AbilityKey | undefined {
+  const [told, other] = (['int', 'wis', 'cha'] as const).filter((ability) => castingClasses[ability].test(text))
+  return other ? undefined : told
+}
+
 /** What the spells go by, where a form or a printed sheet names it; or else what the class goes by. */
 export function spellAbilityIn({ other, spells, classLevel }: SheetReading): AbilityKey | undefined {
   const [, named = ''] = spellAbility.exec(`${other}\n${spells}`) ?? []
-  const ofClasses = (['int', 'wis', 'cha'] as const).filter((ability) => castingClasses[ability].test(classLevel))
-  const told = abilityKeys.find((ability) => ability === named.toLowerCase())
-  return told ?? (ofClasses.length === 1 ? ofClasses[0] : undefined)
+  return abilityKeys.find((ability) => ability === named.toLowerCase()) ?? spellAbilityFromClasses(classLevel)
 }
 
 /** What the texts add to a sheet's notes. It keeps as much as it can hold: first what no list of it has. */

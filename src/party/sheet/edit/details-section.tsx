@@ -4,7 +4,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { isUnnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { usualProficiency, xpProgressText } from '#model/rules/characters/experience.ts'
-import { levelFromClasses } from '#model/rules/sheet-import/sheet-from-reading.ts'
+import { levelFromClasses, spellAbilityFromClasses } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -37,12 +37,13 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
   const progress = xpProgressText(sheet)
   const isLevelOpen = mayChange('level')
   const usualBonus = usualProficiency(sheet.level)
-  const told = levelFromClasses(sheet.classes)
-  const toldBefore = useRef(told)
   /** On paper, one box says "Fighter 5". Only all of it tells the level: "Ranger 2024" begins with a 20. */
-  const levelAlong = {
-    onFocus: () => void (toldBefore.current = told),
-    onBlur: () => told !== undefined && told !== toldBefore.current && change({ level: told }),
+  const told = { level: levelFromClasses(sheet.classes), spellAbility: spellAbilityFromClasses(sheet.classes) }
+  const toldBefore = useRef(told)
+  const comeAlong = () => {
+    for (const name of ['level', 'spellAbility'] as const)
+      if (told[name] !== undefined && told[name] !== toldBefore.current[name] && mayChange(name))
+        change({ [name]: told[name] })
   }
   return (
     <div className="edit-columns">
@@ -54,7 +55,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               label={label}
               {...field(name)}
               isAwaited={isUnnamedCharacter(sheet[name])}
-              {...(name === 'classes' && isLevelOpen && levelAlong)}
+              {...(name === 'classes' && { onFocus: () => void (toldBefore.current = told), onBlur: comeAlong })}
             />
           ))}
           <SheetNumber label="Character level" min={1} max={20} {...field('level')} />
