@@ -37,14 +37,15 @@ export function wayToPlayers({ id, name, visible }: MapRecord, shared?: () => Pr
   return { reason: `Players don’t see ${name} yet.`, label: shareLabel, onClick: () => void reportFailure(share) }
 }
 
-/** A view that is shared moves only the maps of those who look at it: at a table, most have their sheet open. */
+/**
+ * A view that is shared moves only the maps of those who look at it: at a table, most have their sheet open, also some time
+ * after they were called there.
+ */
 export function wayToCall({ id, name }: MapRecord) {
-  const stored = () => getSnapshot().table?.journal.world
-  const session = () => tabletopSessionOf(readWorld(stored()))
-  if (session().activeMapId === id) return undefined
   const call = () => {
-    const command = activateScene({ world: stored() }, id, randomId())
-    const { camera } = session()
+    const world = getSnapshot().table?.journal.world
+    const command = activateScene({ world }, id, randomId())
+    const { camera } = tabletopSessionOf(readWorld(world))
     void reportCommand(
       { ...command, session: { ...command.session, camera } },
       { guard: assertDmTurn, text: `Players are called to ${name} now` },

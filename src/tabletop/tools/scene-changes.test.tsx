@@ -128,18 +128,24 @@ test('a map that players shouldn’t see yet is the DM’s alone again, with wha
   await waitFor(async () => expect(await stored()).toMatchObject({ name: 'Ford', visible: false }))
 })
 
-test('the DM is told who sees the view that was shared, and brings the others there', async () => {
+test('the DM is told who sees the view that was shared, and brings the others there, each time anew', async () => {
   const { tools } = await openTools({ map: {} })
-  act(() => tools().views.share({ x: 0.5, y: 0.5, zoom: 1 }))
-  await waitFor(() =>
-    expect(toast.getToasts().at(-1)).toMatchObject({ title: 'Players on this map see this view now.' }),
-  )
-  const call = toast.getToasts().at(-1) as { action?: { onClick: () => void } }
-  call.action?.onClick()
-  const session = async () => readWorld((await readCampaign()).journal.world)
-  await waitFor(async () =>
-    expect((await session()).tabletop).toMatchObject({ activeMapId: 'bridge', camera: { view: { zoom: 1 } } }),
-  )
+  const calls = new Set<string>()
+  for (const zoom of [1, 2]) {
+    toast.dismiss()
+    act(() => tools().views.share({ x: 0.5, y: 0.5, zoom }))
+    await waitFor(() =>
+      expect(toast.getToasts().at(-1)).toMatchObject({ title: 'Players on this map see this view now.' }),
+    )
+    const call = toast.getToasts().at(-1) as { action?: { onClick: () => void } }
+    call.action?.onClick()
+    await waitFor(async () => {
+      const { tabletop } = readWorld((await readCampaign()).journal.world)
+      expect(tabletop).toMatchObject({ activeMapId: 'bridge', camera: { view: { zoom } } })
+      calls.add(tabletop?.activationId ?? '')
+      expect(calls.size).toBe(zoom)
+    })
+  }
 })
 
 test('what was removed from a list comes back as it was', async () => {
