@@ -78,3 +78,15 @@ test('the party and its players follow its tokens to another map with one press,
   await userEvent.click(share)
   await waitFor(() => expect(lead).toHaveBeenCalledOnce())
 })
+
+test('players aren’t called to where the DM sets up only foes, or sends one of them ahead', async () => {
+  await ensureDeviceCampaignReady()
+  const tabletop = tabletopSessionSchema.parse({ activeMapId: 'Haven', activationId: 'fight' })
+  const maps = [map('Haven'), map('Reef'), { ...map('Cellar'), tokens: [] }]
+  const purses = ['ana', 'bo', 'cy'].map((id) => purse({ id, name: id }))
+  await changeCampaign(() => campaign({ purses, journal: { world: { ...emptyWorld(), maps, tabletop } } }))
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().table?.purses).toHaveLength(3))
+  expect(bringPartyAlong('Cellar')).toBeUndefined()
+  expect(bringPartyAlong('Reef')?.reason).toBe('Their old tokens still stand on Streets of Haven.')
+})

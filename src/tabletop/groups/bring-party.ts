@@ -34,7 +34,7 @@ export function bringPartyAlong(mapId: string, isMoved = false, shared?: () => P
   }
 }
 
-interface Elsewhere extends PartyElsewhere {
+interface Elsewhere extends Omit<PartyElsewhere, 'isPartyHere'> {
   table: CampaignTable
   map: MapRecord
   /** Another map, to which players are called: after a fight, the one on which it was. */
@@ -49,9 +49,9 @@ function elsewhere(mapId: string, isMoved: boolean): Elsewhere | undefined {
   const world = readWorld(table?.journal.world)
   const map = table && findById(world.maps, mapId)
   if (!map) return undefined
-  const { groupIds, maps, commands } = partyElsewhere(table, map)
+  const { isPartyHere, groupIds, maps, commands } = partyElsewhere(table, map)
   const { activeMapId } = tabletopSessionOf(world)
-  const scene = activeMapId === mapId ? undefined : findById(world.maps, activeMapId ?? '')
+  const scene = isPartyHere && activeMapId !== mapId ? findById(world.maps, activeMapId ?? '') : undefined
   if (!isMoved) return { table, map, groupIds, maps, commands, scene }
   // What only the DM sees may be prepared for later.
   const seen = maps.filter(({ visible }) => visible)

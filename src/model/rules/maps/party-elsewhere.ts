@@ -1,8 +1,9 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
+import { isHero, isInParty, isPlayerCharacter } from '../party/character-placement.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { groupMoveCommand } from '../party/group-move-command.ts'
 import { mapPlaceKey } from '../world/place-keys.ts'
@@ -13,6 +14,8 @@ import { tokenOf } from './token-squares.ts'
 
 /** What of the party, and of those who fight it, is still elsewhere, though the DM has set it down on a map. */
 export interface PartyElsewhere {
+  /** Most of the players' characters stand on the map. */
+  isPartyHere: boolean
   /** The groups that the campaign has at another place. */
   groupIds: string[]
   /** The other maps on which the characters stand, too. */
@@ -46,13 +49,14 @@ export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsew
     }),
   )
   // Whoever scouts ahead doesn't take the others along, with however many animals.
-  const isMostlyHere = (groupId: string) => {
-    const members = groupMembers(table, groupId)
+  const isMostlyHere = (members: readonly Purse[]) => {
     const players = members.filter((purse) => isPlayerCharacter(table, purse))
     const counted = players.length > 0 ? players : members
     return counted.filter(({ id }) => tokenOf(map, id)).length * 2 > counted.length
   }
-  const moving = [...groupIds].filter((id) => groupShipId(table, id) === undefined && isMostlyHere(id))
+  const moving = [...groupIds].filter(
+    (id) => groupShipId(table, id) === undefined && isMostlyHere(groupMembers(table, id)),
+  )
   const { maps, combat } = readWorld(table.journal.world)
   // Where a fight goes on on another map, its enemies have come along.
   const isFighting = ({ encounterId }: MapToken) => combat?.mapId === map.id && encounterId === combat.encounterId
@@ -73,6 +77,7 @@ export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsew
   })
   const at = purseIds.flatMap((purseId) => tokenOf(map, purseId) ?? [])[0]
   return {
+    isPartyHere: isMostlyHere(table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))),
     groupIds: moving,
     maps: [...new Set(left.map((token) => token.map))],
     commands: [
