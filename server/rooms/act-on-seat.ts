@@ -16,7 +16,7 @@ import { noteTakenBack } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
-import { actorOf, assertDm, playerSeatsOf, withSeat } from './seats.ts'
+import { actorOf, assertDm, departed, playerSeatsOf, withSeat } from './seats.ts'
 import { passTurn, seatOnTurn } from './turns.ts'
 
 type Input = z.output<typeof roomInputs.seat>
@@ -36,8 +36,12 @@ const ownActions = {
 /** What the DM does with the seats of others. */
 const dmActions = {
   invite(room, seat) {
-    must(seat.status === 'kicked', 'Only somebody who was kicked needs a fresh invitation.')
-    return withSeat(room, { ...seat, invited: 1, version: seat.version + 1 })
+    must(
+      departed(room).includes(seat) && seat.status !== 'banned',
+      'Only somebody who is gone needs a fresh invitation.',
+    )
+    // Whoever wasn't sent away may still come back by the secret that their old device has.
+    return withSeat(room, { ...seat, invited: 1, version: seat.version + Number(seat.status === 'kicked') })
   },
   async start(room, seat, transaction) {
     must(!room.live && seat.status === 'seated', 'Only somebody at the table can have a turn, in Turn-based mode.')

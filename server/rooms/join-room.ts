@@ -249,10 +249,10 @@ function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): Se
 
 /**
  * A guest who left, or whose room was closed, and who came back on another device, has nothing to show for the seat there. Once
- * the DM frees the new one for the same player and invites them, what they wrote for themselves under that name is theirs again.
+ * the DM invites them to one that they had, what they wrote for themselves under that name is theirs again.
  */
 function vouchedFor(invited: Seat | undefined, proof: SeatProof): SeatProof {
-  if (invited?.status !== 'released') return proof
+  if (!invited || wasSentAway(invited.status)) return proof
   const isSameGuest = ({ userId, purseId, name, status }: Seat) =>
     !wasSentAway(status) && userId === null && purseId === invited.purseId && isCalled(invited, name)
   return { ...proof, isOwn: (seat) => proof.isOwn(seat) || isSameGuest(seat) }

@@ -146,7 +146,7 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
 
     const invitation = (await act(dm, 'invite', player))?.departed?.[0]?.invitation
     expect((await read(server, dm)).departed).toEqual([
-      { id: player.seatId, name: "ana's player", status: 'kicked', invitation },
+      { id: player.seatId, name: "ana's player", status: 'kicked', purseId: 'ana', invitation },
     ])
     const friend = await join(server, dm, 'cleo', { sessionId, invitation })
     expect(friend.seatId).not.toBe(player.seatId)

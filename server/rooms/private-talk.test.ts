@@ -138,6 +138,26 @@ test('whoever comes back after a substitute reads what is theirs, and nothing of
   expect(await privately(back)).toEqual(['Back next week.'])
 })
 
+test.each([
+  ['was released', (dm: TestSeat, seat: TestSeat) => release(false)(dm, seat)],
+  ['left', leave],
+])('whoever %s for a friend to play comes back to what was private on a new phone, too', async (_, goes) => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const ana = await join(server, dm, 'ana')
+  await say(ana, 'I am the traitor.')
+  await goes(dm, ana)
+  const friend = await join(server, dm, 'ana', { name: 'Gus' })
+  await say(friend, 'Who plays Ana, really?')
+  await release(false)(dm, friend)
+  const room = await server.call('actOnCloudSeat', { ...dm, action: 'invite', seatId: ana.seatId })
+  const invitation = room?.departed?.find(({ id }) => id === ana.seatId)?.invitation
+  const other = await join(server, dm, 'ana', { invitation, name: 'Gus' })
+  expect(await privately(other)).toEqual([])
+  await leave(dm, other)
+  expect(await privately(await join(server, dm, 'ana', { invitation }))).toEqual(['I am the traitor.'])
+})
+
 test.each(['a guest', 'an account'])('a fresh invitation for %s gives nobody else what was private', async (who) => {
   const { server } = running
   const dm = await host(server, randomCampaign())

@@ -95,6 +95,7 @@ function forDm(
       id: seat.id,
       name: seat.name,
       status: seat.status,
+      purseId: seat.purseId,
       ...(seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
     })),
     ...(room.bytes > nearlyFull && { nearlyFull: { bytes: room.bytes, limit: mostCampaignBytes } }),

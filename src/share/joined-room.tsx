@@ -130,7 +130,7 @@ function PlayerExit() {
   const isOwn = isAccountSeat()
   const left = isOwn
     ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play here again.'
-    : 'Your private journal notes are back once you play here again, on this device and under the same name. If others use it too, they could open them that way: make an account first, keep your seat in it, and sign out instead. On another device, join first, then ask the DM to release your character for “The same player”, and open the invitation that you get.'
+    : 'Your private journal notes are back once you play here again, on this device and under the same name. If others use it too, they could open them that way: make an account first, keep your seat in it, and sign out instead. On another device, ask the DM for a fresh invitation before you join.'
   const { code, inviteSession, viewOnly } = useRoomState()
   const navigate = useNavigate()
   const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()

@@ -71,11 +71,16 @@ export function ReleaseButton({ seats, label, children }: ReleaseButtonProps) {
           </fieldset>
         )}
         <p className="mt-3">
-          <strong>{areSeveral ? 'Who will play them next?' : 'Who will play the character next?'}</strong> If it’s the
-          same player, private messages and notes are there again on the device they had. For a new device, send the
-          player, and nobody else,{' '}
+          <strong>
+            {areSeveral
+              ? 'Who will play them next?'
+              : `${seats[0]?.name} plays the character now. Who will play it next?`}
+          </strong>{' '}
+          If it’s the same player, private messages and notes are there again on the device they had. For a new device,
+          send the player, and nobody else,{' '}
           {areSeveral ? 'their fresh invitation from Room settings' : 'the fresh invitation that is copied then'}: it
-          opens them under the same name. Otherwise they stay with the old player. What is on the sheet stays with the
+          opens them under the same name. Otherwise they stay with the old player. Whoever played before and is back
+          with a new device gets a fresh invitation in Room settings, too. What is on the sheet stays with the
           character.
         </p>
         <DialogFoot>

@@ -28,7 +28,8 @@ export function RoomSettings() {
       {seats.some(({ role }) => role === 'player') && (
         <ul className="hub-farewells small hint">
           <li>
-            <strong>Dismiss player</strong> releases the character. The join link still works for the player.
+            <strong>Dismiss player</strong> releases the character. The join link still works for the player. On a new
+            device, a fresh invitation brings back their private notes, too.
           </li>
           <li>
             <strong>Kick</strong> changes the join link. Coming back takes a fresh invitation from you.
@@ -51,7 +52,15 @@ export function RoomSettings() {
   )
 }
 
-function Departed({ member: { id, name, status, invitation } }: { member: DepartedSeat }) {
+/** Two may have the same name. */
+function useNameWithCharacter(seat: SeatEntry | DepartedSeat): string {
+  const character = useLedgerValue(({ purses }) => findById(purses, seat.purseId ?? '')?.name)
+  return character ? `${seat.name} (${character})` : seatName(seat)
+}
+
+function Departed({ member }: { member: DepartedSeat }) {
+  const { id, status, purseId, invitation } = member
+  const name = useNameWithCharacter(member)
   const room = useRoomState()
   const { isLocked, changeRoom } = useRoomActions()
   return (
@@ -60,9 +69,10 @@ function Departed({ member: { id, name, status, invitation } }: { member: Depart
         {name} <span className="hint">· {status}</span>
       </span>
       <div className="actions">
-        {status === 'kicked' && (
+        {(status === 'kicked' || (status !== 'banned' && !invitation)) && (
           <Button
             variant="secondary"
+            aria-label={`Create fresh invitation for ${name}`}
             disabled={isLocked}
             onClick={() => void changeRoom((tools) => tools.seatAction('invite', id))}
           >
@@ -70,7 +80,7 @@ function Departed({ member: { id, name, status, invitation } }: { member: Depart
           </Button>
         )}
         {invitation && (
-          <Button variant="secondary" onClick={() => void copyFreshInvitation(room, invitation)}>
+          <Button variant="secondary" onClick={() => void copyFreshInvitation(room, invitation, purseId)}>
             Copy fresh invitation
           </Button>
         )}
@@ -82,10 +92,8 @@ function Departed({ member: { id, name, status, invitation } }: { member: Depart
 function SeatRights({ seat }: { seat: SeatEntry }) {
   const room = useRoomState()
   const { isLocked, changeRoom, changeWhenSure } = useRoomActions()
-  const { id, role, allowParty, purseId } = seat
-  const character = useLedgerValue(({ purses }) => findById(purses, purseId ?? '')?.name)
-  // Two may have the same name.
-  const name = character ? `${seat.name} (${character})` : seatName(seat)
+  const { id, role, allowParty } = seat
+  const name = useNameWithCharacter(seat)
   // The box shows what was chosen while the room is still being told.
   const [wished, setWished] = useState<boolean>()
   const allow = async (checked: boolean) => {

@@ -42,7 +42,9 @@ export interface DepartedSeat {
   id: string
   name: string
   status: string
-  /** Lets the one who was sent away come back, once, or whoever was released to the same player. */
+  /** The character that they had. */
+  purseId?: string
+  /** Lets the one who was sent away come back, once, or whoever left go on with their character on another device. */
   invitation?: string
 }
 
