@@ -107,6 +107,12 @@ const signOut: Action = ['Sign out', 'My account', '/account', 'log out, logout,
 const everybodysTasks: readonly Action[] = [
   signOut,
   [
+    'Fairness',
+    'Party → Fairness',
+    '/party?section=fairness',
+    'fair share, who got how much, who got more, who is behind',
+  ],
+  [
     'Look up a spell',
     'Library → Spells',
     '/catalog?pane=open5e&kind=spells',
