@@ -346,7 +346,8 @@ test('the level that “Rogue 12” tells, as paper has both in one box, comes a
 })
 
 test('spells go by what the class casts with, unless the player says otherwise', async () => {
-  await openSheet('dm', { sheet: { ...hero, classes: '', spellAbility: 'int' } })
+  const spells = [{ name: 'Light', level: 0, prepared: false, description: '', formula: '', source: '' }]
+  await openSheet('dm', { sheet: { ...hero, classes: '', spellAbility: 'int', spells } })
   await press('Edit sheet')
   const castBy = async (classes: string) => {
     await turnTo('Character details')
@@ -361,6 +362,9 @@ test('spells go by what the class casts with, unless the player says otherwise',
   expect((await castBy('Cleric 3 / Bard 1')).value).toBe('wis')
   await userEvent.selectOptions(await castBy('Bard 3'), 'CON')
   expect((await castBy('Bard 4')).value).toBe('con')
+  await press('Play sheet')
+  await turnTo('Spells')
+  screen.getByText('CON, though the class usually casts with CHA')
 })
 
 test('a sheet that its player keeps is only read by the DM', async () => {

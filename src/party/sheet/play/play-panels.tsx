@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { abilityKeys, signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { spellAbilityFromClasses } from '#model/rules/sheet-import/sheet-from-reading.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
@@ -55,13 +56,13 @@ export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative, is
   )
 })
 
-interface SpellsPanelProps extends ListPanelProps, Pick<CharacterSheet, 'spells' | 'spellAbility'> {
+interface SpellsPanelProps extends ListPanelProps, Pick<CharacterSheet, 'spells' | 'spellAbility' | 'classes'> {
   attack: number
   saveDc: number
 }
 
 export const SpellsPanel = memo(function SpellsPanel(props: SpellsPanelProps) {
-  const { spells, spellAbility, attack, saveDc, mayAdd } = props
+  const { spells, spellAbility, classes, attack, saveDc, mayAdd } = props
   if (spells.length === 0)
     return (
       <p className="small hint mt-3">
@@ -79,11 +80,17 @@ export const SpellsPanel = memo(function SpellsPanel(props: SpellsPanelProps) {
   const isChosen = spells.some(({ level, prepared }) => level > 0 && prepared)
   const isAtHand = ({ level, prepared }: SheetSpell) => !isChosen || level === 0 || prepared
   const others = byLevel.filter((spell) => !isAtHand(spell))
+  // Nobody may have chosen one yet: a new sheet has Intelligence.
+  const usual = spellAbilityFromClasses(classes) ?? spellAbility
   return (
     <>
       <SheetRoll isLine kind="spellAttack" label={`Spell attack ${signedNumber(attack)}`} />
       <p className="play-dc">
-        Spell save DC: <strong>{saveDc}</strong> <span className="small hint">{spellAbility.toUpperCase()}</span>
+        Spell save DC: <strong>{saveDc}</strong>{' '}
+        <span className="small hint">
+          {spellAbility.toUpperCase()}
+          {usual !== spellAbility && `, though the class usually casts with ${usual.toUpperCase()}`}
+        </span>
       </p>
       <SpellList spells={byLevel.filter(isAtHand)} />
       {others.length > 0 && (

@@ -105,6 +105,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onSpend, onEd
               <SpellsPanel
                 spells={sheet.spells}
                 spellAbility={sheet.spellAbility}
+                classes={sheet.classes}
                 {...spellNumbers(sheet)}
                 mayAdd={open.mayChange('spells')}
               />
