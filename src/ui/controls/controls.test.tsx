@@ -218,6 +218,19 @@ test('a name that only stands there is replaced by the first one that is typed, 
   expect(field.value).toBe('New moon inn')
 })
 
+test('what is saved without the blank behind a word comes back while somebody writes, and the next word stays apart', async () => {
+  function Name() {
+    const [name, setName] = useState('')
+    return <TextInput value={name} onChange={(text) => setName(text.trim())} />
+  }
+  render(<Name />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  await userEvent.type(field, 'Old bandit king ')
+  expect(field.value).toBe('Old bandit king ')
+  await userEvent.tab()
+  expect(field.value).toBe('Old bandit king')
+})
+
 test('a word is mended once its keyboard has put it together', () => {
   function Key() {
     const [key, setKey] = useState('')

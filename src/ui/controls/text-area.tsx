@@ -3,7 +3,7 @@ import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 import { PrintedText } from './printed-text.tsx'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
-import { visibleText, type WrittenText } from './visible-text.ts'
+import { useVisibleText, type WrittenText } from './visible-text.ts'
 
 interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange'>, WrittenText {
   tone?: Tone
@@ -13,6 +13,7 @@ interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChang
 
 export function TextArea({ tone, className, onChange, mend, grows = false, ref, ...rest }: TextAreaProps) {
   const names = useFieldNames(rest)
+  const { value, ...written } = useVisibleText({ value: rest.value, onChange, mend })
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, [])
   const isControlled = rest.value !== undefined
@@ -27,9 +28,10 @@ export function TextArea({ tone, className, onChange, mend, grows = false, ref, 
         ref={field}
         data-tone={tone}
         className={clsx('input', grows && 'input--grows', className)}
-        {...visibleText({ onChange, mend })}
+        {...written}
         {...rest}
         {...names}
+        value={value}
         aria-invalid={toldInvalid(rest)}
       />
       <PrintedText value={rest.value} className={className} />

@@ -5,7 +5,7 @@ import { asTyped } from './as-typed.ts'
 import { PrintedText } from './printed-text.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
-import { visibleText, type WrittenText } from './visible-text.ts'
+import { useVisibleText, type WrittenText } from './visible-text.ts'
 
 export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange'>, WrittenText {
   /** Browsers make other numbers of what people write: figures have `NumberInput`. */
@@ -24,16 +24,18 @@ const standIn = /^(?:New (?:adventurer|attack|character|encounter|item|offer|sho
 
 export function TextInput({ tone, className, onChange, mend, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
+  const { value, ...written } = useVisibleText({ value: rest.value, onChange, mend: rest.pattern ? withoutEnds : mend })
   const isReplaced = typeof rest.value === 'string' && (figure.test(rest.value) || standIn.test(rest.value))
   return (
     <>
       <input
         data-tone={tone}
         className={clsx('input', className)}
-        {...visibleText({ onChange, mend: rest.pattern ? withoutEnds : mend })}
+        {...written}
         {...(rest.pattern && asTyped)}
         {...rest}
         {...names}
+        value={value}
         {...(isReplaced && selectOnArrival(rest))}
         aria-invalid={toldInvalid(rest)}
       />

@@ -1,4 +1,4 @@
-import type { ChangeEvent, CompositionEvent } from 'react'
+import { type ChangeEvent, type CompositionEvent, type InputHTMLAttributes, useState } from 'react'
 import { isInvisible } from '#model/base/text.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
@@ -12,14 +12,25 @@ export interface WrittenText {
   mend?: ((text: string) => string) | undefined
 }
 
-/** What can't be seen is no text, and so no name: the field that looks empty is empty. */
-export function visibleText({ onChange, mend = (text) => text }: WrittenText) {
-  const mended = ({ value }: Field) => (isInvisible(value) ? '' : mend(value))
+interface FieldText extends WrittenText {
+  value: InputHTMLAttributes<Field>['value']
+}
+
+/**
+ * What can't be seen is no text, and so no name: the field that looks empty is empty. What is saved while somebody writes
+ * comes back without the blank behind its last word; the field keeps it, or the next word would be joined to that one.
+ */
+export function useVisibleText({ value, onChange, mend = (text) => text }: FieldText) {
+  const [typed, setTyped] = useState('')
+  const mended = (field: Field) => (isInvisible(field.value) ? '' : mend(field.value))
   const write = (field: Field, text: string) => {
     if (text !== field.value) field.value = text
+    setTyped(text)
     onChange?.(text)
   }
   return {
+    value: value && value === typed.trim() ? typed : value,
+    onBlurCapture: () => setTyped(''),
     onChange: ({ currentTarget: field, nativeEvent }: ChangeEvent<Field>) =>
       write(field, 'isComposing' in nativeEvent && nativeEvent.isComposing ? field.value : mended(field)),
     onCompositionEnd: ({ currentTarget: field }: CompositionEvent<Field>) => {
