@@ -644,6 +644,10 @@ test('the wounds that no sheet knows of are written there once the fight is over
   await open([{ combatants: all }], campaign({ purses: [own, ...purses] }))
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
+  // Whoever hands out the loot first still finds them.
+  await press('Finish without loot')
+  await answerQuestion('Finish without loot?', true)
+  await screen.findByText('Confirmed award receipt')
   await screen.findByText(/ana 10 HP \(sheet: 13 \+5 temp\), risen 10 HP \(sheet: 0\)\.$/)
   await press('Write them on the sheets')
   await waitFor(() => expect(screen.queryByRole('heading', { name: 'Wounds' })).toBeNull())

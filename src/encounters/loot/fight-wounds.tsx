@@ -1,6 +1,9 @@
+import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import { sendCommand } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { hasSleptSince } from '#model/rules/characters/rest.ts'
 import { untoldWounds } from '#model/rules/encounters/party-combatants.ts'
 import { onePress } from '#platform/one-press.ts'
 import { useAction } from '#shell/use-action.ts'
@@ -8,7 +11,8 @@ import { Button } from '#ui/controls/button.tsx'
 
 interface FightWoundsProps {
   table: CampaignTable
-  combatants: readonly Combatant[]
+  id: string
+  encounter: Encounter
 }
 
 /** Whoever has temporary hit points left may have lost fewer than the fight counted. */
@@ -16,9 +20,13 @@ const woundText = ({ name, told: { sheet, before } }: ReturnType<typeof untoldWo
   `${name} ${sheet.hp} HP (sheet: ${before.hp}${before.tempHp > 0 ? ` +${before.tempHp} temp` : ''})`
 
 /** The last look at the party's wounds: once the fight is over, its players read their sheets, and so does the next one. */
-export function FightWounds({ table, combatants }: FightWoundsProps) {
+export function FightWounds({ table, id, encounter: { combatants, endedAt = Infinity } }: FightWoundsProps) {
   const { isBusy, report } = useAction()
-  const untold = untoldWounds(table, combatants)
+  const fought = [...combatants, ...whoLeft(id).filter((one) => !findById(combatants, one.id))]
+  const untold = untoldWounds(
+    table,
+    fought.filter((one) => !hasSleptSince(table, one.id, endedAt)),
+  )
   const [wounded, changed] = [untold.filter((one) => !one.isChanged), untold.filter((one) => one.isChanged)]
   if (untold.length === 0) return null
   const write = (told: typeof untold) =>

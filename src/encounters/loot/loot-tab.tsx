@@ -1,15 +1,12 @@
 import { useMemo, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
-import { whoLeft } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useRoomLink, useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { findById } from '#model/base/index-of-id.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { hasSleptSince } from '#model/rules/characters/rest.ts'
 import { hasLoot, lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason, standingAward } from '#model/rules/encounters/encounter-xp.ts'
 import {
@@ -143,15 +140,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
       {/* All else about an encounter is saved on anybody's turn, so the screen itself doesn't say it. */}
       {isInReview && shared && <TurnNotice />}
       <fieldset ref={review} className="content award" disabled={isLocked}>
-        {isInReview && isOpenHere && (
-          <FightWounds
-            table={table}
-            combatants={[
-              ...encounter.combatants,
-              ...whoLeft(open.id).filter((one) => !findById(encounter.combatants, one.id)),
-            ].filter(({ id }) => !hasSleptSince(table, id, encounter.endedAt ?? Infinity))}
-          />
-        )}
+        {isInReview && isOpenHere && <FightWounds table={table} id={open.id} encounter={encounter} />}
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading flex items-center gap-2">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
@@ -215,6 +204,9 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
   const choice = currentXpChoice(table, body, xpMode, xp)
   const { input } = readXpChoice(choice)
   const isXp = choice.unit === 'xp'
+  // By the next evening, the sheets know better.
+  const { endedAt: foughtAt = 0 } = body
+  const isTonight = foughtAt > 0 && !table.journal.sessions.some(({ endedAt = 0 }) => endedAt > foughtAt)
   const give = async () => {
     if (!input || isAsking) return
     setAsking(true)
@@ -228,6 +220,7 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
   }
   return (
     <AwardReceipt saved={saved} award={award}>
+      {isOpenHere && !readOnly && isTonight && <FightWounds table={table} id={open.id} encounter={body} />}
       {isOpenHere && <FallenTokens className="award-part" fight={saved} />}
       {!award.xp && !readOnly && (
         <div className="award-late">
