@@ -46,12 +46,13 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
       isBusy={form.isBusy}
       onCounter={() => onCounter(offer)}
       onDecide={(decision, actorId) => {
-        const { id: tradeId, revision } = offer
+        const { id: tradeId, revision, left, right } = offer
         onDecide(tradeId)
         void form.send(
           () => ({ kind: 'trade-decision', tradeId, revision, actorId, decision }),
           undefined,
-          `Offer ${decision}.`,
+          // The same partner may have the next one on the table by now.
+          `Offer ${decision}: ${dealText(left, right)}.`,
         )
       }}
     >

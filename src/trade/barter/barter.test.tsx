@@ -129,4 +129,6 @@ test('whoever answers an offer gets its rope, though the very one went to somebo
       { revision: 1, left: { items: [{ holdingId: 'new' }] } },
     ]),
   )
+  await userEvent.click(await screen.findByRole('button', { name: 'Accept barter' }))
+  await screen.findByText('Offer accepted: Rope, 5 gp for nothing.')
 })
