@@ -115,6 +115,8 @@ function Talk({ npc, table, onFarewell, isIntroduced = false, character, speaker
   }
 
   const act = async (choice: ReplyAct) => {
+    // Words that were refused go with the refusal: “[Pay 50 gp]” would read as paid.
+    if (form.error) setSaid((all) => (all.at(-1)?.kind === 'pc' ? all.slice(0, -1) : all))
     form.hush()
     if ((choice.do === 'offer' || choice.do === 'order') && reportFault(section.current)) return undefined
     switch (choice.do) {

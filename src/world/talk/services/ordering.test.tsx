@@ -1,9 +1,10 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useTable } from '#ledger/use-ledger.ts'
+import { purse } from '#model/testing/campaign.ts'
 import { person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
@@ -26,12 +27,16 @@ async function answer(name: RegExp) {
   await userEvent.click(reply)
 }
 
-async function openLetter() {
+function meet() {
   const router = createRouter({
     routeTree: createRootRoute({ component: Mira }),
     history: createMemoryHistory({ initialEntries: ['/'] }),
   })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+async function openLetter() {
+  meet()
   await answer(/I need a letter delivered/)
   await answer(/To someone I know/)
   return screen.findByLabelText<HTMLTextAreaElement>('Letter text')
@@ -60,4 +65,19 @@ test('a letter that somebody is called away from waits for them, with the one it
   await screen.findByText('Rider leaves at noon.')
   cleanup()
   expect((await openLetter()).value).toBe('')
+})
+
+test('whoever can’t pay doesn’t read later that they did', async () => {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => serviceTown({ providers: [serviceProvider('temple')], purses: [purse({ copper: 5 })] }))
+  onTestFinished(followCampaign())
+  meet()
+  await answer(/I need a priest/)
+  await answer(/Cure Wounds/)
+  await answer(/Here's the offering/)
+  await screen.findByText(/can't afford/)
+  const said = () => within(screen.getByRole('list')).queryByText(/Here's the offering/)
+  expect(said()).not.toBeNull()
+  await answer(/Never mind/)
+  expect(said()).toBeNull()
 })
