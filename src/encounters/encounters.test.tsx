@@ -606,6 +606,21 @@ test('an amount typed in haste is taken back as far as it counted, until somebod
   expect(screen.queryByRole('button', { name: 'Take back' })).toBeNull()
 })
 
+test('a hit that was taken back in one of two trackers can’t be taken back in the other', async () => {
+  await open([{ combatants: [{ ...newCustomEnemy('orc'), hp: 10, maxHp: 20 }] }])
+  const amount = await screen.findByRole('textbox', { name: 'HP adjustment' })
+  await userEvent.type(amount, '4', { initialSelectionStart: 0, initialSelectionEnd: 9 })
+  await press('Damage')
+  const [orcs] = (await list()).encounters
+  const history = createMemoryHistory({ initialEntries: [`/?encounter=${orcs?.id}`] })
+  const router = createRouter({ routeTree: createRootRoute({ component: Workspace }), history })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await waitFor(() => expect(screen.getAllByText('4 HP lost.')).toHaveLength(2))
+  await unhurried()
+  await userEvent.click(screen.getAllByRole('button', { name: 'Take back' })[1] ?? document.body)
+  expect(screen.queryByText('4 HP lost.')).toBeNull()
+})
+
 test('a hit that temporary hit points take is taken from the sheet', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 13, maxHp: 13, tempHp: 8 }
   await open(

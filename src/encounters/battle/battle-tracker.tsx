@@ -13,6 +13,7 @@ import { saidBySheet, sheetNote } from '#model/rules/encounters/party-combatants
 import { withInitiative } from '#model/rules/encounters/rolled-initiative.ts'
 import { actedBeforeTied, nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
+import { createStore, useStored } from '#platform/store.ts'
 import { toast } from '#platform/toasts.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { ArrowLink } from '#shell/links/arrow-link.tsx'
@@ -51,8 +52,9 @@ interface BattleTrackerProps {
   save: () => void
 }
 
-/** Of each encounter: before a hit turns out to be wrong, the DM has looked at the map. */
-const hitsOf = new Map<string, LastHits>()
+/** By encounter: before a hit turns out to be wrong, the DM has looked at the map, where another tracker can stand open. */
+const hitsByEncounter = createStore<Readonly<Partial<Record<string, LastHits>>>>({})
+const noHits: LastHits = {}
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
@@ -70,13 +72,10 @@ export function BattleTracker(props: BattleTrackerProps) {
   const hand = active && isBeside ? `${prefix}hand` : undefined
   const cards = useOpenCards(active?.id, newId, soughtId)
   const [step, setStep] = useState(1)
-  const [lastHits, setLastHits] = useState(() => hitsOf.get(id) ?? {})
+  const lastHits = useStored(hitsByEncounter)[id] ?? noHits
   const hitPointStep = useMemo(() => {
-    const keepHits = (hits: LastHits) => {
-      hitsOf.set(id, hits)
-      setLastHits(hits)
-    }
-    return { step, setStep, lastHits, setLastHits: keepHits }
+    const setLastHits = (hits: LastHits) => hitsByEncounter.write({ ...hitsByEncounter.read(), [id]: hits })
+    return { step, setStep, lastHits, setLastHits }
   }, [id, step, lastHits])
   const [first] = useState({ activeId, round })
   const isFirstTurn = first.activeId === activeId && first.round === round
