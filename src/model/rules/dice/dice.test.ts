@@ -25,12 +25,14 @@ test.each([
   ['2к6+3', { count: 2, sides: 6, modifier: 3 }],
   ['1 k 20', { count: 1, sides: 20, modifier: 0 }],
   ['T20-1', { count: 1, sides: 20, modifier: -1 }],
+  ['2D6 plus 3.', { count: 2, sides: 6, modifier: 3 }],
   ['40d1000-1000', { count: 40, sides: 1000, modifier: -1000 }],
 ])('%s reads as a formula', (text, parts) => expect(parseDiceFormula(text)).toEqual(parts))
 
 test.each([
   ['1001', 'Use a dice formula'],
   ['1d20+1d4', 'Use a dice formula'],
+  ['1d20 plus 1d4', 'Use a dice formula'],
   ['1d6 2', 'Use a dice formula'],
   ['K9', 'Use a dice formula'],
   ['0d6', 'Use 1–40 dice'],
@@ -53,12 +55,14 @@ const sheet = {
   proficiency: 2,
   scores: { ...blank.scores, str: 16, dex: 8 },
   skills: { Perception: { rank: 2, extra: 1 } },
-  attacks: ['1d4+3', '1W8 \u2212 1 Stich', '1d8+3 plus 1d6 fire', '1d8 plus Str'].map((damage, index) => ({
-    name: `Blade ${index}`,
-    bonus: 5,
-    damage,
-    notes: '',
-  })),
+  attacks: ['1d4+3', '1W8 \u2212 1 Stich', '1d8+3 plus 1d6 fire', '1d8 plus Str', '1d8 minus 1 piercing.'].map(
+    (damage, index) => ({
+      name: `Blade ${index}`,
+      bonus: 5,
+      damage,
+      notes: '',
+    }),
+  ),
 }
 
 test.each([
@@ -72,6 +76,7 @@ test.each([
   // Half of it would be a wrong result.
   ['damage', '2', 'Blade 2 damage', '1d8+3 plus 1d6 fire'],
   ['damage', '3', 'Blade 3 damage', '1d8 plus Str'],
+  ['damage', '4', 'Blade 4 damage', '1d8-1'],
 ])('the roll for %s %s', (kind, key, label, formula) =>
   expect(sheetRollFormula(sheet, kind, key)).toEqual({ label, formula }),
 )

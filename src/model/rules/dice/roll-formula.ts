@@ -22,7 +22,13 @@ interface DiceRoll extends RollFormulaParts {
  * number before it, only the usual dice count: "K9 bite" is a name.
  */
 const foreignDie = /^(\d+\s*|(?=.\s*(?:[468]|10|12|20|100)(?!\d)))[wktкд](?=\s*\d)/i
-const plainDice = (text: string) => plainFigures(text).replace(foreignDie, '$1d')
+/** What phones hear and end with a full stop: "2d6 plus 3."; more dice are no number to add. */
+const spokenSign = /(?<=\d\s+)(plus|minus)\s+(?=\d+(?!\d|\s*[dwktкд]\s*\d))/i
+const plainDice = (text: string) =>
+  plainFigures(text)
+    .replace(/\.$/, '')
+    .replace(foreignDie, '$1d')
+    .replace(spokenSign, (sign) => (/p/i.test(sign) ? '+' : '-'))
 
 const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=[\s),;]|$)/i
 
