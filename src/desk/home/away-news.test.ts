@@ -102,6 +102,16 @@ test('an evening that begins or ends is news, and so is what one of the player�
   ])
   expect(texts(after, buildAwayMark(after, mine))).toEqual([])
 
+  // Whoever missed it reads of it also once the next one runs, and on a new phone, but for those who had no seat then.
+  const next = applyCommand(after, dm, { id: 'next', kind: 'session', name: 'The mill', end: false })
+  expect(texts(next, buildAwayMark(before, mine)).slice(0, 2)).toEqual([
+    '“The toll road” has ended',
+    '“The mill” has begun',
+  ])
+  expect(texts(next, firstAwayMark(next, mine))).toEqual(['“The toll road” has ended'])
+  const newcomers = { ...next, journal: { ...next.journal, reports: [] } }
+  expect(texts(newcomers, firstAwayMark(newcomers, mine))).toEqual([])
+
   // A room that closes archives what was played without a session, and the few things that followed one.
   const closed = (hours: number) => {
     const report = { id: 'play', name: 'Harbour', at: Date.now() + hours * 3_600_000, snapshot: '' }
@@ -213,7 +223,10 @@ test('whoever joins is told the latest of what the players got to read, and noth
     return texts(now, firstAwayMark(now, mine))
   }
   expect(heard(undefined)).toEqual(['New handout: Letter 4', 'New handout: Letter 5', 'New in the journal: Welcome'])
-  expect(heard([{ id: 'one', name: 'One', at: 4, snapshot: '' }])).toEqual(['New handout: Letter 5'])
+  expect(heard([{ id: 'one', name: 'One', at: 4, snapshot: '' }])).toEqual([
+    'An evening has ended: read its recap',
+    'New handout: Letter 5',
+  ])
 })
 
 test('what others give the players to read, and a faction that they come to know, is told once', () => {

@@ -141,7 +141,8 @@ const mostToRead = 3
 
 /**
  * Whoever is here for the first time hears of what happens from now on, and where the fight is that goes on already; and of
- * what the players got to read since their last evening, such as the letter with which the first one begins.
+ * what the players got to read since their last evening, such as the letter with which the first one begins. To somebody who
+ * was only away, and is back with a new phone, that evening's own record tells what happened.
  */
 export function firstAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
   const mark = buildAwayMark(table, mine)
@@ -149,7 +150,7 @@ export function firstAwayMark(table: CampaignTable, mine: readonly string[]): Aw
   const call = presentation?.mapId === activeMapId ? activationId : undefined
   const lastEvening = table.journal.reports?.at(-1)?.at ?? 0
   const toRead = homeNews(table, mine)
-    .flatMap(({ id, at = 0 }) => (at > lastEvening ? { id, at } : []))
+    .flatMap(({ kind, id, at = 0 }) => (at > (kind === 'session' ? 0 : lastEvening) ? { id, at } : []))
     .toSorted((one, other) => one.at - other.at)
     .slice(-mostToRead)
   const requests = Object.entries(mark.requests).filter(([id]) => id !== call && !findById(toRead, id))

@@ -54,23 +54,38 @@ function mapNews({ journal }: CampaignTable): PlayerNews[] {
   })
 }
 
-/** The evening that was played last. Its end is news of its own, and all there is of one that the DM never started. */
+/**
+ * The evening that was played last, and the one that is played now: whoever missed the last reads first what happened. One that
+ * the DM never started has only an end.
+ */
 function sessionNews({ journal }: CampaignTable): PlayerNews[] {
-  const session = journal.sessions.reduce<PlaySession | undefined>(
-    (last, each) => (last && last.startedAt > each.startedAt ? last : each),
-    undefined,
-  )
-  const report = unnamedEvenings(journal).at(-1)
-  if (report && report.at > (session?.startedAt ?? 0)) {
+  const latest = (isOver: boolean) =>
+    journal.sessions
+      .filter(({ endedAt }) => (endedAt !== undefined) === isOver)
+      .reduce<PlaySession | undefined>(
+        (last, each) => (last && last.startedAt > each.startedAt ? last : each),
+        undefined,
+      )
+  const [ended, running] = [latest(true), latest(false)]
+  const news: PlayerNews[] = []
+  const unnamed = unnamedEvenings(journal).at(-1)
+  if (unnamed && unnamed.at > (ended?.startedAt ?? 0)) {
+    const { id, at } = unnamed
     const text = 'An evening has ended: read its recap'
-    return [{ kind: 'session', id: `${report.id}-ended`, status: 'ended', text, href: journalSessionHref(report.id) }]
+    news.push({ kind: 'session', id: `${id}-ended`, status: 'ended', text, href: journalSessionHref(id), at })
+  } else if (ended) {
+    const { id, name } = ended
+    // Only those who had a seat then have its report.
+    const report = findById(journal.reports ?? [], id)
+    const where = report ? { href: journalSessionHref(id), at: report.at } : { href: '/?view=overview#sessions' }
+    news.push({ kind: 'session', id: `${id}-ended`, status: 'ended', text: `“${name}” has ended`, ...where })
   }
-  if (!session) return []
-  const { id, name, endedAt } = session
-  const [status, text] = endedAt === undefined ? ['running', 'has begun'] : ['ended', 'has ended']
-  return [
-    { kind: 'session', id: `${id}-${status}`, status, text: `“${name}” ${text}`, href: '/?view=overview#sessions' },
-  ]
+  if (running) {
+    const { id, name } = running
+    const href = '/?view=overview#sessions'
+    news.push({ kind: 'session', id: `${id}-running`, status: 'running', text: `“${name}” has begun`, href })
+  }
+  return news
 }
 
 /** Hours that did something for a character. */
