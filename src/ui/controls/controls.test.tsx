@@ -203,20 +203,23 @@ test('the blank that a phone puts after a word is no part of a key', async () =>
   expect([field.value, field.validity.valid]).toEqual(['lucja', true])
 })
 
-test('a name that only stands there is replaced by the first one that is typed, and one that somebody gave goes on', async () => {
-  function Name() {
-    const [name, setName] = useState('New encounter 2')
-    return <TextInput value={name} onChange={setName} />
-  }
-  render(<Name />)
-  const field = screen.getByRole<HTMLInputElement>('textbox')
-  await userEvent.click(field)
-  await userEvent.keyboard('New moon')
-  await userEvent.click(document.body)
-  await userEvent.click(field)
-  await userEvent.keyboard(' inn')
-  expect(field.value).toBe('New moon inn')
-})
+test.each(['New encounter 2', 'Treasure'])(
+  '%s is replaced by the first name that is typed, which then goes on',
+  async (standIn) => {
+    function Name() {
+      const [name, setName] = useState(standIn)
+      return <TextInput value={name} onChange={setName} />
+    }
+    render(<Name />)
+    const field = screen.getByRole<HTMLInputElement>('textbox')
+    await userEvent.click(field)
+    await userEvent.keyboard('New moon')
+    await userEvent.click(document.body)
+    await userEvent.click(field)
+    await userEvent.keyboard(' inn')
+    expect(field.value).toBe('New moon inn')
+  },
+)
 
 test('what is saved without the blank behind a word comes back while somebody writes, and the next word stays apart', async () => {
   function Name() {

@@ -20,7 +20,8 @@ const withoutEnds = (text: string) => text.trim()
 const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 
 /** A name that stands there until somebody gives one. */
-const standIn = /^(?:New (?:adventurer|attack|character|encounter|item|offer|shop)(?: \d+)?|Custom enemy)$/
+const standIn =
+  /^(?:New (?:adventurer|attack|character|encounter|item|offer|party fund|resource|shop|spell|zone)(?: \d+)?|Between sessions|Custom (?:armor|enemy|roll|sword)|Encounter roll|Imported shop|Treasure)$/
 
 export function TextInput({ tone, className, onChange, mend, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
