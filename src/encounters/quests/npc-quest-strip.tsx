@@ -5,6 +5,7 @@ import type { Quest } from '#model/records/quests/quest.ts'
 import { isQuestShared, nextOpenObjective, questsGivenBy } from '#model/rules/quests/quest-lists.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { QuestEditor } from './quest-editor.tsx'
 import { objectiveStateLabels, questLogPath } from './quest-views.tsx'
 
@@ -39,7 +40,7 @@ export function NpcQuestStrip({ npcId, name }: { npcId: string; name: string }) 
         ))}
       </ul>
       {seat.role === 'dm' && !isWriting && (
-        <Button variant="secondary" className="mt-2" onClick={() => setWriting(true)}>
+        <Button variant="secondary" className="mt-2" onClick={intoNewRow(() => setWriting(true))}>
           <Plus className="ico" aria-hidden />
           New quest from {name}
         </Button>
