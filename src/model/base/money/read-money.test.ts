@@ -47,6 +47,8 @@ describe('money as people write it', () => {
     ['2 gm 5 sm', 250],
     ['5 SM', 50],
     ['Five gold and two silver', 520],
+    ['Two hundred and fifty-five gold, sixteen silver.', 25_660],
+    ['a thousand two hundred gold', 120_000],
   ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
 
   test.each([
@@ -73,7 +75,8 @@ describe('money as people write it', () => {
     '5 12 gp',
     '1e3',
     'ten gp',
-    'twenty five gold',
+    'two fifty gold',
+    'five hundred two hundred gold',
   ])('"%s" is refused', (text) => expect(readMoney(text, 'gp').fault).toMatch(/^Enter a valid amount/))
 
   test('a bare number counts the coins of its field', () => {

@@ -183,17 +183,37 @@ export const withOurCoins = (price: string) =>
     return ourCoins[written] ?? written.replace('m', 'p')
   })
 
+const units =
+  'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
+    ' ',
+  )
+const tens = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+const belowHundred = `(?:(?:${tens.join('|')})(?:[ -](?:${units.slice(0, 9).join('|')}))?|${units.join('|')})`
+const belowThousand = `(?:(?:a|${units.join('|')}) hundred(?: (?:and )?${belowHundred})?|${belowHundred})`
+/** "Two hundred fifty gold", as people say it. Of "two fifty gold", the "two" is left, and so it is no amount. */
+const spokenCount = new RegExp(
+  `(?<!\\p{L})(?:(?:a|${belowThousand}) thousand(?: (?:and )?${belowThousand})?|${belowThousand})(?= (?:copper|silver|gold|platinum)\\b)`,
+  'giu',
+)
+
+function countSpoken(words: string): string {
+  let [thousands, rest] = [0, 0]
+  for (const word of words.toLowerCase().split(/[ -]/)) {
+    if (word === 'hundred') rest *= 100
+    else if (word === 'thousand') [thousands, rest] = [rest * 1000, 0]
+    else if (word === 'a') rest = 1
+    else if (word !== 'and') rest += units.indexOf(word) + 1 || (tens.indexOf(word) + 2) * 10
+  }
+  return `${thousands + rest}`
+}
+
 type Part = readonly [count: string, coin: Coin]
 
 function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
   const typed = plainFigures(text)
   // Whoever plays from a book in another language writes its coins: "50 GM", "3 po 5 pa".
   const isNamed = /\p{L}/u.test(typed)
-  // Phones that listen write "five gold", and "25 gold".
-  const counted = typed.replaceAll(
-    /\p{L}+(?= (?:copper|silver|gold|platinum)\b)/giu,
-    (word) => `${numberInWords(word) || word}`,
-  )
+  const counted = typed.replaceAll(spokenCount, countSpoken)
   return (
     countedIn(counted) ?? (isNamed ? countedIn(withOurCoins(withEnglishCoins(typed))) : undefined) ?? [[typed, bare]]
   )
