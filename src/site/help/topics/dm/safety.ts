@@ -30,7 +30,8 @@ export const safety: HelpGroup = {
       paragraphs: [
         'If the connection breaks, go on playing. What you do waits on this device and is sent when you are back. “Connection & recovery” in the room shows what is waiting.',
         'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
-        'A player can’t get back to their character, as with a new phone? Press “Release” beside their name in the room, and let them join again.',
+        'A player can’t get back to their character, as with a new phone? Press “Release” beside their name in the room, then “The same player”, and send them the invitation that is copied: it brings back their private notes, too.',
+        'If a friend played the character meanwhile, release it as well, for “Somebody else”. Then press “Create fresh invitation” beside the player’s own name under “Room settings”, and send them that.',
         'If the campaign itself doesn’t open, the settings still do. Load your last copy there.',
         'Forgot your account’s password, and have no recovery key? Make one in My account → Profile on a device that is still signed in. Otherwise, whoever runs this server can print one. If the account itself is gone, make one on the same device: “Claim this device’s existing DM campaign” makes the campaign yours again.',
         'If a player had the device just then, the campaign asks for its password first. Forgot that one, too? Whoever runs this server can name you the site’s owner: then it opens without.',

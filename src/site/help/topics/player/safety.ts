@@ -12,7 +12,7 @@ export const safety: HelpGroup = {
       paragraphs: [
         'If the connection breaks, keep the page open. What you did waits here and is sent when you are back.',
         'Still not sent? Open “Connection & recovery” and press “Retry”. “Export pending actions” keeps them in a file before you give up.',
-        'If your seat is gone, ask your DM to release your character and to send the current invitation. Its sheet and belongings are in the campaign, not in your browser.',
+        'If your seat is gone, ask your DM to release your character and to send you a fresh invitation: it brings back your private notes, too. The character’s sheet and belongings are in the campaign, not in your browser.',
       ],
       links: [['Connection & recovery', '/share#connection-recovery']],
     },
