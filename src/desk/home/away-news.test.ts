@@ -111,6 +111,8 @@ test('an evening that begins or ends is news, and so is what one of the player�
   expect(texts(next, firstAwayMark(next, mine))).toEqual(['“The toll road” has ended'])
   const newcomers = { ...next, journal: { ...next.journal, reports: [] } }
   expect(texts(newcomers, firstAwayMark(newcomers, mine))).toEqual([])
+  // The DM may first have to invite them to the seat that they had.
+  expect(texts(next, firstAwayMark(newcomers, mine))).toEqual(['“The toll road” has ended'])
 
   // A room that closes archives what was played without a session, and the few things that followed one.
   const closed = (hours: number) => {

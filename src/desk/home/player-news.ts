@@ -3,7 +3,6 @@ import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
-import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { isReturn } from '#model/records/world/tabletop-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
@@ -55,30 +54,20 @@ function mapNews({ journal }: CampaignTable): PlayerNews[] {
 }
 
 /**
- * The evening that was played last, and the one that is played now: whoever missed the last reads first what happened. One that
- * the DM never started has only an end.
+ * The last evening of which the player has records, and the one that is played now: whoever missed the last reads first what
+ * happened. One that the DM never started has only an end.
  */
 function sessionNews({ journal }: CampaignTable): PlayerNews[] {
-  const latest = (isOver: boolean) =>
-    journal.sessions
-      .filter(({ endedAt }) => (endedAt !== undefined) === isOver)
-      .reduce<PlaySession | undefined>(
-        (last, each) => (last && last.startedAt > each.startedAt ? last : each),
-        undefined,
-      )
-  const [ended, running] = [latest(true), latest(false)]
+  const { sessions, reports = [] } = journal
+  const unnamed = unnamedEvenings(journal)
+  const ended = reports.findLast((report) => findById(sessions, report.id) || unnamed.includes(report))
+  const running = sessions.findLast(({ endedAt }) => endedAt === undefined)
   const news: PlayerNews[] = []
-  const unnamed = unnamedEvenings(journal).at(-1)
-  if (unnamed && unnamed.at > (ended?.startedAt ?? 0)) {
-    const { id, at } = unnamed
-    const text = 'An evening has ended: read its recap'
+  if (ended) {
+    const { id, at } = ended
+    const name = findById(sessions, id)?.name
+    const text = name === undefined ? 'An evening has ended: read its recap' : `“${name}” has ended`
     news.push({ kind: 'session', id: `${id}-ended`, status: 'ended', text, href: journalSessionHref(id), at })
-  } else if (ended) {
-    const { id, name } = ended
-    // Only those who had a seat then have its report.
-    const report = findById(journal.reports ?? [], id)
-    const where = report ? { href: journalSessionHref(id), at: report.at } : { href: '/?view=overview#sessions' }
-    news.push({ kind: 'session', id: `${id}-ended`, status: 'ended', text: `“${name}” has ended`, ...where })
   }
   if (running) {
     const { id, name } = running
