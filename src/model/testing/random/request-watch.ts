@@ -105,6 +105,8 @@ export class RequestWatch {
       if (known.has(request.key) || request.kind === 'imports') continue
       // Whoever parts with something needn't know that an income lived on it.
       if (request.kind === 'schedule') continue
+      // Whoever goes elsewhere leaves to the DM what was said before to the people whom they speak for.
+      if (before.journal.world?.conversations?.some(({ messages }) => findById(messages, request.id))) continue
       if (isUnasked(request.kind)) {
         expect(holdingUp[request.kind] ?? '', `${kind} held something up: ${request.what}`).toContain(kind)
         continue
