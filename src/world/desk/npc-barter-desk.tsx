@@ -8,7 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
+import { noTradeReason, npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { countsAsFailedTry, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
@@ -221,6 +221,7 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
         .map((attempt) => {
           const { id, revision, status, minute } = attempt
           const [character, npc] = [barterCharacter(table, attempt), npcName(table, attempt)]
+          const present = npcOf(table, attempt.npcId)
           return (
             <article key={id} className="barter-ask">
               <h3 className="font-semibold">
@@ -230,9 +231,11 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
               {(status === 'countered' || status === 'queued') && (
                 <div className="barter-acts">
                   <p className="small hint">
-                    {npcOf(table, attempt.npcId)
-                      ? `Answer this in the conversation with ${npc} (People & NPCs).`
-                      : `${npc} isn’t here now.`}
+                    {!present
+                      ? `${npc} isn’t here now.`
+                      : npcTradesAlone(present)
+                        ? `Answer this in the conversation with ${npc} (People & NPCs).`
+                        : noTradeReason(present)}
                   </p>
                   <WorldActionButton
                     variant="outline"
