@@ -301,6 +301,11 @@ test.each([
     'Loot: 💰250 gp, 🗡️dagger ⚔️, 🛡️ shield 10 gp 🔥\n:moneybag: 9 gp\nBow 25 gp 👍🏽\n🎉🎉',
     ['250 gp |  | ', 'dagger |  | ', 'shield | 10 gp | ', '9 gp |  | ', 'Bow | 25 gp | '],
   ],
+  [
+    '3 poções de cura, 50 PO cada\n5 lâmpadas, 5 PP cada\n3 poções',
+    ['poções de cura | 50 gp | 3', 'lâmpadas | 5 sp | 5', 'poções |  | 3'],
+  ],
+  ['3 poções\t50 PO\n2 poções raras\t90 PO', ['poções | 50 gp | 3', 'poções raras | 90 gp | 2']],
   ['Gems: 10 x 50 gp, 5 x 100 gp\nGems: 3x ruby (9 gp)', ['Gems | 50 gp | 10', 'Gems | 100 gp | 5', 'ruby | 9 gp | 3']],
   ['Elixir x2 (for Ana)\nGold 340\nSP 12', ['Elixir (for Ana) |  | 2', '340 Gold |  | ', '12 SP |  | ']],
   ['5 gems @ 100 gp each (500 gp)\nPearl 9 gp each [2]', ['gems | 100 gp | 5', 'Pearl | 9 gp | 2']],

@@ -331,7 +331,7 @@ function columnsOf(head: Row, rows: readonly Row[], form: object, isOwner: (told
     )
   // Whose things are goes without a heading.
   find('owner', (at) => rows.every((row) => !row[at] || isOwner(row[at])) && isFull(at))
-  const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i
+  const isPrice = /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)(?!\p{L})/iu
   find('price', (at) => !aside.test(head[at] ?? '') && isMostly(rows, at, isPrice))
   find('quantity', (at) => isMostly(rows, at, countWithSign))
   // Ticks are copied as "TRUE" and "FALSE".

@@ -19,12 +19,14 @@ export const headLine =
 const times = String.raw`(?:[x×]|(?:qty|quantity|(?:in )?stock)\b[.:]*)`
 const pieces = String.raw`(?:(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?|szt(?:uk[ai]?|\.)?|un(?:id(?:ades?)?)?\.?|[개個个])(?![\p{L}\d]|\s+of\b))`
 const metal = 'platinum|gold|electrum|silver|copper'
-const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)\b`
+/** Of "3 poções", the "3 po" is no gold, and "5 lâmpadas" are no five liters. */
+const wordEnd = String.raw`(?![\p{L}\d])`
+const coin = String.raw`(?:[pgesc]p|[pgesk]m|p[oa]|(?:${metal})(?: (?:coin|piece)s?)?)${wordEnd}`
 const price = String.raw`\d[\d.,'’]*\s*${coin}`
 const amount = String.raw`${price}(?:[,\s]*(?:(?:and|&|\+)\s+)?${price})*`
 const each = String.raw`(?:\s*(?:/\s*|(?:per|a|pro|par|por|la|das|za)\s+|l['’])?(?:each|ea|apiece|piece|pc|je|st(?:ü|ue)ck|chacune?|chaque|pi[eè]ce|pieza|unité|unidade?|cada(?: un[oa])?|c/u|każd[aey]|sztukę|szt)(?!\p{L})\.?)`
 /** "50 ft of rope", "20 gp", "20 gold in the bank" count no things; "2 gold rings" do. */
-const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)\b|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
+const measure = String.raw`(?:(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|oz|ounces?|m?l|lit\w+|hours?|days?|weeks?|tage?|miles?|person|man|league|of)${wordEnd}|(?!(?:${metal})\s+(?!(?:coins?|pieces?|each|in|of|on|from|for|and|with)\b)\p{L})${coin}(?!['’-]))`
 const inStock =
   '(?:in stock|left|available|remaining|vorrätig|auf lager|übrig|en stock|restante?s?|disponibles?|disponíveis)(?!\\p{L})'
 /** What parts a thing from what is told about it: "Tent – 2 gp", "Tent (2 gp)", "Tent ..... 2 gp"; but no thousands. */
