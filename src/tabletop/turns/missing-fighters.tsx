@@ -21,7 +21,7 @@ import { addTokensToInitiative } from './initiative-changes.ts'
 import { type MapFight, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
 
-const placed = 'Placed on the first free squares. Players see only the party’s characters until you show the others.'
+const placed = 'Placed on the first free squares. All but the party’s characters stay hidden until you show them.'
 
 /** Who goes on without a figure, by their fight: a guard behind the door, or whoever is fought in words. */
 const withoutFigure = createStore<ReadonlySet<string>>(new Set())

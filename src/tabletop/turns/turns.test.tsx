@@ -196,7 +196,7 @@ test('creatures of a fight that have no token on its squares are told, and broug
   await change(({ maps }) => ({ maps: [...maps, ford], combat: { ...combatOn('bridge', id), ...onSquares } }))
   expect((await screen.findByText(missing)).textContent).toBe('2 combatants have no token on this map.')
   fireEvent.click(screen.getByRole('button', { name: 'Place on the map' }))
-  await told('Placed on the first free squares. Players see only the party’s characters until you show the others.')
+  await told('Placed on the first free squares. All but the party’s characters stay hidden until you show them.')
   expect(toast.getToasts()).toMatchObject([{ description: 'Their old tokens still stand on Ford.' }])
   expect((await stored()).slice(3).map(({ combatantId, visibility }) => [combatantId, visibility])).toEqual([
     ['orc', 'dm'],
