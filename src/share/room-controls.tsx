@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -54,6 +55,8 @@ function Room() {
   const isSeatAwaited = useSyncExternalStore(subscribeVerifiedAccount, hasAwaitedSeat)
   const link = useInvitation()
   const clearLink = useClearInvitation()
+  /** Whoever has just given a character up is led to the next one, and not to those of others on the device. */
+  const isAnew = useLocation({ select: ({ state }) => state.characterId !== undefined })
   const [way, setWay] = useState<Way>()
   const [isSeating, setSeating] = useState(false)
   /** An invitation leads into another room, while the seat in this one stays. */
@@ -67,7 +70,7 @@ function Room() {
     setFollowed({ linkKey, joined })
     setGoingOver(false)
     // What led into a room stays until somebody has sat down.
-    if (!joined) setWay(link.code ? { to: 'join', ownSeats: seatsFor(link) } : undefined)
+    if (!joined) setWay(link.code ? { to: 'join', ownSeats: isAnew ? [] : seatsFor(link) } : undefined)
   }
 
   /** The server knows already whose room it is, but not yet what they call it. */

@@ -291,9 +291,13 @@ describe('joining', () => {
     expect(asked.at(-1)?.data).toEqual({ code: 'K7MQ2P', sessionId: 's1' })
   })
 
-  test('an invitation for another character is not answered with the old one', async () => {
+  test.each([
+    ['an invitation for another character', '&character=hemi', undefined],
+    ['whoever gave up one of two characters that they play here', '', { characterId: 'hemi' }],
+  ])('%s is not answered with the old one', async (_, character, state) => {
     keepSeat()
-    await openHub('/share?join=K7MQ2P&character=hemi')
+    const history = await openHub('/share')
+    act(() => history.push(`/share?join=K7MQ2P${character}`, state))
     await screen.findByRole('radio', { name: 'Hemi' })
     expect(screen.queryByRole('button', { name: 'Go on as Kaito' })).toBeNull()
   })
