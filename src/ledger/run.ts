@@ -12,6 +12,7 @@ import { type CommandOutcome, editOutcome, outcomeMessage, waitingText } from '#
 import { isInRoom, loadRoomClient } from '#rooms/resume-room.ts'
 import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -120,6 +121,10 @@ export function runCommands(commands: readonly DeviceCommand[]): Promise<Command
   return only && others.length === 0 ? runCommand(only) : runBatch(randomId(), commands)
 }
 
+/** A live room is only out of reach; by turns, nothing is amiss. */
+export const savedAsPending = (text = 'Action saved as pending. Check sync status.') =>
+  `${text} ${roomLink().live ? 'It is sent as soon as the room can be reached.' : 'Others see it once you submit your turn.'}`
+
 interface Report {
   /** Throws where this seat may not do it. */
   guard?: () => void
@@ -160,15 +165,18 @@ function followWaiting(id: string | number, outcome: CommandOutcome, text: strin
 }
 
 /** Sends a command and reports how it went: true when it worked. */
-export function reportCommand(command: DeviceCommand, { guard, text, fallback, ...report }: Report): Promise<boolean> {
+export function reportCommand(
+  command: DeviceCommand,
+  { guard, text, fallback, pending, ...report }: Report,
+): Promise<boolean> {
   return reportFailure(async () => {
     guard?.()
     const outcome = await runCommand(command)
-    if (text) tellOutcome(outcome, text, report)
+    if (text) tellOutcome(outcome, text, { ...report, pending: savedAsPending(pending) })
   }, fallback)
 }
 
-interface FormReport extends Pick<Report, 'text'> {
+interface FormReport extends Pick<Report, 'text' | 'pending'> {
   fallback: string
   /** How a refusal is told, such as that nothing moved. After a lost answer nobody knows. */
   refused?: (reason: string) => string
@@ -177,11 +185,11 @@ interface FormReport extends Pick<Report, 'text'> {
 /** Sends a command for a form that shows in place what went wrong; null when it worked. */
 export async function commandFault(
   command: DeviceCommand,
-  { text, fallback, refused, ...report }: FormReport,
+  { text, fallback, refused, pending }: FormReport,
 ): Promise<string | null> {
   try {
     const outcome = await runCommand(command)
-    if (text) tellOutcome(outcome, text, report)
+    if (text) tellOutcome(outcome, text, { pending: savedAsPending(pending) })
     return null
   } catch (error) {
     const fault = failureText(error, fallback)
@@ -236,6 +244,6 @@ export function tellSaved(text: string, undo?: () => void): void {
   const outcome = editOutcome()
   const actions = undo && { undo }
   if (outcome.status === 'committed') return toastWithActions(text, actions)
-  const waiting = toast.info(waitingText(), undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
+  const waiting = toast.info(savedAsPending(), undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
   return followWaiting(waiting, outcome, text, actions)
 }

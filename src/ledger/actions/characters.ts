@@ -20,6 +20,7 @@ export const characterActions = {
       {
         guard: assertDmTurn,
         text: 'Award recorded.',
+        pending: 'Award saved as pending. Check sync status.',
         fallback: 'The award could not be recorded.',
         undo,
       },

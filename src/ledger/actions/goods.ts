@@ -8,7 +8,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { editOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { assertDmTurn } from '../guards.ts'
-import { reportCommand, reportEdit, runEdit, tellOutcome } from '../run.ts'
+import { reportCommand, reportEdit, runEdit, savedAsPending, tellOutcome } from '../run.ts'
 import type { OnceOptions } from './action-input.ts'
 import { campaignNow } from '#storage/state/room-link.ts'
 
@@ -38,7 +38,10 @@ export const goodsActions = {
       ...(pooled && { pool: { at: campaignNow(), source: 'add-loot' } }),
     }
     await runEdit(({ saveHolding }) => saveHolding(holding))
-    tellOutcome(editOutcome(), 'Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
+    tellOutcome(editOutcome(), 'Holding added.', {
+      pending: savedAsPending(),
+      receipt: { title: 'Loot added', holdingId: holding.id },
+    })
   },
 
   /** `shown` is the item that the form began with: what happened to it meanwhile stays. */

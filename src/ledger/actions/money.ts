@@ -8,7 +8,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { appearsOnce } from '../appears-once.ts'
 import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { commandFault, reportCommand, reportFailure, runCommand, tellOutcome } from '../run.ts'
+import { commandFault, reportCommand, reportFailure, runCommand, savedAsPending, tellOutcome } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -61,7 +61,8 @@ export const moneyActions = {
       const outcome = await runCommand({ kind: 'give', id: commandId, ...fields })
       const { joined } = roomLink()
       const isShown = joined || getSeat().role === 'dm'
-      tellOutcome(outcome, `Transfer recorded${joined ? ' and added to party messages' : ''}.`, {
+      tellOutcome(outcome, joined ? 'Transfer recorded and added to party messages.' : 'Transfer recorded.', {
+        pending: savedAsPending(),
         ...(isShown && {
           receipt: {
             title: 'Transfer receipt',
@@ -78,6 +79,7 @@ export const moneyActions = {
       { kind: 'coin-split', id: commandId, ...fields },
       {
         text: `Coins split. ${appearsOnce()}`,
+        pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
         refused: (reason) => `Nothing was split. ${reason}`,
       },
@@ -92,6 +94,7 @@ export const moneyActions = {
       { kind: 'sale-split', id: commandId, ...fields },
       {
         text: `Sold and split. ${appearsOnce()}`,
+        pending: 'Sale and split saved as pending. Check sync status.',
         fallback: 'The sale could not be saved.',
         refused: (reason) => `Nothing was sold or split. ${reason}`,
       },
