@@ -1,6 +1,6 @@
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, test } from 'vitest'
-import { noteArrived, waitingText } from '#rooms/command-outcome.ts'
+import { noteArrived } from '#rooms/command-outcome.ts'
 import { publishRoomState } from '#rooms/room-state-store.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -21,7 +21,7 @@ test.each([
   const shown = () => toast.getToasts().flatMap((message) => ('title' in message ? [message.type, message.title] : []))
   tell()
   publishRoomState({ lastSync: 1 })
-  expect(shown()).toEqual(['info', waitingText()])
+  expect(shown()).toEqual(['info', expect.stringMatching(/the room can be reached\.$/)])
   answer(arrives)
   expect(shown()).toEqual(told)
 })
