@@ -33,6 +33,8 @@ interface MapViewMemory {
   readonly ownMapId?: string
   /** The last time that the DM sent this viewer to a scene. */
   readonly activationId?: string
+  /** The map on which their character stood then; empty on none. */
+  readonly calledFrom?: string
   /** By map, the one written last at the end. */
   readonly cameras: Readonly<Partial<Record<string, RememberedCamera>>>
 }
@@ -60,7 +62,7 @@ export function readMapViewMemory({ key, ephemeral }: ViewScope): MapViewMemory 
   const stored = parseValue(text)
   // A text that can't be read any more is no reason to forget what this page knows.
   if (text !== null && stored === undefined) return last?.memory ?? { cameras: {} }
-  const { lastMapId, ownMapId, activationId, cameras } = isRecord(stored) ? stored : {}
+  const { lastMapId, ownMapId, activationId, calledFrom, cameras } = isRecord(stored) ? stored : {}
   const known = Object.entries(isRecord(cameras) ? cameras : {}).filter(
     (entry): entry is [string, RememberedCamera] => entry[0].length <= mostIdLength && isRememberedCamera(entry[1]),
   )
@@ -68,6 +70,7 @@ export function readMapViewMemory({ key, ephemeral }: ViewScope): MapViewMemory 
     ...(typeof lastMapId === 'string' && { lastMapId: lastMapId.slice(0, mostIdLength) }),
     ...(typeof ownMapId === 'string' && { ownMapId }),
     ...(typeof activationId === 'string' && { activationId }),
+    ...(typeof calledFrom === 'string' && { calledFrom }),
     cameras: camerasOf(known),
   }
 }
@@ -82,8 +85,9 @@ export function rememberCamera(scope: ViewScope, mapId: string, camera?: Remembe
   keep(scope, { ...memory, lastMapId: mapId, cameras: camerasOf(isSound ? [...others, [mapId, camera]] : others) })
 }
 
-export function rememberActivation(scope: ViewScope, activationId: string): void {
-  keep(scope, { ...readMapViewMemory(scope), activationId })
+export function rememberActivation(scope: ViewScope, activationId: string, calledFrom: string): void {
+  const memory = readMapViewMemory(scope)
+  if (memory.activationId !== activationId) keep(scope, { ...memory, activationId, calledFrom })
 }
 
 export function rememberOwnMap(scope: ViewScope, ownMapId: string): void {

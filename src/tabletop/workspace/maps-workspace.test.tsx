@@ -383,6 +383,31 @@ test('a player finds their character where the party went on to, and else the ma
   }
 })
 
+test('a call leads players to its map each time, until their character has gone on to another', async () => {
+  sit()
+  const tabletop = tabletopSessionSchema.parse({ activeMapId: 'cave', activationId: 'first', playerBrowsing: true })
+  const ana = { id: 't', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
+  const openOn = async (place: string) => {
+    const tokens = { grid: { columns: 9, rows: 9 }, tokens: [ana] }
+    await open(
+      '/maps',
+      ['town', 'cave', 'keep'].map((id) => map(id, id === place ? tokens : {})),
+      { tabletop },
+    )
+    const shown = shownMap()
+    act(() => view?.selectMap('town'))
+    cleanup()
+    return shown
+  }
+  // In a fight without figures, they stand elsewhere all the time.
+  expect([await openOn('town'), await openOn('town'), await openOn('cave'), await openOn('keep')]).toEqual([
+    'cave',
+    'cave',
+    'cave',
+    'keep',
+  ])
+})
+
 test('a player’s screen has nothing of what is hidden', async () => {
   sit()
   const hidden = { visibility: 'dm', x: 0.5, y: 0.5 }

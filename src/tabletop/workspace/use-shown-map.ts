@@ -84,19 +84,21 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
 
   const { activeMapId, activationId = '', playerBrowsing } = tabletopSessionOf(readWorld(table.journal.world))
   const isSent = seat.role === 'player' && activeMapId !== null
-  // A link leads where it says, unless the DM has called the players since they last looked. A guest's page that was
-  // loaded anew doesn't know when that was.
+  const ownMapId = ownMapOf(table, maps, seat)
+  const { calledFrom = ownMapId } = memory
+  const hasGoneOn = ownMapId !== undefined && ownMapId !== activeMapId && ownMapId !== calledFrom
+  // A link leads where it says, unless the DM has called the players since they last looked, and so does a character who
+  // has gone on since. A guest's page that was loaded anew doesn't know when that was.
   const knownCall = memory.activationId ?? (scope.ephemeral ? activationId : undefined)
-  const [lastCall, setLastCall] = useState(hasAim ? knownCall : undefined)
+  const [lastCall, setLastCall] = useState(hasAim || hasGoneOn ? knownCall : undefined)
   const isCalled = isSent && activationId !== lastCall
   if (isCalled) setLastCall(activationId)
   if (isCalled || (isSent && !playerBrowsing && chosenId !== activeMapId)) choose(activeMapId, true)
   useEffect(() => {
-    if (isSent) rememberActivation(scope, activationId)
-  }, [isSent, scope, activationId])
+    if (isSent) rememberActivation(scope, activationId, ownMapId ?? '')
+  }, [isSent, scope, activationId, ownMapId])
 
   const listed = kind ? maps.filter((each) => effectiveMapType(each, table) === kind) : maps
-  const ownMapId = ownMapOf(table, maps, seat)
   // Whose character has come to another map since they last saw it goes there too, unless they have chosen one.
   const [seenOwnId, setSeenOwnId] = useState(memory.ownMapId)
   const newOwnId = ownMapId === seenOwnId ? undefined : ownMapId
