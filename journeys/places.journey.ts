@@ -49,8 +49,11 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   await page.getByLabel('Player description').evaluate((field) => {
     field.focus()
     const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', 'Reeds as high as houses, and a lan-\ntern in each.')
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    const copied = 'Reeds as high as houses, and a lan-\ntern in each.'
+    clipboardData.setData('text/plain', copied)
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    // All journeys share one clipboard, so what the browser does by itself is done here.
+    if (field.dispatchEvent(paste)) document.execCommand('insertText', false, copied)
   })
   await page.getByRole('button', { name: 'Save location' }).click()
   // Whoever uses the keyboard goes on from there.
