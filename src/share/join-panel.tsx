@@ -55,7 +55,7 @@ interface JoinPanelProps {
 
 /** A player's way into a room: its code, then a character, then a name. An invitation brings the code along. */
 export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
-  const { isBusy, isLocked, runRoomAction } = useRoomActions()
+  const { isBusy, isLocked, isOnline, runRoomAction } = useRoomActions()
   const router = useRouter()
   const navigate = useNavigate()
   const [code, setCode] = useState(link.code)
@@ -97,11 +97,12 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
 
   // A link is looked up by itself, once: after a failure, the button is there to try again.
   const isLookedUp = useRef(link.code === '')
-  const [isFollowing, setFollowing] = useState(link.code !== '')
+  const [isUnread, setUnread] = useState(link.code !== '')
+  const isFollowing = isUnread && isOnline
   useEffect(() => {
     if (isLocked || isLookedUp.current) return
     isLookedUp.current = true
-    void findCharacters().finally(() => setFollowing(false))
+    void findCharacters().finally(() => setUnread(false))
   })
 
   useReleases(found !== undefined && !isBusy, async () => {
