@@ -114,6 +114,8 @@ test('it goes back to where it came from, still running, and can come again', as
 })
 
 test('a map that players can’t open yet is shared with its fight, if the DM says so', async () => {
+  // Tests of other files have left their messages here.
+  toast.dismiss()
   toastWithActions('Placed', { next: wayToPlayers(den) })
   await startSavedEncounter(planned({ map: den, sharesMap: true }))
   // Nothing goes on saying that they don't see it.

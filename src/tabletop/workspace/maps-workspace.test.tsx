@@ -100,13 +100,18 @@ const sit = () => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
 
 test('a room without maps says that it can’t be reached, as its maps do', async () => {
   sit()
-  publishRoomState({ ...getDefaultRoomState(), joined: true })
+  const join = () => publishRoomState({ ...getDefaultRoomState(), joined: true })
+  join()
   onTestFinished(publishNoRoom)
   await open('/maps', [])
   screen.getByText('The Dungeon Master has not shared an accessible map yet.')
   const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   onTestFinished(() => line.mockRestore())
-  act(() => void window.dispatchEvent(new Event('offline')))
+  act(() => {
+    window.dispatchEvent(new Event('offline'))
+    // The room's client may have loaded meanwhile, and found no seat.
+    join()
+  })
   onTestFinished(() => void window.dispatchEvent(new Event('online')))
   await screen.findByText('Offline · No new server confirmation')
 })
