@@ -47,16 +47,23 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await inventory.click()
     await page.getByRole('button', { name: 'Payment' }).waitFor()
     // The next tab is pressed before a busy phone is where it was.
-    await page.evaluate(() => {
+    const arrival = await page.evaluateHandle(() => {
+      const now = { isOver: false }
       window.history.forward = () => {
         Reflect.deleteProperty(window.history, 'forward')
-        setTimeout(() => window.history.forward(), 500)
+        setTimeout(() => {
+          window.history.forward()
+          now.isOver = true
+        }, 500)
       }
+      return now
     })
     await goBack()
     await inventory.waitFor()
     await page.getByRole('tab', { name: 'Pool' }).click()
     await page.getByRole('tab', { name: 'Characters' }).click()
+    // Else it would go forward out of what comes next.
+    await expect.poll(() => arrival.evaluate(({ isOver }) => isOver)).toBe(true)
   }
   // Each further entry would be one more press that does nothing.
   await expect.poll(() => page.evaluate('history.length')).toBe(length)
