@@ -37,23 +37,30 @@ function titleOf(form: ItemFormId, { name, unidentified }: Holding): string {
   return unidentified ? `What players see: ${name}` : `Mark ${name} unidentified`
 }
 
+/** Sends a form about an item's uses: it closes once that worked, and else says so with another id. */
+function useItemForm(onClose: () => void, refused: string) {
+  const [fault, setFault] = useState('')
+  const { isBusy: isSaving, whileBusy } = useAction()
+  const { commandId, renew } = useCommandId()
+  const send = async (action: (once: { commandId: string }) => Promise<boolean>) => {
+    if (await whileBusy(() => action({ commandId }))) return onClose()
+    renew()
+    setFault(refused)
+  }
+  return { fault, setFault, isSaving, send }
+}
+
 /** Refills an item's charges. */
 function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
   const { name, quantity, uses = { current: 0, max: 0 } } = holding
   const [next, setNext] = useState(uses.max)
-  const [fault, setFault] = useState('')
-  const { isBusy: isSaving, whileBusy } = useAction()
-  const { commandId, renew } = useCommandId()
+  const { fault, setFault, isSaving, send } = useItemForm(onClose, 'Not recharged. Check the item and try again.')
   const { rechargeItem } = useLedgerActions()
 
   const submit = async () => {
     if (isSaving) return
     if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
-    if (await whileBusy(() => rechargeItem(holding, next, { commandId }))) onClose()
-    else {
-      renew()
-      setFault('Not recharged. Check the item and try again.')
-    }
+    await send((once) => rechargeItem(holding, next, once))
   }
   return (
     <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
@@ -79,18 +86,11 @@ function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => v
 /** Takes away several at once, such as the arrows of a fight. */
 function UseUpForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
   const [units, setUnits] = useState(1)
-  const [fault, setFault] = useState('')
-  const { isBusy: isSaving, whileBusy } = useAction()
-  const { commandId, renew } = useCommandId()
+  const { fault, setFault, isSaving, send } = useItemForm(onClose, 'Not used. Check the item and try again.')
   const { spendItemUse } = useLedgerActions()
 
   const submit = async () => {
-    if (isSaving) return
-    if (await whileBusy(() => spendItemUse(holding, { commandId, units }))) onClose()
-    else {
-      renew()
-      setFault('Not used. Check the item and try again.')
-    }
+    if (!isSaving) await send((once) => spendItemUse(holding, { ...once, units }))
   }
   return (
     <Form className="grid gap-4" onChange={() => setFault('')} onSend={submit}>
