@@ -5,6 +5,7 @@ import { sameParts } from '#model/base/same-parts.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import type { SentTo } from '#contract/accounts/account-operations.ts'
 import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { getRoomState, publishRoomState } from '#rooms/room-state-store.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -71,7 +72,9 @@ export async function SheetRouter<Asked extends Operation>(
   if (!isPartySheet(id)) {
     if (operation === 'sheets/log' && !id && code === roomLink().code)
       return (await loadRolls()).readCampaignLog((request as SheetRequests['sheets/log']['request']).before)
-    return askAccount(operation, request, signal)
+    const told = await askAccount(operation, request, signal)
+    if (operation === 'sheets/assign' && 'pending' in told && code === getRoomState().code) noteWaitingImport()
+    return told
   }
   const answer = answers[operation] ?? refuse('This character already belongs to the current campaign.')
   const purseId = id.slice('party:'.length)
@@ -83,6 +86,11 @@ export async function SheetRouter<Asked extends Operation>(
     'This character is not controlled by your campaign seat.',
   )
   return answer(purseId, request, seat.role === 'dm' || seat.purseIds.includes(purseId))
+}
+
+/** A quick DM answers before the room has told this device that anything waits: nobody here would listen for the answer. */
+function noteWaitingImport(): void {
+  publishRoomState({ waitingImports: Math.max(1, getRoomState().waitingImports) }, false)
 }
 
 /** Whoever isn't signed in is told so by the service itself, but for the list, which every screen of characters asks for. */
