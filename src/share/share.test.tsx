@@ -5,10 +5,9 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { wayBackText } from '#contract/rooms/room-answers.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { campaign, holding, position, purse } from '#model/testing/campaign.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { toast } from '#platform/toasts.ts'
@@ -503,11 +502,11 @@ test.each([
 })
 
 test.each([
-  ['has nothing while the sheet is filled in', { editingAllowed: true, coins: emptyCoins() }, 'Allow coins and items'],
-  ['may still write their own coins', { permissions: { coins: true } }, 'Lock them again'],
-  ['has coins by now', { editingAllowed: true }, ''],
-])('the DM has a way to open or lock what a character owns who %s', async (_, fields, way) => {
-  await changeCampaign(() => campaign({ purses: [purse({ sheet: armed, ...fields })] }))
+  ['has only coins while the sheet is filled in', { editingAllowed: true }, [], 'Allow coins and items'],
+  ['may still write their own coins', { permissions: { coins: true } }, [], 'Lock them again'],
+  ['carries something by now', { editingAllowed: true }, [holding()], ''],
+])('the DM has a way to open or lock what a character owns who %s', async (_, fields, holdings, way) => {
+  await changeCampaign(() => campaign({ purses: [purse({ sheet: armed, ...fields })], holdings }))
   onTestFinished(followCampaign())
   const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
   publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'dm', live: true, lastSync: 1, seats: [seat] })

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { reportFailure, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useTable } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -135,8 +134,8 @@ export function OwnPossessions() {
   const { role } = useRoomState()
   if (role !== 'dm' || !table) return null
   const characters = table.purses.filter((purse) => isPlayerCharacter(table, purse))
-  const isEmptyHanded = ({ id, coins }: Purse) =>
-    coinsToCopper(coins) === 0 && !table.holdings.some(({ purseId }) => purseId === id)
+  // Coins say nothing: many DMs hand out the starting gold, and leave the equipment to the players.
+  const isEmptyHanded = ({ id }: Purse) => !table.holdings.some(({ purseId }) => purseId === id)
   return (
     <>
       <ForAll
@@ -150,7 +149,7 @@ export function OwnPossessions() {
         label="Allow coins and items"
         told="Coins and items can be entered for"
       >
-        Some players have no coins and items yet, and can’t enter their own.
+        Some players have no items yet, and can’t enter their own.
       </ForAll>
       <ForAll
         characters={characters.filter((purse) => possessions.some((part) => mayEditSheetField(purse, part)))}
