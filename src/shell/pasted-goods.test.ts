@@ -311,6 +311,31 @@ test.each([
   ['5 gems @ 100 gp each (500 gp)\nPearl 9 gp each [2]', ['gems | 100 gp | 5', 'Pearl | 9 gp | 2']],
   ['Cloak – 5 gp (only 1 left!)\nDagger – 2 gp each (in stock: 7)', ['Cloak | 5 gp | 1', 'Dagger | 2 gp | 7']],
   ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
+  [
+    "Mace, chain mail, priest's pack, 2 potions, incense (3 blocks, damp), rope, hempen, mirror 5 gp, rope, 50 ft, and a bell",
+    [
+      'Mace |  | ',
+      'chain mail |  | ',
+      "priest's pack |  | ",
+      'potions |  | 2',
+      'incense (3 blocks, damp) |  | ',
+      'rope, hempen |  | ',
+      'mirror | 5 gp | ',
+      'rope, 50 ft |  | ',
+      'a bell |  | ',
+    ],
+  ],
+  [
+    'Longsword\nBackpack: bedroll, mess kit, 10 torches, waterskin\nRing, old, silver, from the crypt',
+    [
+      'Longsword |  | ',
+      'bedroll |  | ',
+      'mess kit |  | ',
+      'torches |  | 10',
+      'waterskin |  | ',
+      'Ring, old, silver, from the crypt |  | ',
+    ],
+  ],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 
 test.each(['.', ' .', '1', '1,000', '1 gp, ', '1 gp and '])(

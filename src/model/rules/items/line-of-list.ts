@@ -1,4 +1,5 @@
 import { numberInWords, withOurCoins } from '../../base/money/read-money.ts'
+import { equipmentParts } from './equipment-parts.ts'
 import { fightColumns } from './fight-columns.ts'
 import { sumNamed } from './names-money.ts'
 
@@ -118,6 +119,13 @@ export const countWithSign = part(String.raw`^(?!\d+$)${times}?\s*\d+\s*${pieces
 /** All that a cell of numbers may hold: "3x", "1 gp 5 sp", "10 lb." */
 export const figure = part(String.raw`^(?:${times}?\s*\d+\s*${pieces}?|${amount}|[\d.,/]+(?:\s*lbs?\.?)?)$`)
 
+/** "Backpack: bedroll, mess kit, 10 torches, a bell": what somebody carries may stand in one line, below a word. */
+const titleOfList = /^[^:,]{1,40}:\s+(?=[^:]*$)/
+/** Up to three commas may tell of one thing, and so do others if one of them leads on: "Ring, old, silver, from the crypt". */
+const thingOfList = part(
+  String.raw`^(?!${amount}|[\d.,]+\s*(?:lbs?|kg)\b|(?:but|found|from|in|made|of|that|to|which|who|with|worth)\b).*\p{L}{3}`,
+)
+
 /** The patterns take long on a text without an end. */
 const longest = 1000
 
@@ -209,6 +217,8 @@ export function goodsInLine(line: string, isSurely = false): string[] {
   if (first.length + last.length > 0) return [first, found.slice(begin.length).split(besideCoins), last].flat()
   const things = line.split(/,\s+(?:and\s+)?/)
   if (things.every((thing) => countBefore.test(thing))) return things
+  const belongings = equipmentParts(line.replace(titleOfList, ''))
+  if (belongings.length > 3 && belongings.every((part) => thingOfList.test(part))) return belongings
   const goods = line.split(betweenGoods)
   if (goods.length === 1 || !goods.every((good) => hasPrice.test(good) && !isSum(good)))
     return isSurely ? line.split(besideCoins) : [line]

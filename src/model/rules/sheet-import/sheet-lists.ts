@@ -12,6 +12,7 @@ import {
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { listMark } from '../../base/text.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
+import { equipmentParts } from '../items/equipment-parts.ts'
 import { lineOfList, sumLine } from '../items/line-of-list.ts'
 import { namesMoney } from '../items/names-money.ts'
 import { coinsInText, isFact } from './coins-in-text.ts'
@@ -89,29 +90,6 @@ export function looseAttacks(text: string): string {
   return linesOf(text).filter(isAttack).join('\n')
 }
 
-/** Equipment that the rules call by its kind first. */
-const turnedNames = [
-  'crossbow, (?:light|heavy|hand)',
-  'rope, (?:hemp(?:en)?|silk)',
-  'lantern, (?:hooded|bullseye)',
-  "clothes, (?:common|costume|fine|travell?er[’']?s)",
-  '(?:pot|spikes?), iron',
-  'case, (?:crossbow bolt|map or scroll)',
-  'saddle, (?:exotic|military|pack|riding)',
-  'horse, (?:draft|riding)',
-  'mirror, steel|bottle, glass|hammer, sledge|ram, portable|poison, basic|tent, two-person',
-  "(?:pick, miner|scale, merchant)[’']?s",
-].join('|')
-
-/**
- * A comma in brackets, in a number or in a name parts nothing: "Ball bearings (bag of 1,000)", "Rope, hempen",
- * "Longsword, +1", "Chain, 10 feet", "Lantern, 2 kg", "1,5 kg Mehl".
- */
-const equipmentPart = new RegExp(
-  String.raw`(?:\([^()\r\n]*\)|\d,(?:\d{3}|\d+ ?(?:k?g|m|l|lbs?|pfund|liter|meter))\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+(?:[.,]\d+)? ?(?:ft|feet|foot|m|k?g|lbs?)\b(?!\.? (?!long\b)[a-z])|[^\r\n,;])+`,
-  'gi',
-)
-
 const tableHead =
   /^(?:items?|names?|equipment)\s+((?:(?:qty|quantity|amount|count|weight|wt|lbs?|value|cost|price)\b\.?\s*)+)$/im
 const figure = String.raw`\s+\d[\d.,]*(?:[^\S\n]*(?:lbs?|[csegp]p)\b\.?)?`
@@ -159,8 +137,7 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
   }
   // A table's counts may stand in lines of their own.
   const lines = linesOf(equipment.replaceAll(/\s+(?=[x×] ?\d+$)/gim, ' ')).filter((line) => !isFact(line))
-  return (withoutTable(lines.join('\n')).match(equipmentPart) ?? [])
-    .map((part) => part.trim().replace(/^and /i, ''))
+  return equipmentParts(withoutTable(lines.join('\n')))
     .filter((part) => /[^\d\s.,…]/.test(part) && !sumLine.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const notes = importedNote + part
