@@ -2,6 +2,9 @@ import type { ClipboardEvent } from 'react'
 import { listMark } from '#model/base/text.ts'
 import { withoutCutWords } from '#platform/printed-lines.ts'
 
+/** Stands beside such a name: nobody expects that a field for one thing takes all of them. */
+export const listHint = 'You can paste a whole list.'
+
 /** Sentences are no names. */
 const longestName = 80
 

@@ -80,7 +80,7 @@ export function NewGoodForm() {
           label="New item"
           ref={nameField}
           autoComplete="off"
-          placeholder="New item"
+          placeholder="New item, or paste a list"
           {...edit.field('name')}
           onPaste={(event) => take(pastedQueue(event, inFields, next))}
         />

@@ -75,7 +75,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <TextInput
         ref={nameField}
         aria-label="New item"
-        placeholder="New item"
+        placeholder="New item, or paste a list"
         autoComplete="off"
         {...field('name')}
         onPaste={(event) => take(pastedQueue(event, inFields, draft.next))}

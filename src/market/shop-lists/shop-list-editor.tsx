@@ -15,6 +15,7 @@ import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyField } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
 
 interface ShopListEditorProps {
@@ -157,14 +158,12 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
           )
         })}
       </div>
-      <Button
-        variant="ghost"
-        className="justify-self-start"
-        disabled={rows.length >= mostListItems}
-        onClick={intoNewRow(addRow)}
-      >
-        Add item
-      </Button>
+      <div className="flex flex-wrap items-center gap-3">
+        <Button variant="ghost" disabled={rows.length >= mostListItems} onClick={intoNewRow(addRow)}>
+          Add item
+        </Button>
+        <span className="small hint">{listHint}</span>
+      </div>
       {/* Until a room has answered, the list that was just sent stands beside what was typed, and looks like another's. */}
       {!isBusy && <DraftNotice of={edit} />}
       <FormMessages error={problem || error} notice={notice} />

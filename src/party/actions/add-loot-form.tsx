@@ -16,6 +16,7 @@ import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { isWorthTold, type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -245,7 +246,7 @@ export function AddLootForm(props: LinkedActionProps) {
       <SegmentedControl label="Holding kind" {...edit.field('kind')} options={{ item: 'Item', property: 'Property' }} />
       <TextField
         label="Name"
-        hint={there && owner && !isBusy ? `${owner.name} has ${there} of these already.` : undefined}
+        hint={there && owner && !isBusy ? `${owner.name} has ${there} of these already.` : listHint}
         data-autofocus
         maxLength={200}
         {...text('name', 'Holding name')}

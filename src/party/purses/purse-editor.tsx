@@ -8,7 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { pastedNames } from '#shell/pasted-lines.ts'
+import { listHint, pastedNames } from '#shell/pasted-lines.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
@@ -108,6 +108,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
         </span>
       }
       aria-label="Funds name"
+      hint={isNew && purse.kind === 'character' && listHint}
       {...edit.field('name')}
       maxLength={160}
       ref={input}

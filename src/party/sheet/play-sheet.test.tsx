@@ -319,6 +319,25 @@ test('a pasted kit becomes a line of equipment each', async () => {
   )
 })
 
+test('pasted spells have the level that is told above them, and coins among goods are no item', async () => {
+  await openSheet('dm')
+  await press('Edit sheet')
+  await turnTo('Spells')
+  await press('Add custom spell')
+  await userEvent.click(screen.getByDisplayValue('New spell'))
+  await userEvent.paste('Light, Mage Hand\n1st level (4 slots): Shield\nSleep')
+  await turnTo('Inventory & currency')
+  await press('Add equipment')
+  await userEvent.click(screen.getByDisplayValue('New item'))
+  await userEvent.paste('Odd torch\nMoney: 12 gp 5 sp')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  const told = (await stored())?.spells.map(({ name, level }) => `${name} ${level}`)
+  expect(told).toEqual(['Light 0', 'Mage Hand 0', 'Shield 1', 'Sleep 1'])
+  const held = (await readCampaign()).holdings.map(({ name }) => name)
+  expect(held.filter((name) => /torch|gp/.test(name))).toEqual(['Odd torch'])
+})
+
 test('“+300” over experience points asks whether they are added, and “+3” is the proficiency bonus that a level asks for', async () => {
   await openSheet('dm', { sheet: { ...hero, xp: 900 } })
   await press('Edit sheet')

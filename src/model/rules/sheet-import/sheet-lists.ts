@@ -221,6 +221,12 @@ function readSpells(text: string): SheetSpell[] {
   })
 }
 
+/** A list of nothing but spells: what stands under no level is taken for a cantrip. */
+export function spellsInList(text: string): SheetSpell[] {
+  const [told, below] = [readSpells(text), readSpells(`Cantrips:\n${text}`)]
+  return (below.length > told.length ? below : told).slice(0, mostSpells)
+}
+
 /** Many mark with a star what is prepared, or a ritual, or in italics. */
 const spellRead = (name: string, level: number, description = unreadSpell): SheetSpell => ({
   name: shortSheetText(name.replaceAll(/\*|\(prepared\)| [x✓]$/gi, '')),

@@ -2,12 +2,15 @@ import { type ClipboardEvent, type KeyboardEvent, memo, useMemo } from 'react'
 import { emptyLine } from '#ledger/sheets/sheet-draft.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isDeed } from '#model/rules/characters/sheet-locks.ts'
+import { isSum } from '#model/rules/items/line-of-list.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { readPasted } from '#shell/read-pasted.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -68,6 +71,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
           <Button variant="secondary" onClick={addNew}>
             Add equipment
           </Button>
+          <span className="small hint">{listHint}</span>
           <MissingValues open={open} />
         </div>
       )}
@@ -98,7 +102,10 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
     (part) => mayEdit || (isEditable && !isDeed(line) && (part === 'quantity' || part === 'equipped')),
   )
   const paste = (event: ClipboardEvent) => {
-    const [first, ...others] = pastedGoods(event, { name, notes, weight: '' }) ?? []
+    const pasted = pastedGoods(event, { name, notes, weight: '' }) ?? []
+    const [first, ...others] = pasted.filter((good) => !isSum(good.name))
+    const sums = pasted.filter((good) => isSum(good.name)).map((good) => good.name)
+    if (sums.length > 0) toast.warning(`Coins have fields of their own, and were left out: ${joinNames(sums)}.`)
     if (first)
       onSpread(
         index,

@@ -57,7 +57,7 @@ interface SheetTextProps extends FieldProps<string> {
   isAwaited?: boolean
   onFocus?: () => void
   onBlur?: () => void
-  onPaste?: ClipboardEventHandler
+  onPaste?: ClipboardEventHandler | undefined
   /** The key with which a phone's keyboard offers to go on. */
   onEnter?: ((event: KeyboardEvent<HTMLElement>) => void) | undefined
 }

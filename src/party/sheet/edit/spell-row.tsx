@@ -1,10 +1,12 @@
-import { memo, useState } from 'react'
+import { type ClipboardEvent, memo, useState } from 'react'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
+import { spellsInList, unreadSpell } from '#model/rules/sheet-import/sheet-lists.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { sheetInputs, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
+import type { SheetRows } from './use-sheet-rows.ts'
 
 export const newSpell: SheetSpell = {
   name: 'New spell',
@@ -23,17 +25,28 @@ interface SpellRowProps {
   canPrepare: boolean
   onChange: (index: number, changes: Partial<SheetSpell>) => void
   onRemove: (index: number) => void
+  onSpread: SheetRows<SheetSpell>['spread']
 }
 
 /** A character may know two hundred spells: the fields are there only while the row is open. */
 export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
-  const { spell, index, disabled, canPrepare, onChange, onRemove } = props
+  const { spell, index, disabled, canPrepare, onChange, onRemove, onSpread } = props
   const { name, level, prepared, formula, source } = spell
   // Whoever has just added it goes on in its name.
   const [isNew] = useState(name === newSpell.name)
   const [isOpen, setOpen] = useState(isNew)
   const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
   const { field } = sheetInputs(spell, change, () => !disabled)
+  const paste = (event: ClipboardEvent) => {
+    const [first, ...others] = spellsInList(event.clipboardData.getData('text/plain')).map((told) => ({
+      ...told,
+      description: told.description === unreadSpell ? newSpell.description : told.description,
+      source: newSpell.source,
+    }))
+    if (!first || others.length === 0) return
+    event.preventDefault()
+    onSpread(index, first, others)
+  }
   return (
     <div className="edit-spell">
       {/* Outside of the fold: many prepare a dozen anew each morning. */}
@@ -66,7 +79,11 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
       >
         {isOpen && (
           <div className="edit-entry edit-spell-fields">
-            <SheetText label={`Spell ${index + 1} name`} {...field('name')} />
+            <SheetText
+              label={`Spell ${index + 1} name`}
+              {...field('name')}
+              onPaste={name === newSpell.name ? paste : undefined}
+            />
             <SheetNumber of={name} label="level" max={9} {...field('level')} />
             <SheetText of={name} label="roll formula" {...field('formula')} />
             <SheetLongText of={name} label="description" {...field('description')} />

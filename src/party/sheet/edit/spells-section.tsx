@@ -3,6 +3,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, signedNumber } from '#model/records/characters/abilities.ts'
 import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
 import { spellNumbers } from '#model/rules/characters/trained-bonus.ts'
+import { listHint } from '#shell/pasted-lines.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SelectField } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
@@ -141,14 +142,18 @@ function Spells({ open }: { open: OpenSheet }) {
             canPrepare={open.isEditable}
             onChange={rows.change}
             onRemove={rows.remove}
+            onSpread={rows.spread}
           />
         ))}
       </div>
       {!disabled && (
         <>
-          <Button variant="secondary" onClick={intoNewRow(() => rows.add(newSpell))}>
-            Add custom spell
-          </Button>
+          <div className="flex flex-wrap items-center gap-3">
+            <Button variant="secondary" onClick={intoNewRow(() => rows.add(newSpell))}>
+              Add custom spell
+            </Button>
+            <span className="small hint">{listHint}</span>
+          </div>
           <Open5eSpellSearch onAdd={learn} />
         </>
       )}
