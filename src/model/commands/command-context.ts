@@ -52,8 +52,8 @@ export class CommandContext {
     return findDraft<TableRecords[K]>(lists[store], listsBefore[store], id)
   }
 
-  assertDm(): void {
-    must(this.actor.role === 'dm', 'Only the DM can perform this action.')
+  assertDm(sentence = 'Only the DM can perform this action.'): void {
+    must(this.actor.role === 'dm', sentence)
   }
 
   /** Prepared days build on what is to change here. `forDm` says what to do about them. */

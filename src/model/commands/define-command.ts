@@ -20,8 +20,10 @@ export interface Done {
 
 /** What the rest of the program has to know of some commands. Most need none of it. */
 export interface CommandTraits {
-  /** Players may send it, too; `run` says who of them. Without it, they are refused whatever `run` lets them. */
+  /** Players may send it, too; `run` says who of them. Without it, they are refused before that. */
   forPlayers?: true
+  /** What players hear then, where it can say more than usual. */
+  onlyDm?: string
   /** May go in a batch, all or none: a turn of the clock or of the finances, and what moves along with it. */
   batchable?: true
   /** One hears coins once it is done, or once such a command is. */

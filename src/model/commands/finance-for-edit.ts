@@ -3,9 +3,8 @@ import { emptyFinance, type FinanceState } from '../records/finance/finance-stat
 import { hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
 import type { CommandContext } from './command-context.ts'
 
-/** The finances under change. Only the DM changes agreements, and not while prepared days build on them. */
+/** The finances under change; not while prepared days build on them. */
 export function financeForEdit(context: CommandContext): FinanceState {
-  context.assertDm()
   must(!hasPendingDowntime(context.before), 'Cancel the pending downtime before changing finance agreements.')
   context.draft.journal.finance ??= emptyFinance()
   return context.draft.journal.finance

@@ -68,12 +68,12 @@ export function runCommand(
   const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command, before)) : before
   const draft = createDraft(gathered) as TableDraft
   const context = new CommandContext({ ...run, before: gathered }, draft)
+  // Whatever else it is refused for could tell a player what there is.
+  if (!definition.forPlayers) context.assertDm(definition.onlyDm)
   const found: unknown = definition.run(context, command)
   if (found === nothingChanged) return before
   // It may be a part of the draft, which nobody can read any more once that is finished.
   const outcome = isDraft(found) ? current(found) : found
-  // After the command's own refusals, which say it better.
-  if (!definition.forPlayers) context.assertDm()
   assertNotDone(definition.alike?.(gathered, command), command, run)
   const terms = termsOf(definition, context, command, outcome)
   const fault = termsFault(terms)

@@ -72,10 +72,10 @@ function award(
   const receipts: EncounterAward[] = []
   const command = defineCommand({
     kind: 'encounter-award',
+    onlyDm: "Only the DM can award an encounter's loot.",
     schema: z.strictObject({}),
     describe: () => 'Give an encounter’s loot',
     run(context) {
-      must(context.actor.role === 'dm', "Only the DM can award an encounter's loot.")
       receipts.push(give(context))
     },
   })

@@ -26,12 +26,15 @@ import type { Terms } from '../terms.ts'
 
 const latestMinute = 1_440_000_000_000
 
+const onlyDm = 'Only the DM can move characters or manage downtime.'
+
 /** Whose place changes, and the place as the DM saw it. */
 const subject = { purseId: id, before: characterPositionSchema }
 
 /** Where a character is, whether it travels with the party, and what players see of it. */
 export const characterPosition = defineCommand({
   kind: 'character-position',
+  onlyDm,
   schema: z.object({
     ...subject,
     inParty: z.boolean(),
@@ -67,6 +70,7 @@ export const characterPosition = defineCommand({
 /** Sends a character away for some of the campaign's time; it comes back by itself. */
 export const characterDowntimeStart = defineCommand({
   kind: 'character-downtime-start',
+  onlyDm,
   schema: z.object({
     ...subject,
     name: trimmed(1, 200),
@@ -106,6 +110,7 @@ export const characterDowntimeStart = defineCommand({
 
 export const characterDowntimeCancel = defineCommand({
   kind: 'character-downtime-cancel',
+  onlyDm,
   schema: z.object(subject),
   describe: () => 'End a character’s downtime',
   terms: placementTerms,
@@ -133,9 +138,7 @@ function placementTerms(
   return { [sentence]: [placement, before] }
 }
 
-function placementForEdit(context: CommandContext, purseId: string) {
-  const { actor, before } = context
-  must(actor.role === 'dm', 'Only the DM can move characters or manage downtime.')
+function placementForEdit({ before }: CommandContext, purseId: string) {
   const purse = findById(before.purses, purseId)
   if (purse?.kind !== 'character' || isExchangeTreasury(before, purseId)) refuse('Choose an existing character or NPC.')
   return { purse, placement: characterPlacement(before, purse) }

@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { formatCount } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
@@ -14,6 +14,7 @@ import { writeXpAward } from './write-xp-award.ts'
 
 export const xpAward = defineCommand({
   kind: 'xp-award',
+  onlyDm: 'Only the DM can award XP or milestones.',
   schema: z.strictObject({
     unit: z.enum(['xp', 'milestone']),
     rule: z.enum(['each', 'split']),
@@ -35,7 +36,6 @@ export const xpAward = defineCommand({
         !eventId.startsWith(commandId),
     ),
   run(context, { reason, ...award }) {
-    must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)
     writeXpAward(context, plan, { reason })
   },
@@ -51,7 +51,6 @@ export const xpAwardUndo = defineCommand({
   }),
   describe: () => 'Take back an award of XP or milestones',
   run(context, { eventId, ended }) {
-    context.assertDm()
     const { journal } = context.draft
     const current = journal.events.find((entry) => entry.id === eventId)
     const event =

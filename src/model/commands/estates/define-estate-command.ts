@@ -42,6 +42,7 @@ export function defineEstateCommand<
   Config extends z.core.$ZodObjectConfig,
 >({ propertyOf, event, run, ...traits }: EstateCommand<Kind, Shape, Config>) {
   return defineCommand({
+    onlyDm,
     ...traits,
     run(context, command) {
       context.assertNoDaysPrepared('Cancel or apply the pending downtime preview before changing property operations.')
@@ -71,14 +72,14 @@ export function estateWork(context: CommandContext): EstateCommandWork {
   return { context, table: before, stored, draft, operations, goods, day, at: now }
 }
 
+const onlyDm = 'Only the DM can approve property rules and agreements.'
+
 export function assertMayRule({ context }: EstateCommandWork): void {
-  must(context.actor.role === 'dm', 'Only the DM can approve property rules and agreements.')
+  context.assertDm(onlyDm)
 }
 
 export function assertOwnAccount({ context }: EstateCommandWork, purseId: string): void {
-  const { actor, before } = context
-  const isOwn = actor.role === 'dm' || actor.purseIds.includes(purseId)
-  must(isOwn && findById(before.purses, purseId), 'Choose your assigned character.')
+  must(context.owns(purseId) && findById(context.before.purses, purseId), 'Choose your assigned character.')
 }
 
 export function existingProperty({ context }: EstateCommandWork, propertyId: string): Holding {

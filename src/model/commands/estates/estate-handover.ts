@@ -13,12 +13,7 @@ import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import { writeNews, writePropertyNews } from '../write-news.ts'
-import {
-  assertMayRule,
-  defineEstateCommand,
-  type EstateCommandWork,
-  existingProperty,
-} from './define-estate-command.ts'
+import { defineEstateCommand, type EstateCommandWork, existingProperty } from './define-estate-command.ts'
 import { remedied } from '../../rules/estates/remedies.ts'
 
 /** The DM gives a property to somebody else as it runs: with its goods, work, agreements and debts. */
@@ -28,7 +23,6 @@ export const estateHandover = defineEstateCommand({
   propertyOf: ({ propertyId }) => propertyId,
   describe: () => 'Hand a property over',
   run(work, { id: commandId, propertyId, toId, reason }) {
-    assertMayRule(work)
     const { context, draft } = work
     const property = existingProperty(work, propertyId)
     const { purseId: fromId } = property

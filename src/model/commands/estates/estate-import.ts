@@ -28,7 +28,6 @@ export const estateImport = defineCommand({
     ],
   }),
   run(context, { id: importId, document, owners, locations }) {
-    context.assertDm()
     must(!hasPendingDowntime(context.before), 'Cancel pending downtime before importing properties.')
     const plan = planPropertyImport(context.before, document, { owners, locations }, importId)
     const { holdings, listings, journal } = context.draft

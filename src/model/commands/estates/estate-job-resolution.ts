@@ -11,7 +11,7 @@ import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { releaseMaterials } from '../../rules/estates/stage-materials.ts'
 import { tellFormerGuest } from '../write-news.ts'
-import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+import { defineEstateCommand } from './define-estate-command.ts'
 import { tellOfWork } from './estate-job.ts'
 
 const reviewOngoing = 'Review an ongoing project before applying a DM correction.'
@@ -31,7 +31,6 @@ export const estateJobResolution = defineEstateCommand({
   describe: () => 'Correct work at a property',
   terms: reviewOngoing,
   run(work, { id: commandId, jobId, action, stage, progress, reason }) {
-    assertMayRule(work)
     const { context, stored, operations } = work
     const known = findById(stored.jobs, jobId)
     const job = operations.jobs.find((candidate) => candidate.id === jobId)

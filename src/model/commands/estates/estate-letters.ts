@@ -15,7 +15,6 @@ import { shopVisitable } from '../../rules/party/reach.ts'
 import { latestOf } from '../terms.ts'
 import { writeNews, writePropertyNews } from '../write-news.ts'
 import {
-  assertMayRule,
   assertOwnAccount,
   defineEstateCommand,
   type EstateCommandWork,
@@ -33,7 +32,6 @@ export const estatePostal = defineEstateCommand({
   terms: 'Postal settings changed. Reload before saving.',
   saves: 'postal',
   run(work, { postal }) {
-    assertMayRule(work)
     const { context, operations } = work
     const stored = operations.postal
     // An office whose shop was closed down for good stands in no form, and must hold up no other change.
@@ -157,7 +155,6 @@ export const estateOrder = defineEstateCommand({
   terms: 'This standing order changed. Reload before saving.',
   saves: 'order',
   run(work, { order }) {
-    assertMayRule(work)
     const { context, operations } = work
     const { id: propertyId, name, purseId: ownerId } = existingProperty(work, order.propertyId)
     const stored = operations.standingOrders.find(({ id: orderId }) => orderId === order.id)

@@ -2,7 +2,7 @@ import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, key, weight } from '../../records/fields.ts'
 import { findJoinedLot } from '../../rules/items/like-lots.ts'
-import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+import { defineEstateCommand } from './define-estate-command.ts'
 
 /**
  * The DM says what an item counts as where something is built or forged, and what one of it weighs. Without a material it
@@ -17,7 +17,6 @@ export const estateMaterial = defineEstateCommand({
     return lot ? [{ holdingId, quantity: lot.quantity }] : []
   },
   run(work, { holdingId, materialKey, weight: unitWeight }) {
-    assertMayRule(work)
     const holding = work.context.find('holdings', holdingId)
     const isKnown = materialKey === undefined || work.operations.materials.some((each) => each.key === materialKey)
     if (holding?.kind !== 'item' || !isKnown) refuse('Choose an existing item and material definition.')

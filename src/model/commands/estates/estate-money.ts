@@ -9,7 +9,7 @@ import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { siteCapabilities } from '../../rules/estates/property-storage.ts'
 import { samePayment } from '../terms.ts'
-import { assertMayRule, assertOwnAccount, defineEstateCommand, existingProperty } from './define-estate-command.ts'
+import { assertOwnAccount, defineEstateCommand, existingProperty } from './define-estate-command.ts'
 
 /** The DM lets a property, or ends a tenancy. */
 export const estateRent = defineEstateCommand({
@@ -20,7 +20,6 @@ export const estateRent = defineEstateCommand({
   terms: 'This tenancy changed. Reload before saving.',
   saves: 'rental',
   run(work, { rental }) {
-    assertMayRule(work)
     const { draft, operations } = work
     const { id: propertyId } = existingProperty(work, rental.propertyId)
     const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)

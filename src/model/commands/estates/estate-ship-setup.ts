@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { id, key } from '../../records/fields.ts'
 import { isRun, isShipTemplate } from '../../rules/estates/properties-awaiting-setup.ts'
 import { setupPurchasedProperty } from '../../rules/estates/setup-purchased-property.ts'
-import { assertMayRule, defineEstateCommand, existingProperty } from './define-estate-command.ts'
+import { defineEstateCommand, existingProperty } from './define-estate-command.ts'
 import { settingsChanged } from './estate-site.ts'
 
 /** The DM gives a bought ship or shipyard the records that its purchase should have made. */
@@ -13,7 +13,6 @@ export const estateShipSetup = defineEstateCommand({
   propertyOf: ({ propertyId }) => propertyId,
   describe: () => 'Set up a bought ship',
   run(work, { propertyId, templateKey, attachments }) {
-    assertMayRule(work)
     const property = existingProperty(work, propertyId)
     const { table, stored, draft } = work
     const template = stored.templates.find((candidate) => candidate.key === templateKey)

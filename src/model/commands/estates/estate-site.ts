@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertySiteSchema } from '../../records/estates/property-site.ts'
 import { storageLoad } from '../../rules/estates/property-storage.ts'
-import { assertMayRule, defineEstateCommand, existingProperty } from './define-estate-command.ts'
+import { defineEstateCommand, existingProperty } from './define-estate-command.ts'
 
 export const settingsChanged = "This property's settings changed. Reload your draft."
 
@@ -15,7 +15,6 @@ export const estateSite = defineEstateCommand({
   terms: settingsChanged,
   saves: 'site',
   run(work, { site }) {
-    assertMayRule(work)
     existingProperty(work, site.propertyId)
     const { table, stored, operations } = work
     const place = stored.sites.findIndex(({ propertyId }) => propertyId === site.propertyId)

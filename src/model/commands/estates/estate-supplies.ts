@@ -33,7 +33,6 @@ export const estateSupplier = defineEstateCommand({
   terms: supplierChanged,
   saves: 'supplier',
   run(work, { supplier, before }) {
-    assertMayRule(work)
     const { context, operations, stored } = work
     const { id: supplierId, propertyId } = supplier ?? before ?? refuse(supplierChanged)
     existingProperty(work, propertyId)
@@ -74,15 +73,9 @@ export const estateDelivery = defineEstateCommand({
     return latestOf(ledger, (paid) => paid.id !== commandId && paid.purseId === purseId && paid.summary === text)
   },
   run(work, { id: commandId, kind: _, ...order }) {
-    const { context } = work
-    const property = usableProperty(work, order.propertyId)
+    usableProperty(work, order.propertyId)
     assertOwnAccount(work, order.purseId)
-    must(
-      context.actor.role === 'dm' || isAtProperty(context.before, property, undefined, context.actor),
-      'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
-    )
-    assertMayRule(work)
-    assertDeliveryPriceShown(context, order)
+    assertDeliveryPriceShown(work.context, order)
     purchaseDelivery(work, order, commandId)
   },
 })

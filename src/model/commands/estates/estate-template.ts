@@ -3,7 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertyMaterialSchema } from '../../records/estates/property-recipe.ts'
 import { propertyTemplateSchema } from '../../records/estates/property-template.ts'
-import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+import { defineEstateCommand } from './define-estate-command.ts'
 
 /** The DM says what a kind of property can do, and what is built and made there, out of what. */
 export const estateTemplate = defineEstateCommand({
@@ -17,7 +17,6 @@ export const estateTemplate = defineEstateCommand({
   terms: 'This template changed. Reload your draft.',
   saves: 'template',
   run(work, { template, materials }) {
-    assertMayRule(work)
     const { stored, operations } = work
     const place = stored.templates.findIndex(({ key }) => key === template.key)
     if (place >= 0) operations.templates.splice(place, 1)

@@ -9,6 +9,8 @@ import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { Terms } from '../terms.ts'
 
+export const onlyDm = 'Only the DM can change factions.'
+
 export const changedElsewhere = 'This faction changed on another device. Refresh before saving; nothing was saved.'
 
 /** A faction as it is stored, and its record to be written to. */

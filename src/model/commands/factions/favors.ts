@@ -36,6 +36,7 @@ const text = z.string().trim().max(500).optional()
 /** What a faction's people can do for somebody, and what it costs. */
 export const favorEntry = defineCommand({
   kind: 'favor-entry',
+  onlyDm: 'Only the DM can change the favor market.',
   playerLinkRefusal,
   schema: z.strictObject({
     factionId,
@@ -53,7 +54,6 @@ export const favorEntry = defineCommand({
   }),
   run(context, { factionId: key, entryId, entry, seenRecord }) {
     const { faction, stored } = openFaction(context, key)
-    must(context.actor.role === 'dm', 'Only the DM can change the favor market.')
     const entries = stored.favorMarket ?? []
     const known = findById(entries, entryId)
     if (!entry && !known) return nothingChanged
@@ -108,6 +108,7 @@ export const favorRequest = defineCommand({
 /** The DM records something that was agreed at the table. */
 export const favorPurchase = defineCommand({
   kind: 'favor-purchase',
+  onlyDm: 'Only the DM can record a favor purchase.',
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, reply: text }),
   describe: ({ cost, factionId: key }) => `Record a favor purchase (${cost} Favor) · faction ${key}`,
@@ -120,7 +121,6 @@ export const favorPurchase = defineCommand({
   terms: priceTerms,
   run(context, { id: requestId, reply, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)
-    must(context.actor.role === 'dm', 'Only the DM can record a favor purchase.')
     const { entry, purse } = offered(context, stored, asked)
     must(!findById(stored.favorRequests ?? [], requestId), 'This purchase is already recorded.')
     const left = spendFavor(faction, stored, purse, entry.cost)
@@ -157,6 +157,7 @@ export const favorWithdraw = defineCommand({
 /** The DM agrees, which spends the favor and tells the secret, or declines. */
 export const favorDecision = defineCommand({
   kind: 'favor-decision',
+  onlyDm: 'Only the DM can approve or decline favor requests.',
   answers: 'favor',
   playerLinkRefusal,
   schema: z.strictObject({ factionId, requestId: id, approve: z.boolean(), reply: text }),
@@ -164,7 +165,6 @@ export const favorDecision = defineCommand({
   run(context, { factionId: key, requestId, approve, reply }) {
     const { faction, stored } = openFaction(context, key)
     const { request, name } = waitingRequest(context, faction, requestId)
-    must(context.actor.role === 'dm', 'Only the DM can approve or decline favor requests.')
     const purseId = request.characterId
     const decided = { decidedAt: context.now, ...(reply && { reply }) }
     if (!approve) {
@@ -229,12 +229,11 @@ function offered(context: CommandContext, faction: Faction, { entryId, character
 }
 
 /** A request that nobody has decided, with its character's name. */
-function waitingRequest({ actor, before }: CommandContext, faction: Faction, requestId: string) {
+function waitingRequest(context: CommandContext, faction: Faction, requestId: string) {
   const request = faction.favorRequests?.find((candidate) => candidate.id === requestId)
-  const isOwn = actor.role === 'dm' || (request !== undefined && actor.purseIds.includes(request.characterId))
-  if (!request || !isOwn) return refuse('This request no longer exists. Refresh.')
+  if (!request || !context.owns(request.characterId)) return refuse('This request no longer exists. Refresh.')
   must(request.status === 'pending', `This request was already ${request.status}. Nothing changed.`)
-  return { request, name: findById(before.purses, request.characterId)?.name ?? 'A character' }
+  return { request, name: findById(context.before.purses, request.characterId)?.name ?? 'A character' }
 }
 
 function requestFor({ id: entryId, name, kind, cost }: FavorMarketEntry, purse: Purse, requestId: string, at: number) {

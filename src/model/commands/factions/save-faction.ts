@@ -8,7 +8,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
-import { changedElsewhere, decidedOn, expectFaction, factionOf, withEdited } from './draft-faction.ts'
+import { changedElsewhere, decidedOn, expectFaction, factionOf, onlyDm, withEdited } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
 const mostBytes = 400_000
@@ -34,12 +34,12 @@ const seenRecord = factionSchema.optional()
 /** Adds a faction, which players don't know of yet, or changes one. */
 export const factionSave = defineCommand({
   kind: 'faction-save',
+  onlyDm,
   schema: z.strictObject({ factionId, revision: revision.nullable(), seenRecord, faction: factionInput }),
   describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
   // Whatever else was changed in it meanwhile stays.
   ...decidedOn(() => null),
   run(context, { factionId: id, revision: seen, seenRecord: shown, faction: sent }) {
-    assertMayChange(context)
     const factions = (context.draft.journal.factions ??= [])
     const known = factionOf(context, id)
     const fields = withEdited(shown && fieldsOf(shown), storedFields(sent), known && fieldsOf(known.stored))
@@ -75,11 +75,11 @@ const fieldsOf = (faction: Faction): FactionInput => factionInput.strip().parse(
 /** Whether players know of a faction. */
 export const factionVisibility = defineCommand({
   kind: 'faction-visibility',
+  onlyDm,
   schema: z.strictObject({ factionId, revision, seenRecord, hidden: z.boolean() }),
   describe: ({ hidden, factionId: id }) => `${hidden ? 'Hide' : 'Reveal'} faction · ${id}`,
   ...decidedOn(({ hidden = false }) => hidden),
   run(context, { factionId: id, hidden }) {
-    assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
     must(!stored.deleted, 'Restore this faction first.')
     return mark(context, faction, 'hidden', hidden, hidden ? 'hidden from players' : 'revealed to players')
@@ -89,11 +89,11 @@ export const factionVisibility = defineCommand({
 /** A deleted faction stays as history, and can come back. */
 export const factionDelete = defineCommand({
   kind: 'faction-delete',
+  onlyDm,
   schema: z.strictObject({ factionId, revision, seenRecord, deleted: z.boolean() }),
   describe: ({ deleted, factionId: id }) => `${deleted ? 'Delete' : 'Restore'} faction · ${id}`,
   ...decidedOn(({ deleted = false }) => deleted),
   run(context, { factionId: id, deleted }) {
-    assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
     if (deleted && !stored.deleted && !stored.hidden)
       for (const { status, characterId, name } of stored.favorRequests ?? [])
@@ -106,10 +106,6 @@ export const factionDelete = defineCommand({
     return mark(context, faction, 'deleted', deleted, deleted ? 'deleted (kept as history)' : 'restored')
   },
 })
-
-export function assertMayChange({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can change factions.')
-}
 
 function mark(context: CommandContext, faction: Faction, flag: 'hidden' | 'deleted', on: boolean, change: string) {
   if ((faction[flag] ?? false) === on) return nothingChanged

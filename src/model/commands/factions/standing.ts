@@ -11,8 +11,7 @@ import { factionStanding, factionTierFor, renownText, signedChangeText } from '.
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
-import { expectFaction, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
-import { assertMayChange } from './save-faction.ts'
+import { expectFaction, onlyDm, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 
 const reason = trimmed(1, 200)
 
@@ -46,6 +45,7 @@ function lastJudgement(
 /** What characters are known for with a faction; whoever rises earns its favor. */
 export const factionRenown = defineCommand({
   kind: 'faction-renown',
+  onlyDm,
   schema: z.strictObject(renownFields),
   alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
@@ -75,6 +75,7 @@ export function changeRenown(
 /** Favor that the DM gives or takes, whatever the renown. */
 export const factionFavorGrant = defineCommand({
   kind: 'faction-favor-grant',
+  onlyDm,
   schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
   alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
@@ -104,7 +105,6 @@ function tellOfStanding(context: CommandContext, faction: Faction, purse: Purse 
 
 /** The faction and the characters that it judges anew. */
 function judged(context: CommandContext, factionKey: string, characters: RenownChange['characters']) {
-  assertMayChange(context)
   const { faction, stored } = expectFaction(context, factionKey)
   must(!stored.deleted, 'Restore this faction before changing renown or Favor.')
   must(allDistinct(characters.map(({ characterId }) => characterId)), 'Each character can be listed once.')

@@ -24,7 +24,6 @@ export const downtimePreference = defineCommand({
   schema: z.object({ days: z.int().min(0).max(3650) }),
   describe: () => 'Change the reminder for downtime',
   run(context, { days }) {
-    context.assertDm()
     const { downtimePrompt } = context.before.journal
     context.draft.journal.downtimePrompt = { ...downtimePrompt, enabled: days > 0, days }
   },
@@ -61,7 +60,6 @@ export const downtimePlan = defineCommand({
   goesAlone: (command) => ('advanceSeason' in command && command.advanceSeason ? seasonGoesAlone : undefined),
   describe: () => 'Prepare downtime',
   run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [] }) {
-    context.assertDm()
     must(journeyId !== undefined || journeyIds.length === 0, 'Choose the journey to review first.')
     const prepared = advanceSeason ? withSeasonDraws(context) : context.before
     const allJourneys = [...(journeyId ? [journeyId] : []), ...journeyIds]
@@ -115,7 +113,6 @@ export const downtimeCancel = defineCommand({
   schema: z.object({ downtimeId: id }),
   describe: () => 'Cancel prepared downtime',
   run(context, { downtimeId }) {
-    context.assertDm()
     const receipt = context.draft.journal.finance?.downtime.find((candidate) => candidate.id === downtimeId)
     if (receipt?.status !== 'pending') refuse('This downtime is already decided.')
     cancel(receipt)
@@ -131,7 +128,6 @@ export const downtimeApply = defineCommand({
   alike: lastDays,
   describe: () => 'Approve downtime',
   run(context, { id: commandId, downtimeId, endSession }) {
-    context.assertDm()
     const session = openSession(context)
     must(!endSession || session, 'There is no recorded session to end.')
     const terms = approveDowntime(context, downtimeId, session?.id ?? commandId)

@@ -48,7 +48,6 @@ export const sessionTime = defineCommand({
     ],
   }),
   run(context, { id: commandId, kind: _, before: _reviewed, ...time }) {
-    context.assertDm()
     const { before, now } = context
     const session = openSession(context) ?? refuse('Start a recorded play session before advancing time.')
     must(allDistinct(time.purseIds), 'Choose each rest recipient once.')

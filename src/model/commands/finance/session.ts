@@ -24,7 +24,6 @@ export const session = defineCommand({
   alike: (table, { downtimeId }) => (downtimeId === undefined ? undefined : lastDays(table)),
   describe: () => 'Start or end a session',
   run(context, { id: sessionId, name, end, downtimeId, before }) {
-    context.assertDm()
     must(
       end || downtimeId !== undefined || !hasPendingDowntime(context.before),
       'Review and approve or cancel pending downtime before starting the next session.',

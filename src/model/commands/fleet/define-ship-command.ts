@@ -38,6 +38,7 @@ export function defineShipCommand<
   Config extends z.core.$ZodObjectConfig,
 >({ run, ...traits }: ShipCommand<Kind, Shape, Config>) {
   return defineCommand({
+    onlyDm: 'Only the DM can approve ship rules or use this override.',
     ...traits,
     run(context, command) {
       context.assertNoDaysPrepared('Approve or cancel pending downtime before changing ships.')
@@ -54,15 +55,6 @@ export function defineShipCommand<
 export function tableAsKnown({ context }: Pick<ShipCommandWork, 'context'>): CampaignTable {
   const { before, actor, options } = context
   return actor.role === 'dm' || options.preview ? before : playerView(before, actor, { directory: true })
-}
-
-export function assertMayCommandShips({ context }: ShipCommandWork): void {
-  must(context.actor.role === 'dm', 'Only the DM can approve ship rules or use this override.')
-}
-
-/** Whether a purse is in the hands of whoever acts; the DM has all of them. */
-export function isOwnPurse({ context: { actor } }: ShipCommandWork, purseId: string): boolean {
-  return actor.role === 'dm' || actor.purseIds.includes(purseId)
 }
 
 /** Whoever moves a ship or has it mended decided on the ship, and on where it lies. */

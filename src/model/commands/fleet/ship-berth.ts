@@ -9,7 +9,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { assertBerthAvailable } from '../../rules/fleet/assert-berth-available.ts'
 import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
 import { isAtShip } from '../../rules/fleet/ship-presence.ts'
-import { assertMayCommandShips, defineShipCommand, tableAsKnown, shipTerms, usableShip } from './define-ship-command.ts'
+import { defineShipCommand, tableAsKnown, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** Somebody who is there has a ship lie at anchor, in a dock or in a yard. */
 export const shipBerth = defineShipCommand({
@@ -57,7 +57,6 @@ export const shipTeleport = defineShipCommand({
   describe: () => 'Teleport a ship',
   terms: shipTerms,
   run(work, { propertyId, destinationId, facilityId, reason }) {
-    assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId)
     const { table, fleet, context } = work
     const destination =

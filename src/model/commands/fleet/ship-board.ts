@@ -13,14 +13,7 @@ import { isAtShip } from '../../rules/fleet/ship-presence.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { activeGroupId, positionGroupId } from '../../rules/party/party-groups.ts'
 import { joinGroups } from '../groups/join-groups.ts'
-import {
-  assertMayCommandShips,
-  defineShipCommand,
-  isOwnPurse,
-  shipTerms,
-  type ShipCommandWork,
-  usableShip,
-} from './define-ship-command.ts'
+import { defineShipCommand, shipTerms, type ShipCommandWork, usableShip } from './define-ship-command.ts'
 
 const { action } = boardingRequestSchema.shape
 type Way = BoardingRequest['action']
@@ -32,7 +25,6 @@ export const shipBoardGroup = defineShipCommand({
   describe: () => 'Board or land a group',
   terms: shipTerms,
   run(work, { propertyId, groupId, action: way }) {
-    assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId)
     return { propertyId, summary: boardGroup(work, vessel, groupId, way) }
   },
@@ -50,7 +42,7 @@ export const shipBoard = defineShipCommand({
     const { vessel, ship } = usableShip(work, propertyId)
     const { table, fleet, context } = work
     const { actor } = context
-    must(isOwnPurse(work, purseId), 'Request movement only for your assigned character.')
+    must(work.context.owns(purseId), 'Request movement only for your assigned character.')
     if (actor.role === 'dm') {
       moveCharacter(work, vessel, purseId, way)
       return { propertyId, summary: `A character ${way === 'board' ? 'boarded' : 'left'} ${ship.name}.` }
@@ -82,7 +74,6 @@ export const shipBoardReview = defineShipCommand({
     [requestChanged]: [findById(readFleet(journal.fleet).boarding, requestId), before],
   }),
   run(work, { requestId, approve }) {
-    assertMayCommandShips(work)
     const { table, fleet } = work
     const known = findById(readFleet(table.journal.fleet).boarding, requestId)
     const request = fleet.boarding.find((candidate) => candidate.id === requestId)

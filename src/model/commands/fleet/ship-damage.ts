@@ -6,7 +6,7 @@ import { shipCount } from '../../records/fleet/ship-stats.ts'
 import { settled } from '../../rules/ledger/daily-summary.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { samePayment } from '../terms.ts'
-import { assertMayCommandShips, defineShipCommand, isOwnPurse, shipTerms, usableShip } from './define-ship-command.ts'
+import { defineShipCommand, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** The DM lets a part of a ship be hit. */
 export const shipDamage = defineShipCommand({
@@ -21,7 +21,6 @@ export const shipDamage = defineShipCommand({
   describe: () => 'Change a ship’s hit points',
   terms: shipTerms,
   run(work, { propertyId, componentId, damage, reason }) {
-    assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId)
     const part =
       vessel.stats.components.find((component) => component.id === componentId) ?? refuse('Choose a ship component.')
@@ -45,7 +44,7 @@ export const shipArrears = defineShipCommand({
     samePayment(table, { id: commandId, purseId, copper: -amount, summary: `${settled}${arrearsText}`, owedFor }),
   run(work, { id: commandId, propertyId, payerId, copper: amount }) {
     const { vessel } = usableShip(work, propertyId)
-    must(isOwnPurse(work, payerId), 'Use your own paying character.')
+    must(work.context.owns(payerId), 'Use your own paying character.')
     must(amount <= vessel.arrearsCopper, 'Payment exceeds recorded arrears.')
     const line = { owedFor: propertyId }
     postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text: arrearsText, line })

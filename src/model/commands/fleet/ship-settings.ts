@@ -11,7 +11,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { existingProperty, replaceRecord } from '../estates/define-estate-command.ts'
-import { assertMayCommandShips, defineShipCommand, type ShipCommandWork, usableShip } from './define-ship-command.ts'
+import { defineShipCommand, type ShipCommandWork, usableShip } from './define-ship-command.ts'
 import { keyFrom } from './key-from.ts'
 
 /** Whoever may use a ship may name it. */
@@ -43,7 +43,6 @@ export const shipConfigure = defineShipCommand({
     ],
   }),
   run(work, { vessel, before }) {
-    assertMayCommandShips(work)
     const { table, fleet, operations } = work
     const { propertyId, stats } = vessel
     const ship = shipHolding(table, propertyId)
@@ -102,7 +101,6 @@ export const shipFacility = defineShipCommand({
     'Facility changed. Reload before saving.': [findById(readFleet(journal.fleet).facilities, facility.id), before],
   }),
   run(work, { facility }) {
-    assertMayCommandShips(work)
     const { table, fleet } = work
     const { vessels, facilities } = readFleet(table.journal.fleet)
     const stored = findById(facilities, facility.id)

@@ -15,7 +15,7 @@ import { mappedVoyageMinutes } from '../../rules/fleet/voyage-duration.ts'
 import { voyageReadiness } from '../../rules/fleet/voyage-readiness.ts'
 import type { CommandContext } from '../command-context.ts'
 import { replaceRecord } from '../estates/define-estate-command.ts'
-import { defineShipCommand, isOwnPurse, type ShipCommandWork, tableAsKnown, usableShip } from './define-ship-command.ts'
+import { defineShipCommand, type ShipCommandWork, tableAsKnown, usableShip } from './define-ship-command.ts'
 
 /** Somebody proposes a voyage; the DM changes it, lets the ship depart, or says no. */
 export const shipVoyage = defineShipCommand({
@@ -122,7 +122,7 @@ function assertProposal(work: ShipCommandWork, stored: Voyage | undefined, voyag
   must(
     isOpen &&
       (!stored || stored.requestedBy === work.context.actor.id) &&
-      [voyage.payerId, ...voyage.crewPurseIds].every((purseId) => isOwnPurse(work, purseId)),
+      [voyage.payerId, ...voyage.crewPurseIds].every((purseId) => work.context.owns(purseId)),
     'Propose travel using your own payer and crew; the DM approves it.',
   )
 }

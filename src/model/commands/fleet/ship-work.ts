@@ -15,14 +15,7 @@ import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { canUseFacility } from '../../rules/estates/storage-access.ts'
 import { isInYard } from '../../rules/fleet/ship-work.ts'
 import { latestOf } from '../terms.ts'
-import {
-  defineShipCommand,
-  isOwnPurse,
-  type ShipCommandWork,
-  tableAsKnown,
-  shipTerms,
-  usableShip,
-} from './define-ship-command.ts'
+import { defineShipCommand, type ShipCommandWork, tableAsKnown, shipTerms, usableShip } from './define-ship-command.ts'
 import { keyFrom } from './key-from.ts'
 
 /** Somebody asks for a repair or an upgrade in the yard. It is a project of the ship's, which the DM then approves. */
@@ -54,7 +47,7 @@ export const shipWork = defineShipCommand({
     const { vessel } = usableShip(work, propertyId)
     const { context, table, fleet, operations, day } = work
     must(
-      [payerId, ...assignments.map(({ purseId }) => purseId)].every((purseId) => isOwnPurse(work, purseId)),
+      [payerId, ...assignments.map(({ purseId }) => purseId)].every((purseId) => work.context.owns(purseId)),
       'Propose your own payer and workers.',
     )
     must(findById(table.purses, payerId), 'Choose an existing paying purse.')

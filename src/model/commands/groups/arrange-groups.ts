@@ -13,18 +13,19 @@ import { readSeen } from '../terms.ts'
 import { draftGroup, draftWorld } from './draft-group.ts'
 import {
   assertGroup,
-  assertMayArrange,
   assertNobodyLeaves,
   assertNoPendingDowntime,
   assertSplit,
   checkGroupableCharacter,
-  isAboard,
   groupsChanged,
+  isAboard,
+  onlyDm,
 } from './group-checks.ts'
 
 /** What a group is called, and whether the others know where it is. */
 export const partyGroupEdit = defineCommand({
   kind: 'party-group-edit',
+  onlyDm,
   batchable: true,
   schema: z.strictObject({
     before: z.string().max(500_000),
@@ -39,7 +40,6 @@ export const partyGroupEdit = defineCommand({
     [groupsChanged]: [namedIn(partyLayoutFingerprint(table), groupId), namedIn(before, groupId)],
   }),
   run(context, { groupId, name, colour, hidden }) {
-    assertMayArrange(context)
     assertSplit(context.before)
     assertGroup(context.before, groupId)
     if (groupId === mainGroupId) {
@@ -71,6 +71,7 @@ const namedIn = (layout: string, groupId: string) =>
 /** Puts one character into another group. */
 export const partyGroupAssign = defineCommand({
   kind: 'party-group-assign',
+  onlyDm,
   batchable: true,
   schema: z.strictObject({ before: z.string().max(500_000), purseId: id, groupId: id }),
   describe: () => 'Move a character to another group',
@@ -82,7 +83,6 @@ export const partyGroupAssign = defineCommand({
   },
   run(context, { purseId, groupId }) {
     const { before } = context
-    assertMayArrange(context)
     assertNoPendingDowntime(before)
     assertSplit(before)
     assertGroup(before, groupId)

@@ -14,9 +14,7 @@ import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
 import type { CommandContext } from '../command-context.ts'
 import { readSeen, type Terms } from '../terms.ts'
 
-export function assertMayArrange({ actor }: CommandContext): void {
-  must(actor.role === 'dm', "Only the DM can split, merge or edit the party's groups.")
-}
+export const onlyDm = "Only the DM can split, merge or edit the party's groups."
 
 export const groupsChanged = "The party's groups changed. Refresh before saving; your draft is retained."
 

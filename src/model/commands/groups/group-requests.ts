@@ -81,7 +81,6 @@ export const partyGroupRequestReview = defineCommand({
   schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: dmReasonSchema.optional() }),
   describe: () => 'Decide about a group’s move',
   run(context, { requestId, approve, reason = { text: '', showToPlayer: false } }) {
-    context.assertDm()
     const { before } = context
     const { groupId, locationId, purseId } = open(context, requestId)
     const { name } = groupBadge(before, groupId)

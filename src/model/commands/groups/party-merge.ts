@@ -12,20 +12,14 @@ import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
-import {
-  assertGroup,
-  assertMayArrange,
-  assertNoPendingDowntime,
-  isAboard,
-  placeText,
-  layoutTerms,
-} from './group-checks.ts'
+import { assertGroup, assertNoPendingDowntime, isAboard, layoutTerms, onlyDm, placeText } from './group-checks.ts'
 import { joinGroups } from './join-groups.ts'
 import { setGroupLocation } from './set-group-location.ts'
 
 /** Groups that met go on as one; once all have, the party is whole again. */
 export const partyMerge = defineCommand({
   kind: 'party-merge',
+  onlyDm,
   schema: z.strictObject({
     before: z.string().max(500_000),
     groupIds: z.array(id).min(2).max(6),
@@ -35,7 +29,6 @@ export const partyMerge = defineCommand({
   terms: layoutTerms,
   run(context, { groupIds, intoLocationId }) {
     const { before } = context
-    assertMayArrange(context)
     assertNoPendingDowntime(before)
     const merging = [...new Set(groupIds)]
     must(merging.length > 1, 'Choose at least two groups to merge.')

@@ -22,12 +22,12 @@ import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import {
   assertLocation,
-  assertMayArrange,
   assertNobodyLeaves,
   assertNoPendingDowntime,
   checkGroupableCharacter,
-  placeText,
   layoutTerms,
+  onlyDm,
+  placeText,
 } from './group-checks.ts'
 import { makeRoomForGroups } from './make-room.ts'
 
@@ -36,6 +36,7 @@ const tooManyGroups = `The party can be split into at most ${mostGroups} groups.
 /** Some of the party go their own way, in one group or several. Whoever was somewhere alone can go with them. */
 export const partySplit = defineCommand({
   kind: 'party-split',
+  onlyDm,
   schema: z.strictObject({
     /** The groups as the DM saw them. */
     before: z.string().max(500_000),
@@ -59,7 +60,6 @@ export const partySplit = defineCommand({
   terms: layoutTerms,
   run(context, { groups, main }) {
     const { before, draft, now } = context
-    assertMayArrange(context)
     assertNoPendingDowntime(before)
     must(activeGroups(before).length + groups.length < mostGroups, tooManyGroups)
 

@@ -43,12 +43,8 @@ export function playerRequests<Request extends PlayerRequest>(kind: Kind, mostKe
   }
 
   function withdraw(context: CommandContext, requestId: string): Request {
-    const { actor } = context
     const request = open(context, requestId)
-    must(
-      actor.role === 'dm' || actor.purseIds.includes(request.purseId),
-      `Only the player who asked (or the DM) can withdraw this ${called}.`,
-    )
+    must(context.owns(request.purseId), `Only the player who asked (or the DM) can withdraw this ${called}.`)
     decide(context, requestId, { status: 'withdrawn' } as Partial<Request>)
     return request
   }

@@ -26,7 +26,6 @@ export const attunementLimit = defineCommand({
     'This character changed. Review it and try again.': [findById(purses, purseId)?.attunementLimit, expect],
   }),
   run(context, { purseId, limit }) {
-    context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
     must(purse.kind === 'character', 'Only characters have an attunement limit.')
     const before = attunementLimitOf(purse)

@@ -36,7 +36,6 @@ export const itemUnidentify = defineCommand({
   describe: () => 'Change what players see of an item',
   terms: coverTerms,
   run(context, { holdingId, before, unidentified: cover }) {
-    context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
     must(
       holding.kind === 'item' && !holding.deed && !holding.property && !isServiceHolding(holding),
@@ -96,7 +95,6 @@ export const itemIdentify = defineCommand({
   describe: () => 'Identify an item',
   terms: coverTerms,
   run(context, { id: commandId, holdingId }) {
-    context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
     const { name, purseId, pool, unidentified: cover } = holding
     must(cover, 'This item is already identified.')

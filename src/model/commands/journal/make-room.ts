@@ -19,7 +19,6 @@ export const shareClear = defineCommand({
   schema: z.strictObject({ purseId: z.string().min(1).max(150), part: z.enum(sharePartNames) }),
   describe: ({ part }) => `Remove ${partText[part]} of a character`,
   run(context, { purseId, part }) {
-    context.assertDm()
     const { before, draft } = context
     let count = 0
     for (const { part: kind, listIn, ownerOf } of shareLists) {
@@ -48,7 +47,6 @@ export const sessionLinesClear = defineCommand({
   schema: z.strictObject({}),
   describe: () => 'Shorten ended sessions',
   run(context) {
-    context.assertDm()
     const { sessions } = context.before.journal
     const isLong = ({ endedAt, startLedgerIds, endLedgerIds }: (typeof sessions)[number]) =>
       endedAt !== undefined && (startLedgerIds ?? endLedgerIds) !== undefined

@@ -10,7 +10,6 @@ export const referencePolicy = defineCommand({
   terms: 'Reference access changed. Review the current controls before saving.',
   saves: 'policy',
   run(context, { policy }) {
-    context.assertDm()
     context.draft.journal.referenceAccess = policy
     context.writeEvent({ forParty: true, summary: 'Player reference access updated' })
     return referencePolicyOrDefault(context.before.journal.referenceAccess)

@@ -11,7 +11,6 @@ export const resourcePackImport = defineCommand({
   describe: () => 'Import a resource pack',
   terms: 'Resource packs changed elsewhere. Review a fresh preview.',
   run(context, { pack: source }) {
-    context.assertDm()
     const library = context.before.journal.resourceLibrary
     const { pack, status } = previewResourcePack(library, source)
     if (status === 'Reuse') return nothingChanged
@@ -27,7 +26,6 @@ export const resourcePackRemove = defineCommand({
   schema: z.strictObject({ packId: z.string().max(120), revision: z.string().max(64) }),
   describe: () => 'Remove a resource pack',
   run(context, { packId, revision }) {
-    context.assertDm()
     const packs = context.before.journal.resourceLibrary?.packs ?? []
     const removed = packs.find((pack) => pack.id === packId && pack.revision === revision)
     if (!removed) return nothingChanged

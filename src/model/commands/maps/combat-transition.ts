@@ -27,7 +27,6 @@ export const mapCombatTransition = defineCommand({
     ],
   }),
   run(context, { binding }) {
-    context.assertDm()
     const { combat } = readWorld(context.before.journal.world)
     if (!binding) return combat ? leave(context, combat) : nothingChanged
     if (combat) assertGoesOn(combat, binding)

@@ -17,7 +17,6 @@ export const mapMarker = defineCommand({
   terms: 'This marker changed. Reload before saving.',
   saves: 'marker',
   run(context, { mapId, markerId, marker }) {
-    context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('Map no longer exists.')
     const stored = findById(map.markers, markerId)
     must(!marker || marker.id === markerId, 'Marker identity cannot change.')

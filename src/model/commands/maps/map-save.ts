@@ -46,7 +46,6 @@ export const mapSave = defineCommand({
   }),
   describe: () => 'Change a map',
   run(context, { mapId, before: seen, map: sent, lastPicture }) {
-    context.assertDm()
     const { maps } = readWorld(context.before.journal.world)
     const stored = findById(maps, mapId)
     const isOther = stored && seen && !sameMap(stored, seen)

@@ -33,7 +33,6 @@ export const mapToken = defineCommand({
   }),
   describe: () => 'Change a token',
   run(context, { mapId, grid, tokenId, before: seen, token: sent }) {
-    context.assertDm()
     const map = mapWithGrid(context, { mapId, grid }, 'The combat grid changed. Reload before moving tokens.')
     const stored = findById(map.tokens, tokenId)
     const isEarlierForm = stored && seen && !sameRecord(stored, seen)
@@ -80,7 +79,6 @@ export const mapTokensPlace = defineCommand({
   }),
   describe: () => 'Place tokens on a map',
   run(context, { mapId, grid, place: placed, remove = [] }) {
-    context.assertDm()
     must(placed.length + remove.length > 0, 'Choose tokens to place.')
     const target = mapWithGrid(context, { mapId, grid }, 'The combat grid changed. Reload before placing tokens.')
     must(allDistinct(placed.map(({ tokenId }) => tokenId)), 'Place each token only once.')
@@ -131,7 +129,6 @@ export const mapTokensEdit = defineCommand({
   }),
   describe: () => 'Change tokens',
   run(context, { mapId, edits }) {
-    context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('This map is unavailable.')
     must(allDistinct(edits.map(({ tokenId }) => tokenId)), 'Choose each token only once.')
     const { tokens = [] } = map

@@ -24,12 +24,12 @@ const schema = z.strictObject({
  */
 export const ledgerVoid = defineCommand({
   kind: 'ledger-void',
+  onlyDm: 'Only the DM can reverse a ledger line or trade.',
   schema,
   findsLines: (command, table) => soughtLines(command as z.output<typeof schema>, table),
   describe: () => 'Take back a line of the ledger',
   terms: 'This receipt changed. Review its current details before reversing it.',
   run(context, { id: commandId, target, reason }) {
-    must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const recorded = new RecordedLines(context)
     const receipts = context.before.journal.tradeEconomy?.receipts ?? []
     const line = target.kind === 'ledger' ? recorded.find(target.id) : undefined

@@ -39,7 +39,6 @@ export const loanDecision = defineCommand({
   schema: z.object({ loanId: id, status: z.enum(['approved', 'denied']) }),
   describe: () => 'Decide about a loan',
   run(context, { loanId, status }) {
-    context.assertDm()
     const request = context.find('loans', loanId) ?? refuse('Loan request not found.')
     must(request.status === 'pending', 'This loan has already been decided.')
     request.status = status

@@ -36,7 +36,6 @@ export const paymentDecision = defineCommand({
   schema: z.object({ requestId: id, status: z.enum(['approved', 'denied']) }),
   describe: () => 'Decide about a payment',
   run(context, { requestId, status }) {
-    context.assertDm()
     const request = context.draft.journal.requests.find((entry) => entry.id === requestId)
     if (request?.status !== 'pending') refuse('This request is missing or already decided.')
     const { purseId, askedBy, copper: amount, note } = request

@@ -26,7 +26,6 @@ export const post = defineCommand({
   describe: ({ copper, purseId }) => `DM ledger posting ${formatCopper(copper)} · account ${purseId}`,
   alike: (table, { summary, ...paid }) => samePayment(table, { ...paid, summary: summary.trim() }),
   run(context, { purseId, copper, summary }) {
-    context.assertDm()
     must(findById(context.before.purses, purseId), 'This account no longer exists.')
     context.changeCoins(purseId, copper)
     context.writeLedgerLine({ purseId, summary, copper })

@@ -18,7 +18,6 @@ export const restock = defineCommand({
     ),
   describe: () => 'Restock a shop',
   run(context, command) {
-    context.assertDm()
     const shop = context.find('shops', command.shopId) ?? refuse('Shop no longer exists.')
     for (const [place, { shopId }] of context.before.stock.entries()) {
       const line = shopId === shop.id ? context.draft.stock[place] : undefined

@@ -22,7 +22,6 @@ export const setCoins = defineCommand({
   }),
   describe: ({ purseId }) => `DM coin edit · account ${purseId}`,
   run(context, { purseId, before, coins, summary }) {
-    context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
     checkCoinEdit(before, coins)
     purse.coins = coins

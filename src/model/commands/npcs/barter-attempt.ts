@@ -42,10 +42,6 @@ export function assertHere({ before, actor }: CommandContext, npc: Npc, purseId:
   )
 }
 
-export function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence: string): void {
-  must(actor.role === 'dm' || actor.purseIds.includes(purseId), sentence)
-}
-
 /** The campaign's bartering as it is changed. */
 export function draftBarter({ draft }: CommandContext) {
   draft.journal.world ??= emptyWorld()

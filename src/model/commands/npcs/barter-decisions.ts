@@ -14,7 +14,6 @@ import type { Terms } from '../terms.ts'
 import {
   acceptAttempt,
   assertHere,
-  assertOwnCharacter,
   atRest,
   barterState,
   concludeCheck,
@@ -50,7 +49,7 @@ export const npcBarterDecide = defineCommand({
   run(context, { attemptId, decision }) {
     const open = openAttempt(context, attemptId)
     const { attempt, npc } = open
-    assertOwnCharacter(context, attempt.purseId, "Only this character's player or the DM can answer.")
+    must(context.owns(attempt.purseId), "Only this character's player or the DM can answer.")
     if (decision === 'cancel') {
       must(attempt.status === 'queued', 'Only an offer waiting for the DM can be cancelled.')
       attempt.status = 'cancelled'
@@ -87,7 +86,6 @@ export const npcBarterResolve = defineCommand({
   describe: () => 'Decision about an offer to an NPC',
   terms: attemptTerms,
   run(context, { attemptId, action, counterCopper, reason, showReason, values }) {
-    context.assertDm()
     const open = openAttempt(context, attemptId)
     const { attempt } = open
     if (action === 'confirm' || action === 'overrule') {
@@ -151,7 +149,6 @@ export const npcBarterClearWait = defineCommand({
   describe: () => 'Let an NPC barter again',
   terms: attemptTerms,
   run(context, { attemptId }) {
-    context.assertDm()
     const place = indexOfId(barterState(context).attempts, attemptId)
     // Its player sees no other attempt than before: the revision stays.
     Object.assign(draftBarter(context).attempts[place] ?? {}, { cleared: true })

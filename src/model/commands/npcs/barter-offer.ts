@@ -22,7 +22,6 @@ import { assertTerms, latestOf } from '../terms.ts'
 import {
   acceptAttempt,
   assertHere,
-  assertOwnCharacter,
   atRest,
   barterState,
   concludeCheck,
@@ -67,7 +66,7 @@ export const npcBarterOffer = defineCommand({
   run(context, command) {
     const { before, actor, now } = context
     const { id: attemptId, npcId, purseId, give, ask, reply } = command
-    assertOwnCharacter(context, purseId, "Only this character's player or the DM can make this offer.")
+    must(context.owns(purseId), "Only this character's player or the DM can make this offer.")
     must(!findById(barterState(context).attempts, attemptId), 'This offer was already made.')
     const npc = findNpc(context, npcId)
     assertHere(context, npc, purseId)

@@ -29,7 +29,6 @@ export const npcBarterRules = defineCommand({
     }
   },
   run(context, { rules }) {
-    context.assertDm()
     const barter = draftBarter(context)
     Object.assign(barter, { rules, revision: barter.revision + 1 })
     context.writeEvent({ summary: 'NPC barter rules updated.' })
@@ -44,7 +43,6 @@ export const npcBarterNpc = defineCommand({
   terms: "This NPC's barter settings changed. Reload before saving.",
   saves: 'config',
   run(context, { npcId, config }) {
-    context.assertDm()
     const npc = findNpc(context, npcId)
     const draft = context.draft.journal.world?.npcs.find((each) => each.id === npcId)
     if (!draft) return

@@ -12,7 +12,6 @@ export const npcImport = defineCommand({
   describe: () => 'Import NPCs',
   terms: 'Locations or NPCs changed. Review a fresh import.',
   run(context, { id: commandId, document }) {
-    context.assertDm()
     for (const [index, { copper, inventory, ...npc }] of document.npcs.entries())
       createNpc(context, { ...npc, id: importedNpcId(commandId, index, document) }, copper, inventory)
     context.writeEvent({ summary: `Imported ${countOf(document.npcs.length, 'non-party NPC')}.` })

@@ -36,7 +36,6 @@ export const npcCreate = defineCommand({
   schema: z.object({ npc: npcSchema, copper, inventory: z.array(npcInventoryLineSchema).max(500) }),
   describe: () => 'Create an NPC',
   run(context, { npc, copper: amount, inventory }) {
-    context.assertDm()
     createNpc(context, npc, amount, inventory)
     context.writeEvent({ summary: 'A non-party NPC was created.' })
   },
@@ -50,7 +49,6 @@ export const npcSave = defineCommand({
   terms: npcChanged,
   saves: 'npc',
   run(context, { before: seen, npc }) {
-    context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
     const draft = context.draft.journal.world?.npcs.find(({ id: npcId }) => npcId === npc.id)
     const purse = context.find('purses', npc.id)
@@ -112,7 +110,6 @@ export const npcFunds = defineCommand({
   schema: z.object({ npcId: id, before: copper, copper }),
   describe: () => 'Change an NPC’s funds',
   run(context, { npcId, copper: amount }) {
-    context.assertDm()
     const purse = findNpcPurse(context, npcId)
     const funds = coinsToCopper(purse.coins)
     purse.coins = copperToCoins(amount)
@@ -138,7 +135,6 @@ export const npcItem = defineCommand({
   schema: z.object({ npcId: id, item: npcItemSchema }),
   describe: () => 'Change an NPC’s items',
   run(context, { id: commandId, npcId, item }) {
-    context.assertDm()
     findNpcPurse(context, npcId)
     const { uses: _u, requiresAttunement: _r, unidentified: _i, ...line } = item
     const holding = { ...line, ...itemDetails(item), id: derivedId(commandId, '-item'), purseId: npcId }
@@ -152,7 +148,6 @@ export const npcRemoveItem = defineCommand({
   schema: z.object({ npcId: id, holdingId: id, before: z.string() }),
   describe: () => 'Remove an NPC’s item',
   run(context, { npcId, holdingId }) {
-    context.assertDm()
     findNpcPurse(context, npcId)
     const holding = findById(context.before.holdings, holdingId)
     if (holding?.purseId !== npcId || holding.kind !== 'item') refuse(inventoryChanged)
@@ -202,7 +197,6 @@ export const npcMessageHeard = defineCommand({
   schema: z.object({ npcId: id, purseId: id, messageId: id }),
   describe: () => 'Message to an NPC that needs no answer',
   run(context, { npcId, purseId, messageId }) {
-    context.assertDm()
     const thread = context.draft.journal.world?.conversations.find(
       (each) => each.npcId === npcId && each.purseId === purseId,
     )
@@ -222,7 +216,6 @@ export const companionFundsVisibility = defineCommand({
   describe: () => 'Show or hide companions’ funds',
   terms: 'Companion funds visibility changed. Refresh before toggling.',
   run(context, { visible }) {
-    context.assertDm()
     context.draft.journal.world ??= emptyWorld()
     const { world } = context.draft.journal
     if (visible) world.companionFundsVisible = true

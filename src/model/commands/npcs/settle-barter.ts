@@ -26,12 +26,13 @@ interface BothSides {
 const unavailable = 'This NPC is not available for bartering at the current location.'
 
 /** The purse for which the actor may answer in a trade. */
-export function tradeSideAccount({ before, actor }: CommandContext, purseId: string): Purse {
+export function tradeSideAccount(context: CommandContext, purseId: string): Purse {
+  const { before, actor } = context
   const onlyTheirs = 'Only this participant or the DM can decide their side of the trade.'
   const purse = findById(before.purses, purseId)
   if (!purse) refuse(actor.role === 'dm' ? 'This trade account no longer exists.' : onlyTheirs)
   const npc = findById(readWorld(before.journal.world).npcs, purseId)
-  must(npc ? controlsNpc(npc, actor) : actor.role === 'dm' || actor.purseIds.includes(purseId), onlyTheirs)
+  must(npc ? controlsNpc(npc, actor) : context.owns(purseId), onlyTheirs)
   return purse
 }
 

@@ -77,7 +77,6 @@ export const patch = defineCommand({
     return `DM campaign edit · ${countOf(changes.length, 'record change')}${about}`
   },
   run(context, { changes, complete }) {
-    context.assertDm()
     guardTradeLedgerPatch(context, changes)
     // A journal that travels along tells what happened itself, and a complete patch has all that there is to tell.
     const isTold = complete || changes.some((change) => change.store === 'journal')

@@ -30,7 +30,6 @@ export const marketLocation = defineCommand({
   terms: 'This location changed elsewhere. Refresh before saving.',
   saves: 'after',
   run(context, { locationId, after }) {
-    context.assertDm()
     const { locations } = readMarket(context.before.journal.market)
     const stored = findById(locations, locationId)
     must(!after || after.id === locationId, 'Location identity cannot change.')

@@ -22,7 +22,6 @@ export const marketNameImport = defineCommand({
     ],
   }),
   run(context, { id: importId, rows }) {
-    context.assertDm()
     const { shops, journal } = context.before
     const market = readMarket(journal.market)
     const plan = planNameImport({

@@ -36,7 +36,6 @@ export const partyLocation = defineCommand({
     }
   },
   run(context, { before: seen, locationId, journeyId, groupId = mainGroupId }) {
-    context.assertDm()
     const { locationId: current, position } = groupPlace(context.before, groupId)
     const hasWaited = context.now < context.arrivedAt
     // The DM took them there on another device meanwhile.

@@ -33,7 +33,6 @@ export const partyMapPosition = defineCommand({
     }
   },
   run(context, { position, groupId = mainGroupId }) {
-    context.assertDm()
     const { before } = context
     const isMain = groupId === mainGroupId
     const group = isMain ? undefined : findById(activeGroups(before), groupId)

@@ -28,9 +28,12 @@ const noSettlements: Settlements = { places: {} }
 
 const profile = settlementProfileSchema.strict().nullable()
 
+const onlyDm = 'Only the DM can change settlements.'
+
 /** The DM says how big a city or town is, or leaves that open. */
 export const saveSettlementProfile = defineCommand({
   kind: 'settlement-profile',
+  onlyDm,
   schema: z.object({ locationId: id, before: profile, profile }),
   describe: ({ profile: after, locationId }) => `${after ? 'Set' : 'Clear'} settlement size · location ${locationId}`,
   terms: ({ journal: { settlements } }, { locationId, before }) => ({
@@ -40,7 +43,7 @@ export const saveSettlementProfile = defineCommand({
     ],
   }),
   run(context, { locationId, profile: after }) {
-    const settlements = settlementsForDm(context)
+    const settlements = context.before.journal.settlements ?? noSettlements
     const stored = ownField(settlements.places, locationId)
     const location = findById(readMarket(context.before.journal.market).locations, locationId)
     if (!after) {
@@ -65,12 +68,13 @@ export const saveSettlementProfile = defineCommand({
 /** The DM chooses by which sizes the campaign's towns are told apart, and what these are called. */
 export const chooseSettlementLadder = defineCommand({
   kind: 'settlement-ladder',
+  onlyDm,
   schema: z.object({ before: settlementLadderFormSchema, after: settlementLadderFormSchema }),
   describe: ({ after }) => `Settlement sizes · ${after.ladder === 'simple' ? 'five steps' : 'eight sizes'}`,
   terms: 'The settlement ladder changed elsewhere. Refresh before saving; nothing was saved.',
   saves: 'after',
   run(context, { after: { ladder, names } }) {
-    const settlements = settlementsForDm(context)
+    const settlements = context.before.journal.settlements ?? noSettlements
     const { name: ladderName, tiers } = settlementLadderPresets[ladder]
     must(
       Object.keys(names).every((tierId) => findById(tiers, tierId)),
@@ -98,6 +102,7 @@ export const chooseSettlementLadder = defineCommand({
 /** The DM limits what shops pay for one item and how rare new shops' stock is, by the size of their town. */
 export const limitSettlements = defineCommand({
   kind: 'settlement-limits',
+  onlyDm,
   schema: z.object({ before: settlementLimitsFormSchema, after: settlementLimitsFormSchema }),
   describe: ({ after: { sale, rarity } }) => {
     const cap = { off: 'off', refuse: 'refuses', 'pay-limit': 'pays the limit' }[sale]
@@ -106,7 +111,7 @@ export const limitSettlements = defineCommand({
   terms: 'The settlement limits changed elsewhere. Refresh before saving; nothing was saved.',
   saves: 'after',
   run(context, { after }) {
-    const settlements = settlementsForDm(context)
+    const settlements = context.before.journal.settlements ?? noSettlements
     const tiers = ladderTiers(settlements)
     must(
       Object.keys({ ...after.saleLimits, ...after.maxRarity }).every((tierId) => findById(tiers, tierId)),
@@ -121,11 +126,6 @@ export const limitSettlements = defineCommand({
     return settlementLimits(settlements)
   },
 })
-
-function settlementsForDm({ actor, before }: CommandContext): Settlements {
-  must(actor.role === 'dm', 'Only the DM can change settlements.')
-  return before.journal.settlements ?? noSettlements
-}
 
 function tell(context: CommandContext, summary: string): void {
   context.writeEvent({ summary, dmOnly: true })

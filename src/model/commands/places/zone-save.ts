@@ -12,6 +12,7 @@ import { draftWorld } from '../groups/draft-group.ts'
 /** The DM says which maps and locations are one place, and what happens when somebody leaves the others. */
 export const zoneSave = defineCommand({
   kind: 'zone-save',
+  onlyDm: 'Only the DM can edit zones.',
   schema: z.object({
     /** The zones as the DM saw them. */
     before: z.string().max(400_000),
@@ -21,7 +22,6 @@ export const zoneSave = defineCommand({
   describe: () => 'Change zones',
   terms: 'Zones changed. Refresh before saving; your draft is retained.',
   run(context, { zones: sent, splitRule }) {
-    must(context.actor.role === 'dm', 'Only the DM can edit zones.')
     const { maps, zones: stored = [] } = readWorld(context.before.journal.world)
     // A map that was removed stays behind in its zone, where nobody could take it out.
     const isGone = (mapId: string) => !findById(maps, mapId) && stored.some(({ mapIds }) => mapIds.includes(mapId))

@@ -13,7 +13,6 @@ export const listingEdit = defineCommand({
   terms: 'This listing changed elsewhere. Reload before saving; your draft is retained.',
   saves: 'after',
   run(context, { listingId, after }) {
-    context.assertDm()
     const current = findById(context.before.listings, listingId)
     must(
       !after || (after.id === listingId && (!current || after.kind === current.kind)),

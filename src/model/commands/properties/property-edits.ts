@@ -26,7 +26,6 @@ export const propertyProfile = defineCommand({
     }
   },
   run(context, { holdingId, locationId, property }) {
-    context.assertDm()
     const holding = ownedProperty(context, holdingId)
     const location = holding.locationId ?? null
     if (locationId !== location) assertNothingStaysBehind(context, holdingId)

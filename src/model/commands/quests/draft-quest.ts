@@ -28,19 +28,8 @@ export const words = trimmed(0, 1000).optional()
 /** Whether players also get a private message. */
 export const message = z.boolean().optional()
 
-/** A quest's words are for its players' eyes: they stay in the file. */
-export function describeQuestChange({ kind }: { kind: string }): string {
-  const change = kind.replace('quest-', '').replaceAll('-', ' ')
-  return `Quest change (${change}) · text kept in recovery export`
-}
-
-export function assertMayChange({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can change quests.')
-}
-
 /** A quest as it is stored, and its record to be written to. */
 export function openQuest(context: CommandContext, { questId }: { questId: string }) {
-  assertMayChange(context)
   const isIt = (quest: Quest) => quest.id === questId
   const stored = context.before.journal.quests?.quests.find(isIt)
   const quest = context.draft.journal.quests?.quests.find(isIt)
@@ -58,11 +47,17 @@ const questIn = ({ journal }: CampaignTable, { questId }: SeenQuest) =>
   findById(journal.quests?.quests ?? [], questId ?? '')
 
 /**
- * A quest is changed on what somebody saw of it: `part` is what the change decides on, and all else may have changed
+ * What all changes of quests have in common. A quest is changed on what somebody saw of it: `part` is what the change decides on, and all else may have changed
  * meanwhile, as where the DM writes on one device and plays on another. Its revision alone would tell too much, and too
  * little where a device made several changes without a connection: it counts its own.
  */
-export const decidedOn = <Command extends SeenQuest>(part: (quest: Quest, command: Command) => unknown) => ({
+export const questChange = <Command extends SeenQuest>(part: (quest: Quest, command: Command) => unknown) => ({
+  onlyDm: 'Only the DM can change quests.',
+  /** A quest's words are for its players' eyes: they stay in the file. */
+  describe({ kind }: { kind: string }): string {
+    const change = kind.replace('quest-', '').replaceAll('-', ' ')
+    return `Quest change (${change}) · text kept in recovery export`
+  },
   shown(table: CampaignTable, command: Command) {
     const quest = questIn(table, command)
     return quest?.revision === command.revision ? { ...quest, log: [] } : undefined

@@ -11,11 +11,10 @@ import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
   changedElsewhere,
-  decidedOn,
-  describeQuestChange,
   finishQuest,
   message,
   openQuest,
+  questChange,
   questFields,
   type SeenQuest,
   sendQuestMessage,
@@ -35,8 +34,7 @@ export const questReveal = defineCommand({
     text: words,
     message,
   }),
-  describe: describeQuestChange,
-  ...decidedOn(({ audience }) => audience),
+  ...questChange(({ audience }) => audience),
   run(context, { audience, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const { before, now } = context
@@ -90,8 +88,7 @@ export const questObjective = defineCommand({
     text: words,
     message,
   }),
-  describe: describeQuestChange,
-  ...decidedOn(({ objectives }, { objectiveId, action }: SeenQuest & { objectiveId: string; action: string }) => {
+  ...questChange(({ objectives }, { objectiveId, action }: SeenQuest & { objectiveId: string; action: string }) => {
     const { state, hidden = false } = findById(objectives, objectiveId) ?? {}
     return action === 'reveal' || action === 'hide' ? hidden : state
   }),
@@ -144,8 +141,7 @@ export const questLog = defineCommand({
     shared: z.boolean(),
     message,
   }),
-  describe: describeQuestChange,
-  ...decidedOn(() => null),
+  ...questChange(() => null),
   run(context, { text, shared, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const noticed = shared && isQuestShared(stored)
@@ -171,8 +167,7 @@ export const questClose = defineCommand({
     text: words,
     message,
   }),
-  describe: describeQuestChange,
-  ...decidedOn(({ status }) => status),
+  ...questChange(({ status }) => status),
   run(context, { status, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     // Words that somebody wrote to it are refused, and so handed back, where another device was first.

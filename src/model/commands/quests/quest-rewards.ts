@@ -22,7 +22,7 @@ import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { changeRenown } from '../factions/standing.ts'
-import { decidedOn, describeQuestChange, finishQuest, openQuest, questFields } from './draft-quest.ts'
+import { finishQuest, openQuest, questChange, questFields } from './draft-quest.ts'
 
 /** Shows with a quest what was paid for it elsewhere. It never pays. */
 export const questLinkReward = defineCommand({
@@ -33,8 +33,7 @@ export const questLinkReward = defineCommand({
     link: z.strictObject(rewardLinkFields),
     remove: z.boolean().optional(),
   }),
-  describe: describeQuestChange,
-  ...decidedOn(() => null),
+  ...questChange(() => null),
   run(context, { link, remove = false, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const known = stored.rewardLinks.findIndex(({ kind, id }) => kind === link.kind && id === link.id)
@@ -61,8 +60,7 @@ export const questRenown = defineCommand({
     giverFactionId: factionId.nullable(),
     rewards: z.array(questRenownRewardSchema).max(mostRenownRewards),
   }),
-  describe: describeQuestChange,
-  ...decidedOn(({ giverFactionId, renownRewards, status }) => [giverFactionId, renownRewards, status]),
+  ...questChange(({ giverFactionId, renownRewards, status }) => [giverFactionId, renownRewards, status]),
   run(context, { giverFactionId, rewards, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const isNew = !sameCanonical(rewards, stored.renownRewards ?? [])

@@ -19,16 +19,7 @@ import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { pinFinder } from '../../rules/quests/quest-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import {
-  assertMayChange,
-  changedElsewhere,
-  decidedOn,
-  describeQuestChange,
-  finishQuest,
-  openQuest,
-  questFields,
-  writeLog,
-} from './draft-quest.ts'
+import { changedElsewhere, finishQuest, openQuest, questChange, questFields, writeLog } from './draft-quest.ts'
 
 /** Drafts a new quest, which is the DM's alone, or changes what is written in one. */
 export const questSave = defineCommand({
@@ -40,10 +31,8 @@ export const questSave = defineCommand({
     seenRecord: questFields.seenRecord,
     quest: questBodySchema,
   }),
-  describe: describeQuestChange,
-  ...decidedOn(() => null),
+  ...questChange(() => null),
   run(context, { id: commandId, questId, quest: body, seenRecord }) {
-    assertMayChange(context)
     validateQuestBody(context.before, body)
     if (questId !== null) return editQuest(context, { questId }, body, seenRecord)
 
@@ -122,8 +111,7 @@ export const questArchive = defineCommand({
   kind: 'quest-archive',
   anyTurn: true,
   schema: z.strictObject({ ...questFields, archived: z.boolean() }),
-  describe: describeQuestChange,
-  ...decidedOn(() => null),
+  ...questChange(() => null),
   run(context, { archived, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if ((stored.archived ?? false) === archived) return nothingChanged
@@ -138,8 +126,7 @@ export const questDelete = defineCommand({
   kind: 'quest-delete',
   anyTurn: true,
   schema: z.strictObject(questFields),
-  describe: describeQuestChange,
-  ...decidedOn(({ log: _, revision: _revision, ...quest }) => quest),
+  ...questChange(({ log: _, revision: _revision, ...quest }) => quest),
   run(context, key) {
     const { stored } = openQuest(context, key)
     must(

@@ -14,11 +14,12 @@ import { controlWork } from '../ordered-work.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeNews } from '../write-news.ts'
 import { deliverLetter } from './deliver-letter.ts'
-import { assertServicesDm, clockOf, draftServices, draftOrder, orderTerms, writeServiceEvent } from './services.ts'
+import { clockOf, draftOrder, draftServices, onlyDm, orderTerms, writeServiceEvent } from './services.ts'
 
 /** The DM lets work rest or go on or ends it, and decides on letters whose recipient couldn't be found. No money moves. */
 export const serviceControl = defineCommand({
   kind: 'service-control',
+  onlyDm,
   schema: z.strictObject({
     orderId: id,
     before: serviceOrderSchema,
@@ -29,7 +30,6 @@ export const serviceControl = defineCommand({
   terms: orderTerms,
   run(context, { orderId, action, reason }) {
     draftServices(context)
-    assertServicesDm(context)
     const order = draftOrder(context, orderId)
     const purseId = customerOf(order)
     const title = serviceOrderTitle(order)

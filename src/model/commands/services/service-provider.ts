@@ -7,11 +7,12 @@ import { isOpenOrder } from '../../records/places/service-order.ts'
 import { serviceProviderSchema } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertServicesDm, draftServices, writeServiceEvent } from './services.ts'
+import { draftServices, onlyDm, writeServiceEvent } from './services.ts'
 
 /** The DM gives an NPC something to offer, changes it or takes it away. */
 export const serviceProvider = defineCommand({
   kind: 'service-provider',
+  onlyDm,
   schema: z.strictObject({
     providerId: id,
     before: serviceProviderSchema.nullable(),
@@ -22,7 +23,6 @@ export const serviceProvider = defineCommand({
   saves: 'provider',
   run(context, { providerId, provider }) {
     const services = draftServices(context)
-    assertServicesDm(context)
     const { providers, orders } = readServices(context.before.journal.services)
     const stored = findById(providers, providerId)
     must(!provider || provider.id === providerId, 'A provider keeps its identity.')

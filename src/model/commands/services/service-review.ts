@@ -17,7 +17,7 @@ import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeThread } from '../npcs/write-thread.ts'
-import { assertServicesDm, clockOf, draftOrder, draftServices, orderTerms, writeServiceEvent } from './services.ts'
+import { clockOf, draftOrder, draftServices, onlyDm, orderTerms, writeServiceEvent } from './services.ts'
 import { startServiceOrder } from './start-order.ts'
 
 /** An NPC tells a customer what an item truly is. */
@@ -39,6 +39,7 @@ function answerIdentifyOrder(context: CommandContext, order: ServiceOrder, answe
 /** The DM agrees to an order, or doesn't. */
 export const serviceReview = defineCommand({
   kind: 'service-review',
+  onlyDm,
   answers: 'service',
   schema: z.strictObject({
     orderId: id,
@@ -53,7 +54,6 @@ export const serviceReview = defineCommand({
   terms: orderTerms,
   run(context, { orderId, before: seen, decision, reason, reveal }) {
     draftServices(context)
-    assertServicesDm(context)
     const { before, now } = context
     const order = draftOrder(context, orderId)
     const { terms } = order

@@ -23,9 +23,7 @@ export function draftServices(context: CommandContext): ServicesState {
   return draft.journal.services
 }
 
-export function assertServicesDm({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can set up services or decide requests.')
-}
+export const onlyDm = 'Only the DM can set up services or decide requests.'
 
 /** Players order, cancel and collect for their own characters only. */
 export function assertCustomer(context: CommandContext, payerId = ''): void {

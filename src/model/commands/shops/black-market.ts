@@ -16,7 +16,6 @@ export const blackMarket = defineCommand({
   describe: () => 'Show or hide the black market',
   terms: 'Black-market availability changed. Refresh before toggling.',
   run(context, { active }) {
-    context.assertDm()
     context.draft.journal.world ??= emptyWorld()
     context.draft.journal.world.blackMarketActive = active
     tell(context, `Black market ${active ? 'available' : 'hidden'}`, { forParty: true })
@@ -31,7 +30,6 @@ export const blackMarketMarkup = defineCommand({
   describe: () => 'Change how players see black-market prices',
   terms: 'Black-market markup display changed. Refresh before changing it.',
   run(context, { display }) {
-    context.assertDm()
     if (display === 'percentages') context.draft.journal.blackMarketMarkup = display
     else delete context.draft.journal.blackMarketMarkup
     tell(context, `Players see black-market markup as ${display}`)
@@ -56,7 +54,6 @@ export const shopBlackMarket = defineCommand({
     return { 'Vendor configuration changed. Reload before saving.': [now, before] }
   },
   run(context, { shopId, hidden, premium }) {
-    context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('Shop no longer exists.')
     shop.blackMarket = hidden
     shop.blackMarketPremium = premium

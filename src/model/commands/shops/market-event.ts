@@ -25,7 +25,6 @@ export const marketEvent = defineCommand({
   terms: editedMeanwhile,
   saves: 'after',
   run(context, { eventId, before, after }) {
-    context.assertDm()
     const { marketEvents = [] } = context.before.journal
     const stored = findById(marketEvents, eventId)
     must(after.id === eventId, 'Choose one market event to change.')
@@ -55,7 +54,6 @@ export const marketEventEnd = defineCommand({
   describe: ({ before }) => `End market event: ${before.name}`,
   terms: endedMeanwhile,
   run(context, { eventId }) {
-    context.assertDm()
     const { marketEvents = [] } = context.before.journal
     const stored = findById(marketEvents, eventId)
     must(stored, endedMeanwhile)

@@ -19,10 +19,7 @@ import type { Terms } from '../terms.ts'
 
 export const seenFingerprint = z.string().min(1).max(40)
 
-export function libraryForDm({ actor, before }: CommandContext): ShopListLibrary {
-  must(actor.role === 'dm', 'Only the DM can manage shop lists.')
-  return readShopLists(before.journal.shopLists)
-}
+export const onlyDm = 'Only the DM can manage shop lists.'
 
 export function listTerms({ journal }: CampaignTable, listId: string, seen: string | null): Terms {
   const list = findById(readShopLists(journal.shopLists).lists, listId)

@@ -5,7 +5,7 @@ import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id, storedId } from '../../records/fields.ts'
-import { type ShopListItem, shopListName } from '../../records/shops/shop-lists.ts'
+import { readShopLists, type ShopListItem, shopListName } from '../../records/shops/shop-lists.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { planShopListSwap } from '../../rules/market/plan-shop-list-swap.ts'
@@ -13,10 +13,10 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import {
   assertListableStock,
-  libraryForDm,
-  seenFingerprint,
   listedShop,
   listTerms,
+  onlyDm,
+  seenFingerprint,
   stockTerms,
   tellOfLists,
   writeShopLists,
@@ -25,6 +25,7 @@ import {
 /** The DM swaps a shop's stock for that of a list; what the shop had becomes a list, unless one has it already. */
 export const swapShopList = defineCommand({
   kind: 'shop-list-swap',
+  onlyDm,
   schema: z.strictObject({
     shopId: storedId,
     listId: id,
@@ -40,7 +41,7 @@ export const swapShopList = defineCommand({
     ...listTerms(table, listId, listBefore),
   }),
   run(context, { id: commandId, shopId, listId, savedName }) {
-    const library = libraryForDm(context)
+    const library = readShopLists(context.before.journal.shopLists)
     const shop = listedShop(context, shopId)
     const { list, outgoing, save, keptIn } = planShopListSwap(context.before, shopId, listId, savedName)
     if (!list) refuse('This shop list no longer exists. Refresh; nothing was changed.')

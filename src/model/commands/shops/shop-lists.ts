@@ -3,16 +3,16 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { id, storedId } from '../../records/fields.ts'
-import { type ShopList, shopListName, shopListSchema } from '../../records/shops/shop-lists.ts'
+import { readShopLists, type ShopList, shopListName, shopListSchema } from '../../records/shops/shop-lists.ts'
 import { isListNameTaken } from '../../rules/market/plan-shop-list-swap.ts'
 import { shopListItemFromStock, shopStockLines } from '../../rules/market/shop-lists.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
   assertListableStock,
-  libraryForDm,
-  seenFingerprint,
   listedShop,
   listTerms,
+  onlyDm,
+  seenFingerprint,
   stockTerms,
   tellOfLists,
   writeShopLists,
@@ -21,6 +21,7 @@ import {
 /** The DM writes a list of goods, or changes one. */
 export const saveShopList = defineCommand({
   kind: 'shop-list-save',
+  onlyDm,
   schema: z.strictObject({
     listId: id,
     /** Null for a new one. */
@@ -31,7 +32,7 @@ export const saveShopList = defineCommand({
     `${before === null ? 'Add' : 'Edit'} shop list: ${name} (${countOf(items.length, 'item')})`,
   terms: (table, { listId, before }) => listTerms(table, listId, before),
   run(context, { listId, list: { name, note, items } }) {
-    const library = libraryForDm(context)
+    const library = readShopLists(context.before.journal.shopLists)
     const stored = findById(library.lists, listId)
     const others = library.lists.filter((list) => list !== stored)
     assertFreeName(others, name)
@@ -50,11 +51,12 @@ export const saveShopList = defineCommand({
 /** The DM throws a list away; shops keep what they have. */
 export const deleteShopList = defineCommand({
   kind: 'shop-list-delete',
+  onlyDm,
   schema: z.strictObject({ listId: id, before: seenFingerprint }),
   describe: ({ listId }) => `Delete shop list · ${listId}`,
   terms: (table, { listId, before }) => listTerms(table, listId, before),
   run(context, { listId }) {
-    const library = libraryForDm(context)
+    const library = readShopLists(context.before.journal.shopLists)
     const stored = findById(library.lists, listId)
     if (!stored) return nothingChanged
     writeShopLists(context, { ...library, lists: library.lists.filter((list) => list !== stored) })
@@ -65,11 +67,12 @@ export const deleteShopList = defineCommand({
 /** The DM keeps what a shop has as a list. */
 export const captureShopList = defineCommand({
   kind: 'shop-list-capture',
+  onlyDm,
   schema: z.strictObject({ shopId: storedId, before: seenFingerprint, name: shopListName }),
   describe: ({ name, shopId }) => `Save shop stock as list: ${name} · shop ${shopId}`,
   terms: (table, { shopId, before }) => stockTerms(table, shopId, before),
   run(context, { id: listId, shopId, name }) {
-    const library = libraryForDm(context)
+    const library = readShopLists(context.before.journal.shopLists)
     const shop = listedShop(context, shopId)
     if (findById(library.lists, listId)) return nothingChanged
     const items = shopStockLines(context.before.stock, shopId).map(shopListItemFromStock)

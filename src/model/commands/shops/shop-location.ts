@@ -22,7 +22,6 @@ export const shopLocation = defineCommand({
     }
   },
   run(context, { shopId, locationId, image: picture }) {
-    context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('This shop no longer exists.')
     if (locationId === null) delete shop.locationId
     else shop.locationId = locationId

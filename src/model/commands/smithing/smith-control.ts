@@ -4,11 +4,12 @@ import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
 import { controlWork } from '../ordered-work.ts'
 import { customerOf } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertSmithingDm, draftBlacksmith, draftOrder, orderTerms, writeSmithEvent } from './smithing.ts'
+import { draftBlacksmith, draftOrder, onlyDm, orderTerms, writeSmithEvent } from './smithing.ts'
 
 /** The DM lets work rest or go on, or ends it. Money and materials stay where they went. */
 export const smithControl = defineCommand({
   kind: 'smith-control',
+  onlyDm,
   schema: z.strictObject({
     orderId: id,
     before: smithOrderSchema,
@@ -19,7 +20,6 @@ export const smithControl = defineCommand({
   terms: orderTerms,
   run(context, { orderId, action, reason }) {
     draftBlacksmith(context)
-    assertSmithingDm(context)
     const order = draftOrder(context, orderId)
     const title = order.terms.design.name
     const refusal = 'This commission cannot make that status change.'

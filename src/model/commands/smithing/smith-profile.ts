@@ -8,11 +8,12 @@ import { isOpenOrder } from '../../records/places/service-order.ts'
 import { type SmithMaterial, smithProfileSchema } from '../../records/smithing/smith-profile.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertSmithingDm, draftBlacksmith, writeSmithEvent } from './smithing.ts'
+import { draftBlacksmith, onlyDm, writeSmithEvent } from './smithing.ts'
 
 /** The DM sets up a shop's forge, changes it or takes it away. */
 export const smithProfile = defineCommand({
   kind: 'smith-profile',
+  onlyDm,
   schema: z.strictObject({
     shopId: id,
     before: smithProfileSchema.nullable(),
@@ -23,7 +24,6 @@ export const smithProfile = defineCommand({
   saves: 'profile',
   run(context, { shopId, profile }) {
     const blacksmith = draftBlacksmith(context)
-    assertSmithingDm(context)
     const { profiles, orders } = readBlacksmith(context.before.journal.blacksmith)
     const stored = profiles.find((forge) => forge.shopId === shopId)
     must(!profile || profile.shopId === shopId, 'The profile must belong to this shop.')

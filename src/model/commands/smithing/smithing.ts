@@ -18,9 +18,7 @@ export function draftBlacksmith(context: CommandContext): BlacksmithState {
   return draft.journal.blacksmith
 }
 
-export function assertSmithingDm({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can configure a blacksmith or control its orders.')
-}
+export const onlyDm = 'Only the DM can configure a blacksmith or control its orders.'
 
 /** Players order and fetch for their own characters only. */
 export function assertCustomer(context: CommandContext, payerId = ''): void {

@@ -8,7 +8,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { changeFog } from '../../rules/maps/change-fog.ts'
 import { defineCommand } from '../define-command.ts'
 import type { Term } from '../terms.ts'
-import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
+import { onlyDm, openMap, storeSettings, writeMapEvent } from './open-map.ts'
 
 /** Tells one state of a fog from the next, without all that was ever painted. */
 const topOf = ({ enabled, base, shapes }: FogState) => ({
@@ -21,6 +21,7 @@ const topOf = ({ enabled, base, shapes }: FogState) => ({
 /** The DM shows and hides parts of a map. */
 export const mapFog = defineCommand({
   kind: 'map-fog',
+  onlyDm,
   countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
@@ -39,7 +40,6 @@ export const mapFog = defineCommand({
   joined: () => undefined,
   run(context, { mapId, before: _, ...change }) {
     const map = openMap(context, mapId)
-    assertSetsScenes(context)
     const stored = mapTabletopSettings(map)
     must(
       change.result === undefined || change.action === 'consolidate',

@@ -69,7 +69,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   )
   const purse = shownCharacter(context, purseId)
   const { name } = purse
-  must(actor.role === 'dm' || actor.purseIds.includes(purseId), "You can only move your own character's token.")
+  must(context.owns(purseId), "You can only move your own character's token.")
   const grid = map.grid ?? refuse('This map has no combat grid. Tokens follow only onto gridded maps.')
   must(isGridSeen(follow.grid, grid), 'The combat grid changed. Refresh before moving your token.')
   for (const each of from ? [map, from] : [map]) assertMayLeave(context, each, { name, purseId, stays: from ?? each })

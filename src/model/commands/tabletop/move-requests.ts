@@ -115,13 +115,13 @@ export const mapMoveRequestWithdraw = defineCommand({
 
 export const mapMoveRequestReview = defineCommand({
   kind: 'map-move-request-review',
+  onlyDm: 'Only the DM can approve or deny moves.',
   countsAtOnce: true,
   answers: 'move',
   schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: trimmed(0, 300).optional() }),
   describe: () => 'Decide about a move on a map',
   run(context, { requestId, approve, reason }) {
-    const { before, actor } = context
-    must(actor.role === 'dm', 'Only the DM can approve or deny moves.')
+    const { before } = context
     const request = open(context, requestId)
     const map = findById(readWorld(before.journal.world).maps, request.mapId)
     const token = findById(map?.tokens ?? [], request.tokenId)

@@ -18,7 +18,7 @@ import { moveTokenTo } from '../../rules/maps/token-squares.ts'
 import { shiftToken, tokenBox, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { assertSetsScenes, draftMap, openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
+import { draftMap, onlyDm, openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
 const move = z.strictObject({ tokenId: id, before: squarePositionSchema, after: squarePositionSchema })
@@ -116,6 +116,7 @@ export function carryCrews(
 /** The DM turns grid mode on, with every token on a square, or takes that back. */
 export const mapGridSnap = defineCommand({
   kind: 'map-grid-snap',
+  onlyDm,
   countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
@@ -127,7 +128,6 @@ export const mapGridSnap = defineCommand({
   describe: () => 'Line tokens up with the grid',
   run(context, { mapId, grid: seen, before, snap, moves }) {
     const map = openMap(context, mapId)
-    assertSetsScenes(context)
     const grid = map.grid ?? refuse('Configure a combat grid before turning on grid mode.')
     must(seen === canonicalJson(grid), 'The combat grid changed. Refresh before turning on grid mode.')
     must(sameSettings(map.tabletop, before), 'Map configuration changed. Refresh before changing grid mode.')

@@ -1,5 +1,5 @@
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { refuse } from '../../base/refusal.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
@@ -14,9 +14,7 @@ export function openMap({ before, actor }: CommandContext, mapId: string): MapRe
   return map && mapOpenToActor(before, map, actor) ? map : refuse('This map is unavailable.')
 }
 
-export function assertSetsScenes({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can configure tabletop scenes.')
-}
+export const onlyDm = 'Only the DM can configure tabletop scenes.'
 
 /** The map under change. */
 export function draftMap({ before, draft }: CommandContext, mapId: string): MapRecord {

@@ -17,11 +17,12 @@ import { shownCombat } from '../../rules/maps/movement.ts'
 import { sameSettings } from '../../rules/maps/same-map.ts'
 import { overtakenRenders } from '../../view/world/missing-frames.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
+import { onlyDm, openMap, storeSettings, writeMapEvent } from './open-map.ts'
 
 /** The DM chooses what the whole table looks at. */
 export const tabletopSession = defineCommand({
   kind: 'tabletop-session',
+  onlyDm,
   batchable: true,
   countsAtOnce: true,
   schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
@@ -34,7 +35,6 @@ export const tabletopSession = defineCommand({
     return { 'Tabletop session controls changed. Refresh before saving.': [stored, before, { or }] }
   },
   run(context, { session }) {
-    assertSetsScenes(context)
     const shown = context.before.journal.world?.tabletop?.presentation
     const presentation = session.presentation === undefined ? shown : session.presentation
     const isStaged = presentation?.mapId === session.activeMapId
@@ -54,6 +54,7 @@ export const tabletopSession = defineCommand({
 /** The DM changes how a map is played on. */
 export const mapTabletop = defineCommand({
   kind: 'map-tabletop',
+  onlyDm,
   countsAtOnce: true,
   schema: z.strictObject({
     mapId: id,
@@ -63,7 +64,6 @@ export const mapTabletop = defineCommand({
   describe: () => 'Change the settings of a map',
   run(context, { mapId, before, settings }) {
     const map = openMap(context, mapId)
-    assertSetsScenes(context)
     const { tabletop } = map
     const isSeen = sameSettings(tabletop, before) || (tabletop && sameSettings(expandedFogHistories(tabletop), before))
     // Two devices may build walls at once: only what both changed is for somebody to decide.
@@ -82,6 +82,7 @@ export const mapTabletop = defineCommand({
 /** The DM's device brings a picture of what somebody sees of a map: players move on anybody's turn, and wait for it. */
 export const mapRender = defineCommand({
   kind: 'map-render',
+  onlyDm,
   anyTurn: true,
   needsConnection: true,
   schema: z.strictObject({
@@ -94,7 +95,6 @@ export const mapRender = defineCommand({
   describe: () => 'Send what players see of a map',
   run(context, { mapId, revision, beforeFrameId, frame }) {
     const map = openMap(context, mapId)
-    assertSetsScenes(context)
     const settings = mapTabletopSettings(map)
     // While the DM uncovers more and more, or characters walk on, players see how it was a moment ago.
     const isNews = revision <= settings.revision && isStillOpen(settings, { revision })

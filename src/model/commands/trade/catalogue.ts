@@ -6,11 +6,12 @@ import { planCommodityImport } from '../../rules/trade/commodity-import.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
 import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, describeReason, economyChanged } from './configure-trade.ts'
+import { configureTrade, describeReason, economyChanged, onlyDm } from './configure-trade.ts'
 
 /** The DM sets how the campaign trades, if at all. */
 export const tradeSettings = defineCommand({
   kind: 'trade-settings',
+  onlyDm,
   // Cities from before there was trade have no exchange yet.
   closingStep: ensureCityExchanges,
   schema: tradeCommandFields['trade-settings'],
@@ -26,6 +27,7 @@ export const tradeSettings = defineCommand({
 /** The DM defines goods to trade in, or changes them. */
 export const tradeCommodity = defineCommand({
   kind: 'trade-commodity',
+  onlyDm,
   schema: tradeCommandFields['trade-commodity'],
   describe: describeReason,
   terms: economyChanged,
@@ -46,6 +48,7 @@ export const tradeCommodity = defineCommand({
 /** The DM adds many goods at once. Those that are there stay as they are. */
 export const tradeCommodityImport = defineCommand({
   kind: 'trade-commodity-import',
+  onlyDm,
   schema: tradeCommandFields['trade-commodity-import'],
   describe: describeReason,
   terms: economyChanged,

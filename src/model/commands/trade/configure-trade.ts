@@ -1,11 +1,11 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { must } from '../../base/refusal.ts'
 import { emptyTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { CommandContext } from '../command-context.ts'
 
+export const onlyDm = 'Only the DM can configure or settle the campaign economy.'
+
 /** The trade economy for the DM to change, with a line in the history that says why. */
 export function configureTrade(context: CommandContext, reason: string): TradeEconomy {
-  must(context.actor.role === 'dm', 'Only the DM can configure or settle the campaign economy.')
   context.writeEvent({
     id: derivedId(context.run.command.id, '-event'),
     summary: describeReason({ reason }),

@@ -10,11 +10,12 @@ import { mergedExchange } from '../../rules/trade/merge-exchange.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { inCoins } from '../terms.ts'
-import { configureTrade, describeReason, economyChanged } from './configure-trade.ts'
+import { configureTrade, describeReason, economyChanged, onlyDm } from './configure-trade.ts'
 
 /** The DM opens an exchange or changes one: its place, what it trades in and at which prices. */
 export const tradeExchange = defineCommand({
   kind: 'trade-exchange',
+  onlyDm,
   // A city whose own exchange moves away gets a new one.
   closingStep: ensureCityExchanges,
   schema: tradeCommandFields['trade-exchange'],
@@ -49,6 +50,7 @@ export const tradeExchange = defineCommand({
 /** The DM sets what an exchange can pay with. */
 export const tradeFunding = defineCommand({
   kind: 'trade-funding',
+  onlyDm,
   ringsCoins: true,
   schema: tradeCommandFields['trade-funding'],
   describe: describeReason,

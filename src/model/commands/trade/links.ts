@@ -5,11 +5,12 @@ import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
 import { stockLinkFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '../../rules/trade/trade-goods.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, economyChanged } from './configure-trade.ts'
+import { configureTrade, economyChanged, onlyDm } from './configure-trade.ts'
 
 /** The DM says which commodity somebody's goods are: exchanges buy them then. */
 export const tradeBind = defineCommand({
   kind: 'trade-bind',
+  onlyDm,
   schema: tradeCommandFields['trade-bind'],
   describe: () => 'Link goods to a commodity',
   terms: ({ holdings }, { holdingId, before }) => ({
@@ -32,6 +33,7 @@ export const tradeBind = defineCommand({
 /** The DM lets what a shop sells of a line count in an exchange's season, or no longer. */
 export const tradeStockLink = defineCommand({
   kind: 'trade-stock-link',
+  onlyDm,
   schema: tradeCommandFields['trade-stock-link'],
   describe: () => 'Link a shop’s goods to an exchange',
   terms({ stock }, { stockId, before }) {

@@ -6,7 +6,7 @@ import { parseDowntimeActivities, trainingRequestSchema } from '../../records/fi
 import { trainingCounters, trainingTopicKey } from '../../rules/training/training-counters.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertTrainingDm, draftActivities, writeTrainingEvent } from './training.ts'
+import { draftActivities, onlyDm, writeTrainingEvent } from './training.ts'
 
 const { category } = trainingRequestSchema.shape
 const note = trimmed(1, 4000)
@@ -26,12 +26,12 @@ const totalChanged = 'Training progress changed. Review the category total befor
 /** The DM rewards training, and counts it anew from here. What was ever trained stays. */
 export const downtimeTrainingReset = defineCommand({
   kind: 'downtime-training-reset',
+  onlyDm,
   schema: z.strictObject({ trainerId: id, npcId: id, category, topic: z.string().max(160), before, note }),
   describe: () => 'Reset a training counter',
   terms: counterChanged,
   run(context, { id: resetId, kind: _, before: requestIds, note: told, ...training }) {
     const activities = draftActivities(context)
-    assertTrainingDm(context)
     const key = trainingTopicKey(training)
     const counter = countersOf(context).find(({ record }) => trainingTopicKey(record) === key)
     must(counter && requestIds.length > 0, counterChanged)
@@ -44,12 +44,12 @@ export const downtimeTrainingReset = defineCommand({
 /** The same for all that an NPC learned in a category, from whomever. */
 export const downtimeTrainingResetCategory = defineCommand({
   kind: 'downtime-training-reset-category',
+  onlyDm,
   schema: z.strictObject({ npcId: id, category, before, note }),
   describe: () => 'Reset the training counters of a category',
   terms: totalChanged,
   run(context, { id: commandId, npcId, category: asked, note: told }) {
     const activities = draftActivities(context)
-    assertTrainingDm(context)
     const counters = countersOf(context).filter(({ record }) => record.npcId === npcId && record.category === asked)
     const current = counters.flatMap((counter) => counter.requestIds)
     must(current.length > 0, totalChanged)

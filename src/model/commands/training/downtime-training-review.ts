@@ -19,17 +19,12 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { chargeLessonSession } from '../services/charge-lesson-session.ts'
 import type { Terms } from '../terms.ts'
-import {
-  assertOwnTrainer,
-  assertTrainingDm,
-  draftActivities,
-  playerLinkRefusal,
-  writeTrainingEvent,
-} from './training.ts'
+import { assertOwnTrainer, draftActivities, onlyDm, playerLinkRefusal, writeTrainingEvent } from './training.ts'
 
 /** The DM counts hours as spent, or gives them back. */
 export const downtimeTrainingReview = defineCommand({
   kind: 'downtime-training-review',
+  onlyDm,
   answers: 'training',
   schema: z.strictObject({
     requestId: id,
@@ -44,7 +39,6 @@ export const downtimeTrainingReview = defineCommand({
   run(context, { requestId, before: seen, approve, note, historicalConfirmed }) {
     const activities = draftActivities(context)
     const request = undecidedRequest(activities, requestId)
-    assertTrainingDm(context)
     if (approve) {
       if (seen.lessonOrderId === undefined) assertTrainingHappened(context, seen, note, historicalConfirmed)
       else approveLesson(context, seen)

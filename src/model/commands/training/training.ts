@@ -14,13 +14,11 @@ export function draftActivities(context: CommandContext): DowntimeActivities {
   return draft.journal.downtimeActivities
 }
 
-export function assertTrainingDm({ actor }: CommandContext): void {
-  must(actor.role === 'dm', 'Only the DM can review training, configure time or reset counters.')
-}
+export const onlyDm = 'Only the DM can review training, configure time or reset counters.'
 
 /** Players spend the hours of their own characters only. */
-export function assertOwnTrainer({ actor }: CommandContext, trainerId: string): void {
-  must(actor.role === 'dm' || actor.purseIds.includes(trainerId), "Use your assigned character's downtime.")
+export function assertOwnTrainer(context: CommandContext, trainerId: string): void {
+  must(context.owns(trainerId), "Use your assigned character's downtime.")
 }
 
 export function writeTrainingEvent(context: CommandContext, summary?: string): void {

@@ -11,7 +11,6 @@ export const saveTravelSettings = defineCommand({
   terms: 'Travel settings changed elsewhere. Refresh before saving.',
   saves: 'after',
   run(context, { after }) {
-    context.assertDm()
     const world = draftWorld(context)
     if (after) world.travel = after
     else delete world.travel

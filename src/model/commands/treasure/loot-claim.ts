@@ -32,7 +32,7 @@ export const lootClaim = defineCommand({
       holding?.pool && partyFunds(before).some((fund) => fund.id === holding.purseId),
       'The DM resolved this item or took it out of the treasure pool. Nothing changed.',
     )
-    must(actor.role === 'dm' || actor.purseIds.includes(purseId), 'You can only claim for your own characters.')
+    must(context.owns(purseId), 'You can only claim for your own characters.')
     const purse = findById(before.purses, purseId)
     const problem = claimantProblem(before, purse)
     if (!purse || problem) refuse(problem ?? '')

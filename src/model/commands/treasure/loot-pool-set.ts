@@ -13,7 +13,6 @@ export const lootPoolSet = defineCommand({
   schema: z.strictObject({ holdingId: id, pooled: z.boolean() }),
   describe: ({ pooled, holdingId }) => `${pooled ? 'Put in' : 'Take out of'} the treasure pool · item ${holdingId}`,
   run(context, { holdingId, pooled }) {
-    context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('Item no longer exists.')
     const { purseId, quantity } = holding
     const { name } = toldHolding(holding)

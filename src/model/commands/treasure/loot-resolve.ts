@@ -56,7 +56,6 @@ export const lootResolve = defineCommand({
   schema,
   describe: ({ lots, method }) => `Resolve ${countOf(lots.length, 'treasure-pool item')} (${method})`,
   run(context, command) {
-    context.assertDm()
     const { before, draft } = context
     const { id: commandId, method, lots: requested, favour } = command
     must(!favour || method !== 'manual', 'Favour whoever is behind applies to random and round-robin resolutions only.')

@@ -53,6 +53,7 @@ interface Return {
 /** Whoever has left the party hands things and coins back to it: all that was chosen, or nothing. */
 export const lootReturn = defineCommand({
   kind: 'loot-return',
+  onlyDm: "Only the DM can return a character's items and coins to the party.",
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
   describe: ({ items, copper: amount, purseId }) =>
@@ -68,8 +69,7 @@ export const lootReturn = defineCommand({
     return samePayment(table, { ...given, id: derivedId(commandId, itemOut(0)) })
   },
   run(context, { purseId, to, items, copper: amount }) {
-    const { actor, before, draft } = context
-    must(actor.role === 'dm', "Only the DM can return a character's items and coins to the party.")
+    const { before, draft } = context
     const character = findById(before.purses, purseId)
     const blocker = returnToPartyBlocker(before, character)
     if (!character || blocker) refuse(blocker ?? '')

@@ -8,7 +8,7 @@ import { prepareSeasonDraws } from '../../../rules/trade/season/season-draws.ts'
 import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
 import type { CommandContext } from '../../command-context.ts'
 import { defineCommand } from '../../define-command.ts'
-import { configureTrade, economyChanged } from '../configure-trade.ts'
+import { configureTrade, economyChanged, onlyDm } from '../configure-trade.ts'
 import { applyTradeSeason, changedSince } from './apply-season.ts'
 
 /** Rolls belong to the campaign's one authority: they are asked of it, never made on a copy. */
@@ -23,6 +23,7 @@ function pendingSeason({ before }: CommandContext, previewId: string): SeasonQuo
 /** Works out the next season for the DM to review. A newer proposal takes the place of the last one. */
 export const tradeSeasonPlan = defineCommand({
   kind: 'trade-season-plan',
+  onlyDm,
   schema: tradeCommandFields['trade-season-plan'],
   goesAlone: seasonGoesAlone,
   describe: () => 'Prepare the next trade season',
@@ -41,6 +42,7 @@ export const tradeSeasonPlan = defineCommand({
 /** Its rolls stay: the same season, prepared again, is the same. */
 export const tradeSeasonCancel = defineCommand({
   kind: 'trade-season-cancel',
+  onlyDm,
   schema: tradeCommandFields['trade-season-cancel'],
   describe: () => 'Cancel the next trade season’s preview',
   run(context, { kind, previewId }) {
@@ -52,6 +54,7 @@ export const tradeSeasonCancel = defineCommand({
 
 export const tradeSeasonApprove = defineCommand({
   kind: 'trade-season-approve',
+  onlyDm,
   schema: tradeCommandFields['trade-season-approve'],
   describe: ({ reason }) => `Settle a trade season · ${reason}`,
   run(context, { previewId, reason, exchanges, realm }) {
