@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -38,9 +39,13 @@ function showSheet() {
 }
 
 /** Opens the sheet of Ana, for the DM or for her player. */
-async function openSheet(role: 'dm' | 'player', fields: Partial<Purse> = {}) {
+async function openSheet(
+  role: 'dm' | 'player',
+  fields: Partial<Purse> = {},
+  thing: Partial<Holding> = { quantity: 3 },
+) {
   const ana = purse({ sheet: hero, ...fields })
-  await changeCampaign(() => campaign({ purses: [ana], holdings: [holding({ purseId: ana.id, quantity: 3 })] }))
+  await changeCampaign(() => campaign({ purses: [ana], holdings: [holding({ purseId: ana.id, ...thing })] }))
   setSeat({ ...defaultSeat, role, purseIds: role === 'player' ? [ana.id] : [] })
   onTestFinished(followCampaign())
   showSheet()
@@ -299,6 +304,22 @@ test('Enter after a name begins the next item, and what has no value yet gets it
   const held = (await readCampaign()).holdings
   expect(held.map(({ name, unitCopper }) => [name, unitCopper])).toContainEqual(['Holy symbol', 500])
   expect(held.map(({ name }) => name)).not.toContain('New item')
+})
+
+test('an unidentified item keeps what its player is told of it, and the sheet beside it is saved', async () => {
+  const thing = { name: 'Blade of Kings', unidentified: { name: 'Longsword' } }
+  await openSheet('player', { permissions: { equipment: true } }, thing)
+  await press('Edit sheet')
+  await turnTo('Inventory & currency')
+  expect(field('Longsword unit weight').disabled).toBe(true)
+  await press('Add equipment')
+  await userEvent.click(screen.getByDisplayValue('New item'))
+  await userEvent.paste('Holy symbol\nOdd torch')
+  await press('Fill missing values from the SRD')
+  await screen.findByText(/^Filled 1 value from the SRD\. No SRD match: Odd torch\./)
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect((await readCampaign()).holdings.map(({ name }) => name)).toContain('Blade of Kings')
 })
 
 test('a pasted kit becomes a line of equipment each', async () => {

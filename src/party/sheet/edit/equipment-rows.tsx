@@ -7,7 +7,7 @@ import type { SheetEquipmentLine } from '#model/records/characters/character-she
 import type { Holding } from '#model/records/items/holding.ts'
 import { isDeed } from '#model/rules/characters/sheet-locks.ts'
 import { isSum } from '#model/rules/items/line-of-list.ts'
-import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { isUnidentified, toldHolding } from '#model/rules/items/told-holding.ts'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
 import { listHint } from '#shell/pasted-lines.ts'
@@ -72,7 +72,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
             Add equipment
           </Button>
           <span className="small hint">{listHint}</span>
-          <MissingValues open={open} />
+          <MissingValues open={open} isClosed={({ id = '' }) => isUnidentified(byId.get(id))} />
         </div>
       )}
     </>
@@ -95,12 +95,13 @@ interface EquipmentRowProps {
 const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const { line, index, holding, isEditable, mayEdit, onChange, onRemove, onSpread, onNext } = props
   const { name, quantity, unitCopper, notes } = line
+  // The DM alone says what it is, and elsewhere.
+  const mayDescribe = mayEdit && !isUnidentified(holding)
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
-  const { field, tick } = sheetInputs(
-    line,
-    change,
-    (part) => mayEdit || (isEditable && !isDeed(line) && (part === 'quantity' || part === 'equipped')),
-  )
+  const { field, tick } = sheetInputs(line, change, (part) => {
+    const isUse = part === 'quantity' || part === 'equipped'
+    return mayDescribe || (isUse && (mayEdit || (isEditable && !isDeed(line))))
+  })
   const paste = (event: ClipboardEvent) => {
     const pasted = pastedGoods(event, { name, notes, weight: '' }) ?? []
     const [first, ...others] = pasted.filter((good) => !isSum(good.name))
@@ -134,10 +135,10 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         }
         {...tick('equipped')}
       />
-      {!mayEdit && unitCopper !== undefined && unitCopper > 0 && (
+      {!mayDescribe && unitCopper !== undefined && unitCopper > 0 && (
         <p className="small hint">Value each: {formatCopper(unitCopper)}</p>
       )}
-      {mayEdit && (
+      {mayDescribe && (
         <div className="edit-item-value">
           <CoinAmountField
             label={<FieldLabel of={name} label="value each (cp)" />}
@@ -148,7 +149,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
           />
         </div>
       )}
-      {(mayEdit || notes) && <SheetLongText small of={name} label="notes" {...field('notes')} />}
+      {(mayDescribe || notes) && <SheetLongText small of={name} label="notes" {...field('notes')} />}
       {mayEdit && (
         <Button variant="remove" onClick={() => onRemove(index)}>
           Remove item<span className="read-aloud"> {name}</span>

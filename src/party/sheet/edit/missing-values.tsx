@@ -4,12 +4,19 @@ import { emptyLine } from '#ledger/sheets/sheet-draft.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
+import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
 
+interface MissingValuesProps {
+  open: OpenSheet
+  /** What stays as it is. */
+  isClosed: (line: SheetEquipmentLine) => boolean
+}
+
 /** Gives equipment without a value its usual price, for the user to look through. */
-export function MissingValues({ open }: { open: OpenSheet }) {
+export function MissingValues({ open, isClosed }: MissingValuesProps) {
   const latest = useRef(open)
   useLayoutEffect(() => {
     latest.current = open
@@ -21,13 +28,15 @@ export function MissingValues({ open }: { open: OpenSheet }) {
       refuse('The price list could not be loaded. Check your connection, then try again.'),
     )
     const { sheet, change } = latest.current
-    const result = valuer(sheet.equipment, sheet.edition)
-    if (result.valued.length > 0) change({ equipment: result.equipment })
+    const asked = sheet.equipment.filter((line) => !isClosed(line))
+    const result = valuer(asked, sheet.edition)
+    const found = new Map(asked.map((line, index) => [line, result.equipment[index]]))
+    if (result.valued.length > 0) change({ equipment: sheet.equipment.map((line) => found.get(line) ?? line) })
     setFilled(result)
     // The button goes with the last missing value.
     status.current?.focus()
   }
-  const isMissing = open.sheet.equipment.some(({ kind, unitCopper }) => kind !== 'property' && !unitCopper)
+  const isMissing = open.sheet.equipment.some((line) => line.kind !== 'property' && !line.unitCopper && !isClosed(line))
   return (
     <>
       {isMissing && (
