@@ -13,6 +13,7 @@ import { groupMembers, groupShipId, partyLayoutFingerprint } from '../../rules/p
 import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
 import type { CommandContext } from '../command-context.ts'
 import { readSeen, type Terms } from '../terms.ts'
+import { journeyPlaceName } from '../../rules/travel/journeys.ts'
 
 export const onlyDm = "Only the DM can split, merge or edit the party's groups."
 
@@ -83,7 +84,5 @@ function emptyGroupText(table: CampaignTable, groupId: string): string {
 export const isAboard = (table: CampaignTable, groupId: string) => groupShipId(table, groupId) !== undefined
 
 /** A place as the campaign's history names it. */
-export function placeText({ journal }: CampaignTable, locationId: string | null): string {
-  if (locationId === null) return 'no particular place'
-  return findById(readMarket(journal.market).locations, locationId)?.name ?? 'an unknown place'
-}
+export const placeText = (table: CampaignTable, locationId: string | null) =>
+  journeyPlaceName(table, locationId) || 'no particular place'

@@ -2,12 +2,11 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
-import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { waitsOnTheRoad } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
-import { locationsOverlap } from '../../rules/party/reach.ts'
+import { allOverlap } from '../../rules/party/reach.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -36,9 +35,8 @@ export const partyMerge = defineCommand({
     for (const groupId of merging) assertMayMeet(context, groupId, merging)
 
     const places = merging.map((groupId) => groupPlace(before, groupId).locationId)
-    const market = readMarket(before.journal.market)
     must(
-      places.every((a, index) => places.slice(index + 1).every((b) => locationsOverlap(market, a, b))),
+      allOverlap(before, places),
       'Merge needs every group at the same place. Move a group or plan a journey for it first.',
     )
     must(places.includes(intoLocationId), "Choose one of the groups' places for the merged group.")

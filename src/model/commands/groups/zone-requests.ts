@@ -6,8 +6,6 @@ import { id } from '../../records/fields.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
-import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
 import { playerAnswersFor } from '../../rules/party/character-placement.ts'
@@ -18,7 +16,7 @@ import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { isFoughtAt, isGroupChange, shownCharacter } from '../tabletop/leaving-places.ts'
-import { openMap } from '../tabletop/open-map.ts'
+import { assertTokensFollow, openMap } from '../tabletop/open-map.ts'
 import { applyZoneMove } from './apply-zone-move.ts'
 import { playerRequests } from './player-requests.ts'
 
@@ -46,10 +44,7 @@ export const zoneRequest = defineCommand({
     const purse = shownCharacter(context, purseId)
     const map = openMap(context, toMapId)
     if (fromMapId !== null) openMap(context, fromMapId)
-    must(
-      tabletopSessionOf(readWorld(before.journal.world)).followView,
-      "The DM hasn't turned on tokens following your map view.",
-    )
+    assertTokensFollow(context)
     const check = checkZoneTravel(before, purse, toMapId, fromMapId)
     if (!isGroupChange(check) || check.rule.allow || check.rule.rule === 'block')
       return refuse("This move can't be requested now. Refresh and try again.")

@@ -113,7 +113,7 @@ export function sidesWith({ give, ask }: NpcBarterAttempt, extra: number) {
 }
 
 /** The goods and coins change hands; `extra` are the coins of a counter-offer. */
-function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
+function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra: number): void {
   settleBarterTrade(context, sidesWith(attempt, extra))
   attempt.status = 'accepted'
   attempt.settled = context.run.command.id

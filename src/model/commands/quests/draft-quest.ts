@@ -47,9 +47,10 @@ const questIn = ({ journal }: CampaignTable, { questId }: SeenQuest) =>
   findById(journal.quests?.quests ?? [], questId ?? '')
 
 /**
- * What all changes of quests have in common. A quest is changed on what somebody saw of it: `part` is what the change decides on, and all else may have changed
- * meanwhile, as where the DM writes on one device and plays on another. Its revision alone would tell too much, and too
- * little where a device made several changes without a connection: it counts its own.
+ * What all changes of quests have in common. A quest is changed on what somebody saw of it: `part` is what the change
+ * decides on, and all else may have changed meanwhile, as where the DM writes on one device and plays on another. Its
+ * revision alone would tell too much, and too little where a device made several changes without a connection: it counts
+ * its own.
  */
 export const questChange = <Command extends SeenQuest>(part: (quest: Quest, command: Command) => unknown) => ({
   onlyDm: 'Only the DM can change quests.',

@@ -8,9 +8,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
-import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { isFogRevealed } from '../../rules/maps/fog.ts'
 import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
 import { mapMovementMode } from '../../rules/maps/movement.ts'
@@ -26,7 +24,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { foughtMapId, isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
-import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
+import { assertTokensFollow, draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand } from './token-places.ts'
 
 const schema = z.strictObject({
@@ -63,10 +61,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   const map = openMap(context, mapId)
   const from = fromMapId === null ? undefined : openMap(context, fromMapId)
   must(from !== map, 'Your token is already on this map.')
-  must(
-    fromRequest || tabletopSessionOf(readWorld(before.journal.world)).followView,
-    "The DM hasn't turned on tokens following your map view.",
-  )
+  if (!fromRequest) assertTokensFollow(context)
   const purse = shownCharacter(context, purseId)
   const { name } = purse
   must(context.owns(purseId), "You can only move your own character's token.")

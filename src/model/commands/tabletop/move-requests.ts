@@ -10,7 +10,6 @@ import type { MoveRequest } from '../../records/world/move-request.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tokenInsideGrid } from '../../records/world/token-inside-grid.ts'
-import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { approvalMoveAllowed, assertPlayersTurn, leaveOf } from '../../rules/maps/movement.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
@@ -22,7 +21,7 @@ import { defineCommand } from '../define-command.ts'
 import { playerRequests } from '../groups/player-requests.ts'
 import { applyTokenFollow } from './follow-view.ts'
 import { foughtMapId } from './leaving-places.ts'
-import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
+import { assertTokensFollow, draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
 const { add, decide, open, withdraw } = playerRequests<MoveRequest>('moveRequests', 5000, 'move')
@@ -82,16 +81,9 @@ export const mapMoveRequest = defineCommand({
 })
 
 /** Where the DM wants to be asked for moves, an entrance asks, too. */
-function assertMayAskToLeave(
-  { before, actor, options }: CommandContext,
-  from: MapRecord,
-  to: MapRecord,
-  token: MapToken,
-): void {
-  must(
-    tabletopSessionOf(readWorld(before.journal.world)).followView,
-    "The DM hasn't turned on tokens following your map view.",
-  )
+function assertMayAskToLeave(context: CommandContext, from: MapRecord, to: MapRecord, token: MapToken): void {
+  const { before, actor, options } = context
+  assertTokensFollow(context)
   const purse = findById(before.purses, token.entityId ?? '')
   const isOwn = token.kind === 'character' && purse !== undefined && actor.purseIds.includes(purse.id)
   if (!isOwn || token.locked || leaveOf([from, to], purse.id) !== 'approval')

@@ -1,5 +1,5 @@
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { refuse } from '../../base/refusal.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
@@ -7,11 +7,20 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { carryMovementSettings, mapOpenToActor } from '../../rules/maps/movement.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
 import type { CommandContext } from '../command-context.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 
 /** A map that somebody may open, as it was before the command. */
 export function openMap({ before, actor }: CommandContext, mapId: string): MapRecord {
   const map = findById(readWorld(before.journal.world).maps, mapId)
   return map && mapOpenToActor(before, map, actor) ? map : refuse('This map is unavailable.')
+}
+
+/** Players' tokens change maps only where the DM lets them. */
+export function assertTokensFollow({ before }: CommandContext): void {
+  must(
+    tabletopSessionOf(readWorld(before.journal.world)).followView,
+    "The DM hasn't turned on tokens following your map view.",
+  )
 }
 
 export const onlyDm = 'Only the DM can configure tabletop scenes.'

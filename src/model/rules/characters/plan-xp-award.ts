@@ -53,17 +53,8 @@ export function planXpAward(table: CampaignTable, input: XpAwardInput): XpAwardP
     return purse && !problem ? purse : refuse((problem ?? '').replace('split recipients', 'XP recipients'))
   })
 
-  const base = rule === 'split' ? Math.floor(amount / purses.length) : amount
-  const remainder = rule === 'split' ? amount - base * purses.length : 0
-  const remainderTo = remainder > 0 ? (input.remainderTo ?? null) : null
-  must(
-    remainderTo === null || purseIds.includes(remainderTo),
-    'Give the remainder to one of the chosen characters, or keep it unawarded.',
-  )
-  must(
-    base > 0 || remainderTo !== null,
-    'That total is too small to split among them. Award more or choose who gets it.',
-  )
+  const { base, remainder, remainderTo } =
+    rule === 'split' ? splitXp(amount, input) : { base: amount, remainder: 0, remainderTo: null }
   const shares = purses.map((purse): XpShare => {
     const sheet = awardSheet(table, purse)
     const { id: purseId, name } = purse
@@ -88,6 +79,23 @@ export function planXpAward(table: CampaignTable, input: XpAwardInput): XpAwardP
     remainderTo,
     npc: purses.some((purse) => isNpcCharacter(table, purse)),
   }
+}
+
+/** Everybody's equal share of a total, and who gets what is left over, if anybody does. */
+export function splitXp(total: number, chosen: Pick<XpAwardInput, 'purseIds' | 'remainderTo'>) {
+  const { purseIds } = chosen
+  const base = Math.floor(total / purseIds.length)
+  const remainder = total - base * purseIds.length
+  const remainderTo = remainder > 0 ? (chosen.remainderTo ?? null) : null
+  must(
+    remainderTo === null || purseIds.includes(remainderTo),
+    'Give the remainder to one of the chosen characters, or keep it unawarded.',
+  )
+  must(
+    base > 0 || remainderTo !== null,
+    'That total is too small to split among them. Award more or choose who gets it.',
+  )
+  return { base, remainder, remainderTo }
 }
 
 /** Whether an entry of the history tells of an award that the DM has taken back since: nobody has anything of it. */

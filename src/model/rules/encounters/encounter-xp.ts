@@ -12,7 +12,7 @@ import {
 } from '../../records/encounters/encounter-xp-request.ts'
 import type { EncounterAward, XpAwardReceipt } from '../../records/encounters/kept-encounter.ts'
 import { campaignXpMode } from '../characters/experience.ts'
-import { isTakenBack, planXpAward, type XpAwardPlan, type XpShare } from '../characters/plan-xp-award.ts'
+import { isTakenBack, planXpAward, splitXp, type XpAwardPlan, type XpShare } from '../characters/plan-xp-award.ts'
 
 /** What a creature is worth by its challenge rating, from 1 on. */
 const xpByRating = [
@@ -95,17 +95,7 @@ export function planEncounterXpSplit(request: EncounterXpRequest): EncounterXpSp
     must(chosen === null, 'Your own shares have no remainder.')
     return { shares: gaining((_, index) => shares[index] ?? 0), remainder: 0, remainderTo: null }
   }
-  const base = Math.floor(total / purseIds.length)
-  const remainder = total - base * purseIds.length
-  const remainderTo = remainder > 0 ? chosen : null
-  must(
-    remainderTo === null || purseIds.includes(remainderTo),
-    'Give the remainder to one of the chosen characters, or keep it unawarded.',
-  )
-  must(
-    base > 0 || remainderTo !== null,
-    'That total is too small to split among them. Award more or choose who gets it.',
-  )
+  const { base, remainder, remainderTo } = splitXp(total, { purseIds, remainderTo: chosen })
   return { shares: gaining((id) => base + (id === remainderTo ? remainder : 0)), remainder, remainderTo }
 }
 

@@ -32,7 +32,6 @@ export interface SaleLot {
   name: string
   quantity: number
   unitCopper: number
-  unitPaid: number
   paid: number
   pooled: boolean
   warning?: string
@@ -103,7 +102,6 @@ function planLot(
     name,
     quantity,
     unitCopper,
-    unitPaid: unit,
     paid: unit * quantity,
     pooled,
     ...(warning && { warning }),

@@ -20,8 +20,6 @@ export interface GroupSummary extends GroupBadge {
   /** It is on the road or at sea. */
   travelling: boolean
   members: readonly Purse[]
-  /** How many of the members only the DM sees. */
-  hiddenMembers: number
   /** Open shops within its reach that stand somewhere. */
   shops: number
 }
@@ -31,15 +29,13 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
   const openShops = table.shops.filter((shop) => shop.locationId && !shopTradeObstacle(shop, table))
   return partyGroupIds(table).map((groupId) => {
     const all = groupMembers(table, groupId)
-    const visible = all.filter((purse) => isCharacterVisible(table, purse))
     const { locationId } = groupPlace(table, groupId)
     return {
       ...groupBadge(table, groupId),
       where: groupPlaceLabel(table, groupId),
       locationId,
       travelling: isOnTheRoad(table, groupId) || isNowhere(table, groupId),
-      members: role === 'dm' ? all : visible,
-      hiddenMembers: role === 'dm' ? all.length - visible.length : 0,
+      members: role === 'dm' ? all : all.filter((purse) => isCharacterVisible(table, purse)),
       shops: openShops.filter((shop) => atGroupLocation(shop, table, [groupId])).length,
     }
   })

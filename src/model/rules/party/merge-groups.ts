@@ -11,7 +11,7 @@ import { isOnTheRoad } from '../world/zone-travel.ts'
 import { groupBadge } from './group-badge.ts'
 import { placePath } from './group-summaries.ts'
 import { groupPlace } from './party-groups.ts'
-import { locationsOverlap } from './reach.ts'
+import { allOverlap } from './reach.ts'
 
 /** Why groups can't merge now; empty when they can. */
 export function mergeProblem(table: CampaignTable, groupIds: readonly string[]): string {
@@ -22,9 +22,8 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
     if (journeyUnderWay(table, groupId)) return `Merge waits: ${name} is on a journey.`
     if (waitsOnTheRoad(table, groupId, groupIds)) return `Merge waits: ${name} is on the road.`
   }
-  const market = readMarket(table.journal.market)
   const places = groupIds.map((groupId) => groupPlace(table, groupId).locationId)
-  if (places.every((a, index) => places.slice(index + 1).every((b) => locationsOverlap(market, a, b)))) return ''
+  if (allOverlap(table, places)) return ''
   const whereabouts = groupIds.map((groupId, index) => {
     const path = placePath(table, places[index] ?? null)
     return `${groupBadge(table, groupId).name} ${path ? `is at ${path}` : 'has no place'}`

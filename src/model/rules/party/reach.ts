@@ -1,7 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { mainGroupId } from '../../records/party/party-group.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -18,6 +17,7 @@ import {
   purseGroupId,
   standpointOf,
 } from './party-groups.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 
 /** Whether a record is within reach from one of these standpoints. */
 export function atGroupLocation(
@@ -35,10 +35,16 @@ export function atGroupLocation(
 export function groupAtLocation(
   table: CampaignTable,
   locationId: string | null | undefined,
-  groupIds: readonly string[] = [mainGroupId],
+  groupIds: readonly string[],
 ): boolean {
   if (!locationId) return false
   return groupIds.some((groupId) => !groupHasMapPosition(table, groupId) && groupIsWithin(table, groupId, locationId))
+}
+
+/** Whether these places are one within the other. */
+export function allOverlap(table: CampaignTable, places: readonly (string | null)[]): boolean {
+  const market = readMarket(table.journal.market)
+  return places.every((a, index) => places.slice(index + 1).every((b) => locationsOverlap(market, a, b)))
 }
 
 /** A black-market vendor is there only while the DM shows them. */
