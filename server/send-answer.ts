@@ -7,7 +7,7 @@ export function sendText(context: Context, text: string, headers: Record<string,
   return context.body(bytes, status as 200, { ...headers, 'content-length': String(bytes.length) })
 }
 
-export function sendJson(context: Context, value: unknown, status?: number): Response {
+export function sendJson(context: Context, value: unknown, status: number): Response {
   return sendText(context, JSON.stringify(value), { 'content-type': 'application/json' }, status)
 }
 

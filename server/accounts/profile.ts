@@ -61,10 +61,11 @@ export async function saveProfile(
 }
 
 /** Notes that somebody is there. */
-export async function noteActivity(db: Kysely<Schema>, userId: string, now = Date.now()): Promise<void> {
+export async function noteActivity(db: Kysely<Schema>, userId: string): Promise<void> {
+  const lastOnline = Date.now()
   await db
     .insertInto('memberProfile')
-    .values({ userId, lastOnline: now })
-    .onConflict((conflict) => conflict.column('userId').doUpdateSet({ lastOnline: now }))
+    .values({ userId, lastOnline })
+    .onConflict((conflict) => conflict.column('userId').doUpdateSet({ lastOnline }))
     .execute()
 }

@@ -1,5 +1,5 @@
 import type { Open5eQuery, Open5eResults } from '#contract/open-rules/open5e-search.ts'
-import { createOpen5eReader, type OpenRulesSettings, type ReadOpen5e } from '#contract/open-rules/open5e.ts'
+import type { OpenRulesSettings, ReadOpen5e } from '#contract/open-rules/open5e.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { must } from '#model/base/refusal.ts'
 import { checkReferenceAccess, referenceSectionFor } from '#model/rules/library/reference-access.ts'
@@ -10,10 +10,7 @@ import { createOpen5eLists, type EntryList, plainName } from './open5e-lists.ts'
 export type RulesOperations = Pick<Answers<ServerFunctions>, 'searchOpen5e' | 'searchScopedOpen5e'>
 
 /** Searches the open rules, for everybody and for the seats of a shared room. */
-export function rulesOperations(
-  settings: OpenRulesSettings,
-  read: ReadOpen5e = createOpen5eReader(settings.origin),
-): RulesOperations {
+export function rulesOperations(settings: OpenRulesSettings, read: ReadOpen5e): RulesOperations {
   const readList = createOpen5eLists(settings, read)
   const search = async (query: Open5eQuery) => findEntries(await readList(query.edition, query.kind), query)
   return {

@@ -24,7 +24,7 @@ export function applyForSeat(
   room: Room,
   seat: Seat,
   commands: readonly SentCommand[],
-  options: ApplyOptions = {},
+  options: ApplyOptions,
 ): CampaignTable {
   const applied: ApplyOptions = {
     source: 'server',

@@ -13,7 +13,7 @@ const genericName =
 const folded = (name: string) => name.replace(/\s+/g, ' ').trim()
 
 /** Whether a name says nothing about the campaign. */
-export function isGenericCampaignName(name?: string): boolean {
+export function isGenericCampaignName(name: string): boolean {
   return genericName.test(folded(name ?? '').toLowerCase())
 }
 

@@ -40,7 +40,7 @@ interface ChangedCampaign {
 export function changedCampaign(
   before: StoredCampaign | undefined,
   table: CampaignTable,
-  movesSeats = false,
+  movesSeats: boolean,
 ): ChangedCampaign {
   if (before?.table === table) {
     const { stores, texts, bytes } = before

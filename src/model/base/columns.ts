@@ -15,7 +15,7 @@ type Columns = z.infer<typeof columnsSchema>
 type Flat<T> = Record<keyof T, string | number | boolean>
 
 /** What these records say beyond the expected ones. */
-export function toColumns<T extends Flat<T>>(records: readonly T[], expected: readonly T[] = []): Columns {
+export function toColumns<T extends Flat<T>>(records: readonly T[], expected: readonly T[]): Columns {
   const fields: Columns['fields'] = {}
   for (const name of Object.keys(records[0] ?? {}) as (keyof T & string)[]) {
     const column = records.map((record) => record[name])
@@ -30,7 +30,7 @@ export function toColumns<T extends Flat<T>>(records: readonly T[], expected: re
 export function fromColumns<S extends z.ZodObject>(
   { shape }: S,
   { count, fields }: Columns,
-  expected: readonly z.output<S>[] = [],
+  expected: readonly z.output<S>[],
 ): z.output<S>[] {
   // Where there were none, nothing is as expected, and no field was written.
   if (count === 0) return []

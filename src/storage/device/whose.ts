@@ -109,7 +109,7 @@ export type AccountCheck = string | null | undefined
  * A session that ended because of its age shuts the campaign as soon as there is a connection, be it for a moment on a
  * journey. Without one, nobody could sign in: the campaign opens again.
  */
-export function noteAccountCheck(check: AccountCheck, hasAged = false): void {
+export function noteAccountCheck(check: AccountCheck, hasAged: boolean): void {
   const last = readValue(lastAccountKey) ?? readValue(agedAccountKey)
   const id = check === undefined ? last : check
   keepValue(agedAccountKey, check === null && hasAged ? last : null)

@@ -17,7 +17,7 @@ interface DowntimePlan {
 export function planDowntime(
   table: CampaignTable,
   days: number,
-  journeyIds: readonly string[] = [],
+  journeyIds: readonly string[],
   seasonId?: string,
 ): DowntimePlan {
   must(allDistinct(journeyIds), 'Choose each journey once.')

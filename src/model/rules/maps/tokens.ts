@@ -182,7 +182,7 @@ export function occupiedSquares(tokens: readonly PlacedToken[]): Set<string> {
 export function firstFreeSquare(
   grid: Pick<MapGrid, 'columns' | 'rows'>,
   occupied: ReadonlySet<string>,
-  size = 1,
+  size: number,
   willDo: (square: { column: number; row: number }) => boolean = () => true,
 ): { column: number; row: number } | undefined {
   const squares = Math.max(1, Math.ceil(size))

@@ -4,7 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { characterPlacement, playerAnswersFor } from '../party/character-placement.ts'
 import { groupShipId, seatStandpoints } from '../party/group-members.ts'
-import { activeGroupId, groupIsWithin, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
+import { activeGroupId, groupIsWithin, positionGroupId } from '../party/party-groups.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
 
@@ -13,11 +13,7 @@ export function isNpcVisible(npc: KnownNpc, table: CampaignTable): boolean {
 }
 
 /** Whether somebody meets an NPC from one of these standpoints: on the way together, aboard one ship, or at a place around. */
-export function npcPresentForGroups(
-  npc: KnownNpc,
-  table: CampaignTable,
-  groupIds: readonly string[] = partyGroupIds(table),
-): boolean {
+export function npcPresentForGroups(npc: KnownNpc, table: CampaignTable, groupIds: readonly string[]): boolean {
   if (!isNpcVisible(npc, table)) return false
   const purse = findById(table.purses, npc.id) ?? npc
   const position = characterPlacement(table, purse)

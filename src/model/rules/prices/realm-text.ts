@@ -9,7 +9,7 @@ interface RealmTextOptions {
 }
 
 /** The season and the realm's troubles in one line: "Winter · heavy war · roads closed." */
-export function realmSummary(value: unknown, options: RealmTextOptions = {}): string {
+export function realmSummary(value: unknown, options: RealmTextOptions): string {
   const realm = normalizeRealm(value)
   const words = [
     seasonName(realm.season),
@@ -28,7 +28,7 @@ export function rarityPriceText(scarcity: number): string {
 }
 
 /** Two prices that anyone can judge: a loaf and a coat of mail. */
-export function examplePricesText(value: unknown, options: RealmTextOptions = {}): string {
+export function examplePricesText(value: unknown, options: RealmTextOptions): string {
   const realm = normalizeRealm(value)
   const usual = { wealth: 'modest', priceScale: 1, realm } as const
   const text = (copper: number) =>

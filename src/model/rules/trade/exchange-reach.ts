@@ -2,7 +2,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
-import { groupIsWithin, groupMarket, partyGroupIds } from '../party/party-groups.ts'
+import { groupIsWithin, groupMarket } from '../party/party-groups.ts'
 
 /** Why no player trades on a device of their own: the exchange would never hear of it. */
 export const noTradeOnPlayerLink =
@@ -12,7 +12,7 @@ export const noTradeOnPlayerLink =
 export function exchangeReachable(
   table: CampaignTable,
   exchange: Pick<TradeExchange, 'locationId'>,
-  groupIds: readonly string[] = partyGroupIds(table),
+  groupIds: readonly string[],
 ): boolean {
   return groupIds.some((groupId) =>
     exchange.locationId === null

@@ -18,7 +18,7 @@ export function journeyGroupId({ groupId = mainGroupId }: Pick<Journey, 'groupId
 }
 
 /** The journey that a group plans or makes: it has one at a time. */
-export function openJourneyOf(table: Campaign, groupId?: string): Journey | undefined {
+export function openJourneyOf(table: Campaign, groupId: string): Journey | undefined {
   return journeysOf(table).find((journey) => openJourneyStatuses.includes(journey.status) && isOf(journey, groupId))
 }
 

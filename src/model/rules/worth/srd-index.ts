@@ -105,7 +105,7 @@ const meansOthers = /^(?:hides|papers|plates)$/i
 export function findSrdItem(
   index: SrdItemIndex,
   name: string,
-  edition: SrdEdition | 'custom' = '2014',
+  edition: SrdEdition | 'custom',
 ): SrdItemMatch | undefined {
   const plain = name.replace(length, ' ')
   const bare = changesWorth.test(name) ? plain : withoutDetails(plain)
