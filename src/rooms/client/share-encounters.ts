@@ -1,12 +1,12 @@
 import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
-import { openCampaignDb } from '#storage/db/campaign-db.ts'
+import { readMeta } from '#storage/db/campaign-db.ts'
 import { readEncounterList } from '#storage/db/encounter-records.ts'
 import type { HeldEncounter } from '#storage/db/held-encounters.ts'
 import { changeEncounterDraft, listEncounterDrafts, moveEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 
 /** The encounters of this device, by the ids that they have in a room once they were brought in. */
 export async function ownEncountersIn(code: string): Promise<Map<string, string>> {
-  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
+  const encounters = await readEncounterList(await readMeta())
   const ids = encounters.map(async ({ id }) => [await encounterIdIn(code, givenEncounterId(id)), id] as const)
   return new Map(await Promise.all(ids))
 }

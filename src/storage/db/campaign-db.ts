@@ -54,6 +54,11 @@ export function openCampaignDb(): Promise<IDBDatabase> {
   return opening
 }
 
+/** What the open campaign keeps beside its lists, to be read. */
+export async function readMeta(): Promise<IDBObjectStore> {
+  return (await openCampaignDb()).transaction('meta').objectStore('meta')
+}
+
 /**
  * An iPhone may end what holds the databases while a page is in the background. Safari leads only a page that is loaded
  * anew to the next one: in this one, nothing could be saved any more.

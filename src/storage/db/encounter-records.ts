@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
-import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
+import { readMeta, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -208,6 +208,6 @@ function listed({ id, body, status, updated_at: at }: StoredEncounter | DeviceEn
 
 /** Whether a fight is going on, in which players may have to put their books away. */
 export async function hasActiveDeviceEncounter(): Promise<boolean> {
-  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
+  const encounters = await readEncounterList(await readMeta())
   return encounters.some(({ status }) => status === 'active')
 }

@@ -4,7 +4,7 @@ import { encounterSchema, newEncounter } from '#model/records/encounters/encount
 import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.ts'
 import { concludeEncounter, saveEncounter, startEncounter } from '#model/rules/encounters/change-encounter.ts'
 import type { EncounterRequests } from '#contract/encounters/encounter-requests.ts'
-import { openCampaignDb } from './campaign-db.ts'
+import { readMeta } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -41,10 +41,6 @@ export interface HeldEncounter {
 
 const prefix = 'roomEncounter:'
 const recordId = (id: string) => `${prefix}${id}`
-
-async function readMeta(): Promise<IDBObjectStore> {
-  return (await openCampaignDb()).transaction('meta').objectStore('meta')
-}
 
 export async function readHeldEncounters(): Promise<readonly HeldEncounter[]> {
   const found = (await readMeta()).getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`))

@@ -14,7 +14,7 @@ import { extractSession } from '#model/rules/journal/extract-session.ts'
 import { type reportShortener, wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { findQuestReceipts, receiptKey, type ReceiptLink } from '#model/rules/quests/quest-receipt.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
+import { readMeta, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { readRecord } from './read-text.ts'
 import { SessionTexts } from './session-texts.ts'
@@ -90,7 +90,7 @@ export async function namedReports(meta: IDBObjectStore, stored: unknown): Promi
 
 /** A text of the open campaign. */
 export async function readText(record: string): Promise<string> {
-  return readRecord((await openCampaignDb()).transaction('meta').objectStore('meta'), record)
+  return readRecord(await readMeta(), record)
 }
 
 /** The report with its text, from the open campaign or within a transaction. */

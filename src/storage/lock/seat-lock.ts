@@ -1,4 +1,4 @@
-import { openCampaignDb } from '../db/campaign-db.ts'
+import { readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
@@ -52,7 +52,7 @@ export async function mayUseSaves(lock: SeatLock | null, password: string | unde
 
 /** The open campaign's password, if it has one. */
 export async function readSeatLock(): Promise<SeatLock | null> {
-  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  const meta = await readMeta()
   return normalizeSeatLock(await idbRequest<unknown>(meta.get(id), 'The save password could not be read.'))
 }
 

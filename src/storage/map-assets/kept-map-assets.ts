@@ -7,7 +7,7 @@ import {
   verifyMapAsset,
 } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
-import { openCampaignDb } from '../db/campaign-db.ts'
+import { openCampaignDb, readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { readStoredSeat } from '../device/seat.ts'
@@ -70,7 +70,7 @@ export async function readCachedMapAsset(assetId: string, db?: IDBDatabase): Pro
 
 /** The ids of all files that this device keeps, without reading any. */
 export async function keptMapAssets(): Promise<Set<string>> {
-  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  const meta = await readMeta()
   const keys = (await idbRequest(meta.getAllKeys())).map(String)
   return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }

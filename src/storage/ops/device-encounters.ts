@@ -25,7 +25,7 @@ import {
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
 import { srdCreatureIndex } from '#platform/open-rules.ts'
 import { random32 } from '#platform/random.ts'
-import { openCampaignDb } from '../db/campaign-db.ts'
+import { readMeta } from '../db/campaign-db.ts'
 import { readCampaign } from '../db/change-table.ts'
 import { openEncounter, readEncounterList } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -68,10 +68,6 @@ const mostSaves = 20
 /** As a server says it of what it doesn't have. */
 function refuseGone(): never {
   throw Object.assign(new Refusal('Encounter not found in this device campaign.'), { status: 404 })
-}
-
-async function readMeta(): Promise<IDBObjectStore> {
-  return (await openCampaignDb()).transaction('meta').objectStore('meta')
 }
 
 function parseKept(stored: unknown): DeviceEncounter {

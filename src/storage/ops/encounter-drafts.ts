@@ -4,7 +4,7 @@ import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
 import { saveEncounter } from '#model/rules/encounters/change-encounter.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { openCampaignDb } from '../db/campaign-db.ts'
+import { readMeta } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '../device/workspace-events.ts'
@@ -24,7 +24,7 @@ const recordId = (id: string) => `${prefix}${id}`
 
 /** The encounters with changes that aren't saved yet. */
 export async function listEncounterDrafts(): Promise<string[]> {
-  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  const meta = await readMeta()
   const keys = await idbRequest(meta.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
   return keys.flatMap((key) => (typeof key === 'string' ? key.slice(prefix.length) : []))
 }
