@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import { zoneVoterLeft } from '#model/commands/groups/zone-requests.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { runCommand } from '../campaign-work.ts'
@@ -19,7 +18,7 @@ import type { RoomService } from './room-service.ts'
 import { actorOf, assertDm, departed, playerSeatsOf, withSeat } from './seats.ts'
 import { passTurn, seatOnTurn } from './turns.ts'
 
-type Input = z.output<typeof roomInputs.seat>
+type Input = RoomInput<'seat'>
 type SeatAction = (room: Room, seat: Seat, transaction: Transaction<Schema>, input: Input) => Room | Promise<Room>
 
 /** What a seat does with itself. */

@@ -1,9 +1,8 @@
 import { randomInt } from 'node:crypto'
 import type { Kysely, Transaction } from 'kysely'
 import { type RollPolicy, viewOnlyText } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import { firstOfEach } from '#model/records/lists/stored-list.ts'
@@ -33,7 +32,7 @@ export const random32 = () => randomInt(2 ** 32)
 /** Rolls for one of the seat's characters, or tells what was rolled for it. The same request gets the same roll. */
 export async function rollCampaignCharacter(
   service: RoomService,
-  input: z.output<typeof roomInputs.roll>,
+  input: RoomInput<'roll'>,
 ): Promise<CharacterRoll | RollLogPage | RollPolicy> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   if ('requestKey' in input)

@@ -2,11 +2,10 @@ import { createHash, randomInt, randomUUID } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { refuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
 import { withoutReaders } from '#model/rules/journal/keep-talk.ts'
@@ -36,7 +35,7 @@ const codeLength = 8
 export async function createRoom(
   { db, hash }: RoomService,
   account: Account,
-  { name, table: sent, campaignName = '', live = false, encounters: prepared = [] }: z.output<typeof roomInputs.create>,
+  { name, table: sent, campaignName = '', live = false, encounters: prepared = [] }: RoomInput<'create'>,
   testSetup = '',
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")

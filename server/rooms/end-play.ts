@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import { archivePlay } from '#model/commands/finance/archive-play.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { runCommand } from '../campaign-work.ts'
@@ -17,7 +16,7 @@ import { hasRoomForSessions } from './store/ended-sessions.ts'
  * Ends the play session, and closes the room unless it stays online for looking. What is done already is done: the
  * answer may have been lost.
  */
-export async function endPlay(service: RoomService, input: z.output<typeof roomInputs.close>): Promise<null> {
+export async function endPlay(service: RoomService, input: RoomInput<'close'>): Promise<null> {
   const caller = await findSeat(service, input)
   if (caller.closed) return null
   await service.rooms.change(caller.code, async (room, transaction) => {

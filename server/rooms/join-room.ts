@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import type { JoinedRoom, RoomLookup } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import { plainText } from '#model/base/search.ts'
 import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { withWithdrawalsFor } from '#model/rules/estates/storage-access.ts'
@@ -34,7 +33,7 @@ type Asker = Pick<Account, 'id' | 'session'> | undefined
 export async function lookUpRoom(
   service: RoomService,
   asker: Asker,
-  { code, sessionId }: z.output<typeof roomInputs.lookup>,
+  { code, sessionId }: RoomInput<'lookup'>,
 ): Promise<RoomLookup> {
   const room = await service.rooms.read(code, await invitedRevision(service, code, sessionId))
   const characters = listedByName(room.table).purses.filter(
@@ -70,7 +69,7 @@ async function playedBy({ db }: RoomService, userId: string): Promise<string[]> 
 export async function joinRoom(
   service: RoomService,
   asker: Asker,
-  { code, purseId, name, sessionId, invitation = '', earlier = '', notes }: z.output<typeof roomInputs.join>,
+  { code, purseId, name, sessionId, invitation = '', earlier = '', notes }: RoomInput<'join'>,
 ): Promise<JoinedRoom> {
   const { hash, rooms } = service
   await invitedRevision(service, code, sessionId)

@@ -1,14 +1,13 @@
 import type { Kysely, Transaction } from 'kysely'
 import type { EncountersAnswer } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import type { z } from '#model/base/schema.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { joinEncounters, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 
-type Input = z.output<typeof roomInputs.encounters>
+type Input = RoomInput<'encounters'>
 
 /** So much text of encounters goes into one answer, and so many rolls. */
 const [mostAtOnce, mostRolls] = [2_000_000, 5000]

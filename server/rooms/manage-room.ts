@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import type { z } from '#model/base/schema.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { assertNoDrafts, setDraftAside } from './drafts.ts'
 import { type AnswerWish, roomAnswer } from './room-answer.ts'
@@ -9,8 +8,6 @@ import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 import type { RoomChange } from './store/open-rooms.ts'
 import { passTurn, seatOnTurn } from './turns.ts'
-
-type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
 /** Changes the room for its DM, and answers with it. */
 async function manage(
@@ -27,7 +24,7 @@ async function manage(
 }
 
 /** Lets everybody act at once, or one after the other from the DM on. Between sessions this resumes play. */
-export function setRoomMode(service: RoomService, input: Input<'mode'>): Promise<RoomResponse> {
+export function setRoomMode(service: RoomService, input: RoomInput<'mode'>): Promise<RoomResponse> {
   const live = input.live ? 1 : 0
   return manage(service, input, (room) => {
     if (room.live === live && !room.viewOnly) return room
@@ -42,13 +39,13 @@ export function setRoomMode(service: RoomService, input: Input<'mode'>): Promise
   })
 }
 
-export function renameRoom(service: RoomService, input: Input<'rename'>): Promise<RoomResponse> {
+export function renameRoom(service: RoomService, input: RoomInput<'rename'>): Promise<RoomResponse> {
   const { campaignName } = input
   return manage(service, input, (room) => (room.campaignName === campaignName ? room : { ...room, campaignName }))
 }
 
 /** Ends the turn of somebody who doesn't. Where the DM saw another turn, or has it, the player was faster. */
-export function skipTurn(service: RoomService, input: Input<'skip'>): Promise<RoomResponse> {
+export function skipTurn(service: RoomService, input: RoomInput<'skip'>): Promise<RoomResponse> {
   return manage(service, input, async (room, transaction) => {
     const player = seatOnTurn(room)
     const { turn = room.turn } = input

@@ -1,6 +1,5 @@
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import type { z } from '#model/base/schema.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { viewOf } from './seat-view.ts'
 import type { RoomService } from './room-service.ts'
@@ -22,7 +21,7 @@ import { assertSpaceInAccount } from './store/space-of-account.ts'
  */
 export async function answerMapAssets(
   service: RoomService,
-  { request, ...credential }: z.output<typeof roomInputs.mapAssets>,
+  { request, ...credential }: RoomInput<'mapAssets'>,
 ): Promise<MapAssetAnswer> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const { db } = service

@@ -1,6 +1,5 @@
 import type { Kysely } from 'kysely'
-import type { z } from '#model/base/schema.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
@@ -15,7 +14,7 @@ import { viewOf } from './seat-view.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf } from './seats.ts'
 
-type Asked = z.output<typeof roomInputs.mapCombat>
+type Asked = RoomInput<'mapCombat'>
 
 /** One of the room's own encounters. Those of a device or an account, nobody else here could follow. */
 async function readFight(db: Kysely<Schema>, { code }: Room, id: string): Promise<Fight | undefined> {

@@ -1,8 +1,7 @@
 import type { Kysely } from 'kysely'
-import type { z } from '#model/base/schema.ts'
 import { type MapPing, type MapSignals, pingMs } from '#contract/maps/map-ping.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -18,7 +17,7 @@ import { actorOf } from './seats.ts'
 /** Tells the pings on a map to whoever may open it, and takes one from there. */
 export async function answerMapSignals(
   service: RoomService,
-  { mapId, ping, ...credential }: z.output<typeof roomInputs.mapSignals>,
+  { mapId, ping, ...credential }: RoomInput<'mapSignals'>,
 ): Promise<MapSignals> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const { db } = service

@@ -1,7 +1,6 @@
-import type { z } from '#model/base/schema.ts'
 import { must } from '#model/base/refusal.ts'
 import { type PlayerBarterQuote, playerBarterQuote, quoteNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
@@ -10,7 +9,7 @@ import { actorOf } from './seats.ts'
 /** What an NPC would make of a character's offer. How it came to that stays with the DM. */
 export async function quoteOffer(
   service: RoomService,
-  { offer, ...credential }: z.output<typeof roomInputs.npcOffer>,
+  { offer, ...credential }: RoomInput<'npcOffer'>,
 ): Promise<PlayerBarterQuote> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const actor = actorOf(room, seat)

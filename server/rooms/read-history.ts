@@ -1,12 +1,11 @@
 import type { Kysely } from 'kysely'
 import type { HistoryPage } from '#contract/rooms/history-pages.ts'
 import type { AnsweredPage, HistoryAnswer } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { hashText } from '#model/base/canonical-hash.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
 import { briefly } from '../thread-time.ts'
@@ -19,7 +18,7 @@ import { readSnapshot } from './store/ended-sessions.ts'
 import { fillAnswer, withImagesInText } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
-type Input = z.output<typeof roomInputs.history>
+type Input = RoomInput<'history'>
 
 /** So much text that the device lacks goes into one answer. */
 const mostAtOnce = 2_000_000

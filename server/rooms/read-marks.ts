@@ -1,6 +1,5 @@
-import type { z } from '#model/base/schema.ts'
 import { joinReadMarks, type ReadMarks } from '#contract/rooms/read-marks.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { admitSeat } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 
@@ -10,7 +9,7 @@ const longest = 50_000
 /** Tells how far a seat has read the chat on all of its devices, this one with it. */
 export async function shareReadMarks(
   service: RoomService,
-  { marks: here, ...credential }: z.output<typeof roomInputs.readMarks>,
+  { marks: here, ...credential }: RoomInput<'readMarks'>,
 ): Promise<ReadMarks> {
   const { db } = service
   const { id: seatId, code } = await admitSeat(service, credential)

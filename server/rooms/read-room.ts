@@ -1,4 +1,3 @@
-import type { z } from '#model/base/schema.ts'
 import {
   type RoomResponse,
   type SeatCredential,
@@ -6,7 +5,7 @@ import {
   type UnchangedResponse,
 } from '#contract/rooms/room-answers.ts'
 import { roomImageRef } from '#contract/rooms/room-images.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { assertCampaign } from '../campaign-work.ts'
 import { briefly } from '../thread-time.ts'
@@ -23,9 +22,7 @@ import { readSections } from './view-sections.ts'
 /** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
 const withPictures = 3
 
-type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
-
-export async function readRoom(service: RoomService, input: Input<'read'>): Promise<RoomResponse> {
+export async function readRoom(service: RoomService, input: RoomInput<'read'>): Promise<RoomResponse> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   const answer = await roomAnswer(service, room, seat, input)
   if (input.tabletopProtocol !== withPictures) return answer
@@ -64,7 +61,10 @@ export async function readRoomImage(
 }
 
 /** Tells what is new; of an unchanged room, only that it is. */
-export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
+export async function pollRoom(
+  service: RoomService,
+  input: RoomInput<'poll'>,
+): Promise<RoomResponse | UnchangedResponse> {
   const caller = await admitSeat(service, input)
   const { code, id, userId, sessionId, revision, encounterActive, isFighting } = caller
   const dice = input.watchRolls && { rollSeq: await newestRoll(service, caller) }
@@ -85,7 +85,7 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
   }
 }
 
-export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
+export async function readRoomSections(service: RoomService, input: RoomInput<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   return briefly(() => readSections(seat.id, recentViewOf(room, seat, input).table, input.hashes))
 }

@@ -2,10 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
 import type { Transaction } from 'kysely'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
@@ -38,7 +37,7 @@ const damaged = 'This archived session arrived damaged. It stays on the device t
 /** Takes in an ended session. One that the room has already, or that the DM removed meanwhile, changes nothing. */
 export async function receiveSession(
   service: RoomService,
-  { report, packed, ...credential }: z.output<typeof roomInputs.session>,
+  { report, packed, ...credential }: RoomInput<'session'>,
 ): Promise<{ kept: boolean }> {
   const caller = await admitSeat(service, credential)
   const { room, seat } = await roomOf(service, caller)
@@ -76,10 +75,7 @@ export async function receiveSession(
 }
 
 /** Waits for no more ended sessions: the device that has them is lost, say. */
-export async function giveUpSessions(
-  service: RoomService,
-  credential: z.output<typeof roomInputs.giveUp>,
-): Promise<null> {
+export async function giveUpSessions(service: RoomService, credential: RoomInput<'giveUp'>): Promise<null> {
   await changeReports(service, await admitSeat(service, credential), withoutAwaited)
   return null
 }

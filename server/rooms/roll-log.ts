@@ -1,7 +1,6 @@
 import type { Kysely } from 'kysely'
 import type { RollNews } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import type { z } from '#model/base/schema.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { rollPageLength } from '#model/rules/characters/character-rolls.ts'
 import { isCharacterVisible } from '#model/rules/party/character-placement.ts'
@@ -84,7 +83,7 @@ export async function newestRoll(service: RoomService, caller: Caller): Promise<
 }
 
 /** What was rolled since a certain roll, for a device that shows the dice. */
-export async function readNewRolls(service: RoomService, input: z.output<typeof roomInputs.rolls>): Promise<RollNews> {
+export async function readNewRolls(service: RoomService, input: RoomInput<'rolls'>): Promise<RollNews> {
   const caller = await admitSeat(service, input)
   const seen = await rollsSeenBy(service, caller)
   const rows = await seen

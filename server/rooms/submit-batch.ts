@@ -1,8 +1,7 @@
 import type { Transaction } from 'kysely'
 import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
-import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import type { RoomInput } from '#contract/rooms/room-inputs.ts'
 import { must, Refusal, refuseFor } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { goesAlone } from '#model/commands/define-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
@@ -26,7 +25,7 @@ import { assertTurn, passTurn } from './turns.ts'
 
 const mostStaged = 500
 
-type Batch = z.output<typeof roomInputs.submit>
+type Batch = RoomInput<'submit'>
 
 export async function submitBatch(service: RoomService, input: Batch): Promise<RoomResponse> {
   const { room, seat, done } = await applyBatch(service, input).catch(refuseForGood)

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { encounterInputs } from '#contract/encounters/encounter-inputs.ts'
+import type { EncounterInput } from '#contract/encounters/encounter-inputs.ts'
 import type { EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { refuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { AwardedEncounter } from '#model/engine/award-encounter.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -17,13 +16,12 @@ import { mayAct } from '../../rooms/turns.ts'
 import type { Account } from '../read-account.ts'
 import { assertOpen, type KeptEncounter, keptEncounter, lockedEncounter, writeEncounter } from './stored-encounters.ts'
 
-type Input<Name extends keyof typeof encounterInputs> = z.output<(typeof encounterInputs)[Name]>
 type Awarded = EncounterRequests['encounters/award']['answer']
 
 export function awardLoot(
   service: RoomService,
   account: Account,
-  { id, revision, xp }: Input<'award'>,
+  { id, revision, xp }: EncounterInput<'award'>,
 ): Promise<Awarded> {
   return award(service, account, id, (table, actor, kept) => ({
     ...awardEncounter(table, actor, kept, { revision, xp, receiptId: randomUUID() }),
@@ -31,7 +29,11 @@ export function awardLoot(
   }))
 }
 
-export function awardXp(service: RoomService, account: Account, { id, xp }: Input<'awardXp'>): Promise<Awarded> {
+export function awardXp(
+  service: RoomService,
+  account: Account,
+  { id, xp }: EncounterInput<'awardXp'>,
+): Promise<Awarded> {
   return award(service, account, id, (table, actor, kept) => awardEncounterXp(table, actor, kept, xp))
 }
 

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Kysely } from 'kysely'
 import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
-import type { encounterInputs } from '#contract/encounters/encounter-inputs.ts'
+import type { EncounterInput } from '#contract/encounters/encounter-inputs.ts'
 import type { EncounterDetail, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { parseOrRefuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import { encounterSchema, newEncounter } from '#model/records/encounters/encounter.ts'
 import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -37,7 +36,6 @@ import {
   writtenBody,
 } from './stored-encounters.ts'
 
-type Input<Name extends keyof typeof encounterInputs> = z.output<(typeof encounterInputs)[Name]>
 type Answer<Path extends keyof EncounterRequests> = Promise<EncounterRequests[Path]['answer']>
 
 /** The place of what an account plans for itself, outside of campaigns. */
@@ -79,7 +77,7 @@ export async function listEncounters(db: Kysely<Schema>, { id: userId }: Account
 export async function createKept(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { code, id: given = randomUUID(), encounter = newEncounter() }: Input<'create'>,
+  { code, id: given = randomUUID(), encounter = newEncounter() }: EncounterInput<'create'>,
 ): Promise<{ id: string }> {
   const body = parseOrRefuse(encounterSchema, encounter)
   const isOwn = code === personal
@@ -166,11 +164,11 @@ async function changeKept(
 }
 
 /** Takes over what the DM changed; a repeated request changes nothing more. */
-export function saveKept(db: Kysely<Schema>, account: Account, { id, requestKey, ...request }: Input<'save'>) {
+export function saveKept(db: Kysely<Schema>, account: Account, { id, requestKey, ...request }: EncounterInput<'save'>) {
   return changeKept(db, account, id, (kept) => saveEncounter(kept, request), requestKey)
 }
 
-export async function startKept(service: RoomService, account: Account, { id, revision }: Input<'seen'>) {
+export async function startKept(service: RoomService, account: Account, { id, revision }: EncounterInput<'seen'>) {
   const table = await campaignOf(service, account, id)
   return changeKept(service.db, account, id, (kept) => startEncounter(kept, revision, table))
 }
@@ -178,7 +176,7 @@ export async function startKept(service: RoomService, account: Account, { id, re
 export async function concludeKept(
   service: RoomService,
   account: Account,
-  { id, revision, endedAt }: Input<'conclude'>,
+  { id, revision, endedAt }: EncounterInput<'conclude'>,
 ) {
   const table = await campaignOf(service, account, id)
   return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table, endedAt))
@@ -202,7 +200,7 @@ export async function removeKept(db: Kysely<Schema>, { id: userId }: Account, id
 export function rollInEncounter(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { id, ...request }: Input<'roll'>,
+  { id, ...request }: EncounterInput<'roll'>,
 ): Answer<'encounters/roll'> {
   const { requestKey } = request
   return db.transaction().execute(async (transaction) => {
@@ -228,7 +226,7 @@ export function rollInEncounter(
 export async function readEncounterLog(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { id, before }: Input<'log'>,
+  { id, before }: EncounterInput<'log'>,
 ): Answer<'encounters/log'> {
   await keptEncounter(db, userId, id)
   const log = db.selectFrom('encounterRoll').select(['roll', 'seq']).where('encounterId', '=', id)

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { type Kysely, sql, type Transaction } from 'kysely'
-import type { CharacterImport, ImportStatus, sheetInputs } from '#contract/accounts/sheets.ts'
+import type { CharacterImport, ImportStatus, SheetInput } from '#contract/accounts/sheets.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import { profileImport, profileRelease } from '#model/commands/characters/account-profile.ts'
 import { unlinkFirst } from '#model/rules/characters/character-control.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
@@ -33,8 +32,6 @@ import {
  * money and items stay as they are.
  */
 
-type Input<Name extends keyof typeof sheetInputs> = z.output<(typeof sheetInputs)[Name]>
-
 const seatGone = 'This player no longer plays that campaign character. Deny this request.'
 
 /**
@@ -51,7 +48,7 @@ function ownSeat(room: Room, userId: string): Seat | undefined {
 export async function assignCharacter(
   service: RoomService,
   account: Account,
-  input: Input<'assign'>,
+  input: SheetInput<'assign'>,
 ): Promise<{ pending?: true }> {
   const asked = await service.db
     .selectFrom('characterImport')
@@ -68,7 +65,11 @@ export async function assignCharacter(
   return answer
 }
 
-async function assign(service: RoomService, account: Account, input: Input<'assign'>): Promise<{ pending?: true }> {
+async function assign(
+  service: RoomService,
+  account: Account,
+  input: SheetInput<'assign'>,
+): Promise<{ pending?: true }> {
   const { db } = service
   const { id, code, requestKey } = input
   const character = await storedCharacter(db, account.id, id)
@@ -107,7 +108,7 @@ function assertFree({ revision, code }: StoredCharacter, known: number): void {
 }
 
 /** Notes a player's wish; the DM decides. A character waits for one campaign at a time. */
-async function askDm(service: RoomService, { id: userId }: Account, input: Input<'assign'>): Promise<void> {
+async function askDm(service: RoomService, { id: userId }: Account, input: SheetInput<'assign'>): Promise<void> {
   const { id, code, purseId, requestKey } = input
   await service.rooms.change(code, async (room, transaction) => {
     const seat = ownSeat(room, userId) ?? refuseCampaign()
@@ -179,7 +180,7 @@ async function freeCharacter(
   service: RoomService,
   { id: userId }: Account,
   { id, code }: StoredCharacter,
-  { requestKey, revision }: Input<'assign'>,
+  { requestKey, revision }: SheetInput<'assign'>,
 ): Promise<void> {
   const free = async (transaction: Transaction<Schema>, room?: Room): Promise<boolean> => {
     const held = await lockedCharacter(transaction, userId, id)
@@ -262,7 +263,7 @@ export async function readImports(
 export async function reviewImport(
   service: RoomService,
   { id: userId }: Account,
-  { id: shown, decision }: Input<'review'>,
+  { id: shown, decision }: SheetInput<'review'>,
 ): Promise<void> {
   const [id = '', seenRevision] = shown.split('.')
   const find = (db: Kysely<Schema>) =>

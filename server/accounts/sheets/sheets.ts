@@ -5,12 +5,11 @@ import type {
   SavedSheet,
   SheetCampaign,
   SheetDetail,
-  sheetInputs,
+  SheetInput,
   SheetList,
 } from '#contract/accounts/sheets.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { importedSheetOf, sheetToRead } from '#model/rules/characters/character-sheet-view.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
@@ -41,8 +40,6 @@ import {
   type StoredCharacter,
   storedCharacter,
 } from './stored-characters.ts'
-
-type Input<Name extends keyof typeof sheetInputs> = z.output<(typeof sheetInputs)[Name]>
 
 /** A character that plays in a shared campaign: all that is asked of it goes there, with the rights of the seat. */
 interface PlayingCharacter extends AccountSeat {
@@ -161,7 +158,11 @@ function playingDetail(playing: PlayingCharacter, id: string): SheetDetail {
   }
 }
 
-export async function saveSheet(service: RoomService, account: Account, input: Input<'save'>): Promise<SavedSheet> {
+export async function saveSheet(
+  service: RoomService,
+  account: Account,
+  input: SheetInput<'save'>,
+): Promise<SavedSheet> {
   const { id, sheet, before, revision, requestKey = randomUUID(), rests } = input
   if (id === undefined) {
     const created = await createCharacter(service.db, account, input)
@@ -192,7 +193,7 @@ export async function saveSheet(service: RoomService, account: Account, input: I
 export async function rollForSheet(
   service: RoomService,
   account: Account,
-  { id, ...request }: Input<'roll'>,
+  { id, ...request }: SheetInput<'roll'>,
 ): Promise<CharacterRoll> {
   const kept = await findSheet(service, account, id)
   if (kept.purseId === undefined) return rollPrivately(service.db, account, id, request)
@@ -207,7 +208,7 @@ export async function rollForSheet(
 export async function readLog(
   service: RoomService,
   account: Account,
-  { id, code = '', before }: Input<'log'>,
+  { id, code = '', before }: SheetInput<'log'>,
 ): Promise<RollLogPage> {
   const ask = { log: true as const, before }
   if (id === undefined) {
@@ -230,7 +231,7 @@ export async function readRollPolicy(service: RoomService, { id }: Account, code
 export async function setRollPolicy(
   service: RoomService,
   { id: userId }: Account,
-  { code, allowed }: Input<'policy'>,
+  { code, allowed }: SheetInput<'policy'>,
 ): Promise<void> {
   const { seat } = await accountSeat(service, userId, code)
   assertDm(seat)

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Kysely, Selectable, Transaction } from 'kysely'
-import type { sheetInputs } from '#contract/accounts/sheets.ts'
+import type { SheetInput } from '#contract/accounts/sheets.ts'
 import { isShowable } from '#model/base/picture-size.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
-import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { rollForCharacter, rollPageLength } from '#model/rules/characters/character-rolls.ts'
@@ -77,7 +76,7 @@ export function readSheet({ id, sheet }: Pick<StoredCharacter, 'id' | 'sheet'>):
 export async function createCharacter(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { sheet, requestKey }: z.output<typeof sheetInputs.save>,
+  { sheet, requestKey }: SheetInput<'save'>,
 ): Promise<StoredCharacter> {
   const id = requestedId(userId, requestKey)
   return db.transaction().execute(async (transaction) => {
@@ -98,7 +97,7 @@ export async function createCharacter(
 export function saveCharacterSheet(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { id = '', sheet, before, revision, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
+  { id = '', sheet, before, revision, requestKey = randomUUID() }: SheetInput<'save'>,
 ): Promise<number> {
   return db.transaction().execute(async (transaction) => {
     const stored = await lockedCharacter(transaction, userId, id)

@@ -40,6 +40,9 @@ export const sheetInputs = {
   review: z.object({ id, decision: z.enum(['approved', 'denied']) }),
 }
 
+/** What such a request brings, once it is read. */
+export type SheetInput<Name extends keyof typeof sheetInputs> = z.output<(typeof sheetInputs)[Name]>
+
 export interface NamedCharacter {
   id: string
   name: string

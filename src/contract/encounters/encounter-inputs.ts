@@ -28,3 +28,6 @@ export const encounterInputs = {
   award: seen.extend({ xp: encounterXpRequestSchema.optional() }),
   awardXp: z.object({ id, xp: encounterXpRequestSchema }),
 }
+
+/** What such a request brings, once it is read. */
+export type EncounterInput<Name extends keyof typeof encounterInputs> = z.output<(typeof encounterInputs)[Name]>

@@ -172,3 +172,6 @@ export const roomInputs = {
   rulesSearch: open5eQuerySchema.extend({ campaign: seat }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: counter.optional() }),
 }
+
+/** What such a request brings, once it is read. */
+export type RoomInput<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
