@@ -74,8 +74,7 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await tv.getByText('Guard').waitFor()
 
   // Who opens the controls while they prepare the next room leaves the table what it looks at.
-  await goTo(page, '/maps?map=cellar')
-  await page.getByRole('button', { name: 'Map settings' }).click()
+  await goTo(page, '/maps?map=cellar&plan=display')
   await page.getByRole('button', { name: 'Player display', exact: true }).click()
   await dialog.getByText('Player display connected').waitFor()
   await expect.poll(() => dialog.getByLabel('Display map').inputValue()).toBe('bridge')

@@ -285,7 +285,7 @@ const dmTasks: readonly Action[] = [
   [
     'Player display',
     'Maps → Map settings → Players & display',
-    '/maps',
+    '/maps?plan=display',
     'tv, television, second screen, big screen, cast, chromecast, monitor, projector, beamer',
   ],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],

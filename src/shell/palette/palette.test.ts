@@ -137,7 +137,8 @@ describe('what a seat finds', () => {
       '/features/quests': 'quest log, quests',
       '/encounters':
         'fight, combat, initiative, monsters, start a fight with goblins, damage, hitpoints, add enemies, statblock, random encounter',
-      '/maps': 'fog of war, map, tv, travel, photo',
+      '/maps': 'fog of war, map, travel, photo',
+      '/maps?plan=display': 'tv, projector',
       '/maps?plan=party': 'journey, how long is the journey, distance, route, caravan',
       '/catalog?pane=names': 'name, names, name generator, random tavern name',
       '/market': 'shop, buy, sell, cost',

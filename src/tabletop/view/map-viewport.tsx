@@ -110,7 +110,7 @@ export function MapViewport(props: MapViewportProps) {
   const here = useHere(table, map, seat)
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight, quests, here }
   const actions = useViewActions(hands)
-  usePlanRequest(props, isDm, travel, actions, panels.show)
+  usePlanRequest(props, isDm, travel, actions, panels)
   useFollowMe({
     mapId: map.id,
     isLed: props.isLed,

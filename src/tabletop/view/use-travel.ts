@@ -127,12 +127,13 @@ export function usePlanRequest(
   isDm: boolean,
   { planner, openReview }: Travel,
   { startRoute, startVoyage }: { startRoute: (from?: Journey) => void; startVoyage: (shipId: string) => void },
-  show: Panels['show'],
+  { show, openSettings }: Pick<Panels, 'show' | 'openSettings'>,
 ): void {
   const open = useEffectEvent((): void => {
     if (!plan) return
     onPlanOpened()
     if (plan === 'fight') return show('initiative')
+    if (plan === 'display') return openSettings('players')
     const shipId = plannedShipId(plan)
     if (shipId !== undefined) return startVoyage(shipId)
     const journeyId = journeyIdOf(plan)

@@ -21,7 +21,7 @@ export interface MapsAddress {
   place?: string | undefined
   /**
    * `party` to plan a journey, `journey:` with the id of one, or `ship:` with the id of a ship to plan its voyage; `fight`
-   * to see whose turn it is, or to begin one here.
+   * to see whose turn it is, or to begin one here; `display` for the settings of the screen at the table.
    */
   plan?: string | undefined
 }
